@@ -9,8 +9,11 @@ type FilmedSong = Pick<MusicWork, 'id' | 'audio' | 'cover'>;
 const usualCollaborators = {
   findFile: resolveMusicAudioPath,
   drawCover: renderCoverPng,
-  compose: (request: { id: string; coverPngBytes: Uint8Array<ArrayBuffer>; audioPath: string }) =>
-    askMediaJob('composeMusicVideo', () => request),
+  compose: (request: {
+    id: string;
+    coverPngBytes: Uint8Array<ArrayBuffer>;
+    audioPath: string;
+  }): Promise<{ path: string }> => askMediaJob('composeMusicVideo', () => request),
 };
 
 export function createVideoComposer({ findFile, drawCover, compose } = usualCollaborators) {
