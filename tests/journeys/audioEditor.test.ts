@@ -74,3 +74,36 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   await expect.poll(() => results('海', '风'), patience).toContain('拼接 3 段');
   await dialog.waitFor({ state: 'detached' });
 });
+
+test('the project tells how much of it was made here, and local edits count on neither side', async () => {
+  await button(studio, '查看项目信息与原创度').click();
+  const info = page.getByRole('dialog', { name: '项目信息' });
+  const share = info.getByRole('region', { name: '原创度' });
+  await share.getByText('累计 2 件素材').waitFor();
+  await info.getByRole('listitem').filter({ hasText: '本地编辑派生' }).getByText('3').waitFor();
+  await screenshot(studio, 'originality');
+  await page.keyboard.press('Escape');
+  await info.waitFor({ state: 'detached' });
+  await select('风');
+  await page.keyboard.press('Delete');
+  await button(studio, '查看项目信息与原创度').click();
+  await share.getByText('当前画布 1 件 · 累计 2 件').waitFor();
+  await page.keyboard.press('Escape');
+});
+
+test('the look that is set in one place is that of the console', async () => {
+  await openProjectWith(studio, { nodes: [] });
+  await button(studio, '高级').click();
+  await button(studio, '参数设置').click();
+  await button(studio, '宝丽来').click();
+  await button(studio, '视图').click();
+  await button(studio, '侧面视图').click();
+  await screenshot(studio, 'params');
+  await button(studio, '应用设置').click();
+  const stored = () =>
+    page.evaluate(() =>
+      ['orvex_film_filter', 'orvex_prefix_suffix_settings'].map(key => localStorage.getItem(key)),
+    );
+  await expect.poll(stored).toEqual(['宝丽来', expect.stringContaining('侧面视图')]);
+  await screenshot(studio, 'applied');
+});

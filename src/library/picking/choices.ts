@@ -28,8 +28,10 @@ export function collectCanvasMediaChoices(
     const url = isContent(node) && getNodeMedia(node.data)[kind];
     // The picture of a film or a sound is only its cover.
     if (!url || getNodeMediaKind(node.data) !== kind || isHiddenRetouchDraft(node)) return [];
-    const { name, label, fileName } = node.data;
-    const given = [name, label, fileName].map(text => (typeof text === 'string' ? text.trim() : ''));
+    const { name, label, autoName, fileName } = node.data;
+    const given = [name, label, autoName, fileName].map(text =>
+      typeof text === 'string' ? text.trim() : '',
+    );
     const shown = given.find(Boolean) ?? unnamed[kind];
     return {
       id: `canvas-${node.id}`,

@@ -37,9 +37,17 @@ export function downsamplePeaks(peaks: readonly number[] | undefined = [], count
   });
 }
 
+/** No sound of ten minutes is smaller, and most sounds are: they need no library. */
+const leastLongBytes = 1_000_000;
+
 async function decodeAudioPeaks(src: string): Promise<WaveformPeaks> {
-  const bytes = await (await readAddressBlob(src, 'audio/mpeg')).arrayBuffer();
-  const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes);
+  const file = await readAddressBlob(src, 'audio/mpeg');
+  if (file.size >= leastLongBytes) {
+    const { readLongSoundPeaks } = await import('./longSoundPeaks');
+    const long = await readLongSoundPeaks(file).catch(() => undefined);
+    if (long) return long;
+  }
+  const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await file.arrayBuffer());
   const peaks = Array.from({ length: Math.min(2, sound.numberOfChannels) }, (_, channel) =>
     peaksOfChannel(sound.getChannelData(channel)),
   );
