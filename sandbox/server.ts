@@ -167,6 +167,7 @@ export async function startSandbox({
       arkAssets: address,
       overseasTosDomain: 'practice.localhost',
       modelRuntime: `${address}/model-files/runtime.wasm`,
+      agentDistribution: `${address}/agent`,
       depthModel: { url: `${address}/model-files/depth.onnx`, ...depthModelFacts },
     },
     site,

@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { wait } from '@/common/async';
 import type { SandboxContext } from '../context';
-import type { SandboxReply, SandboxRequest } from '../router';
+import { serveFile } from '../largeFile';
 
 /** A field of a protocol buffer: numbers, texts and nested messages. */
 function field(number: number, value: number | string | Buffer): Buffer {
@@ -53,32 +52,11 @@ export const depthModelFacts = {
   sizeBytes: depthModel.length,
 };
 
-const pieceBytes = 512 * 1024;
-
-/** Slowly enough to see its progress. */
-async function* inPieces(bytes: Uint8Array) {
-  for (let at = 0; at < bytes.length; at += pieceBytes) {
-    if (at > 0) await wait(60);
-    yield bytes.subarray(at, at + pieceBytes);
-  }
-}
-
-function serve(bytes: Uint8Array, { headers }: SandboxRequest): SandboxReply {
-  const start = Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0);
-  const common = { 'content-length': String(bytes.length - start), 'accept-ranges': 'bytes' };
-  const range = { 'content-range': `bytes ${start}-${bytes.length - 1}/${bytes.length}` };
-  return {
-    status: start > 0 ? 206 : 200,
-    headers: { ...common, ...(start > 0 && range) },
-    body: inPieces(bytes.subarray(start)),
-  };
-}
-
 /** The files of the models that run on the user's machine. */
 export function addModelFileRoutes({ router }: SandboxContext): void {
   router.on('GET /model-files/runtime.wasm', request => {
     const path = createRequire(import.meta.url).resolve('onnxruntime-web/ort-wasm-simd-threaded.wasm');
-    return serve(readFileSync(path), request);
+    return serveFile(readFileSync(path), request);
   });
-  router.on('GET /model-files/depth.onnx', request => serve(depthModel, request));
+  router.on('GET /model-files/depth.onnx', request => serveFile(depthModel, request));
 }

@@ -31,6 +31,8 @@ export interface Installation extends InstallationAddresses {
   overseasTosDomain: string;
   /** Where the runtime of the models that run on this machine is downloaded. Its content is known from the build. */
   modelRuntime?: string;
+  /** Publishes the releases of the agent's runtime. Without it, there is no agent. */
+  agentDistribution?: string;
   /** The model that estimates depth. Without it, no films of depth are made. */
   depthModel?: { url: string; sha256: string; sizeBytes: number };
 }
@@ -54,6 +56,7 @@ const configuration = z.strictObject({
   overseasTosDomain: z.string().min(1),
   sandboxPage: address.optional(),
   modelRuntime: address.optional(),
+  agentDistribution: address.optional(),
   /** A record, which only the file can hold. */
   depthModel: z
     .strictObject({

@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { changePlugins, installedPlugins, pluginCode } from './packages.mjs';
 
 const harness = dirname(fileURLToPath(import.meta.url));
 const args = process.argv.slice(2);
@@ -35,7 +36,8 @@ function compose(patchPath) {
 const knows = (request, token) => (request.headers.cookie ?? '').includes(`qel=${token}`);
 
 function serve() {
-  const rows = compose(option('--patch'));
+  /** @type {Row[]} */
+  const rows = [...compose(option('--patch')), ...installedPlugins().map(name => ({ id: name, name }))];
   const token = randomBytes(16).toString('hex');
   const graph = {
     entries: rows.flatMap(({ id, name, disabled }) =>
@@ -56,8 +58,14 @@ function serve() {
         .end(
           `<!doctype html><title>Agent</title><script id="qel-start-graph" type="application/json">${JSON.stringify(graph).replaceAll('<', '\\u003c')}</script>`,
         );
+    } else if (pathname === '/api/qel-market/status') {
+      const installed = Object.fromEntries(installedPlugins().map(name => [name, '1.0.0']));
+      response
+        .writeHead(200, { 'Content-Type': 'application/json' })
+        .end(JSON.stringify({ busy: false, installed, pnpm: true }));
     } else {
-      response.writeHead(200, { 'Content-Type': 'text/javascript' }).end('qelRequire("react");');
+      const id = decodeURIComponent(pathname.replace(/^\/modules\/|\.js$/g, ''));
+      response.writeHead(200, { 'Content-Type': 'text/javascript' }).end(pluginCode(id));
     }
   });
   server.listen(Number(option('--port')), option('--host'), () => {
@@ -66,9 +74,10 @@ function serve() {
     console.log(`qel web: http://127.0.0.1:${port}/?token=${token}`);
   });
   process.send?.({ type: 'canvas.hello', pluginVersion: '1' });
-  if (process.env.QEL_DEAF) process.on('SIGTERM', () => {});
+  if (process.env.QEL_DEAF || rows.some(({ id }) => id === 'deaf')) process.on('SIGTERM', () => {});
 }
 
 if (args.includes('--dump-config')) console.log(JSON.stringify(compose(option('--patch'))));
 else if (args[0] === 'web') serve();
+else if (args[0] === 'plugin') await changePlugins(args[1], args.at(-1) ?? '');
 else console.log('qel 1.0.0');

@@ -1,11 +1,13 @@
 import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import packages from './packages.mjs?raw';
 import { presets, profile } from './profile';
 import runtime from './qel.mjs?raw';
 
 /** The harness of a release: its files by their paths. */
 export const harnessFiles = (): Record<string, string> => ({
   'qel.mjs': runtime,
+  'packages.mjs': packages,
   'profile.json': JSON.stringify(profile),
   'bundled-plugins.json': '[]',
   ...Object.fromEntries(

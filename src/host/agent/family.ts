@@ -1,32 +1,58 @@
 import { join } from 'node:path';
 import type { QelStartParams } from '@/common/agent/records';
 import { checkQelStartParams } from '@/common/agent/startParams';
+import { withTimeout } from '@/common/async';
 import type { Application } from '../application';
 import type { ChannelRegistry } from '../channels';
+import { createInstallId } from '../cloud/installId';
 import type { HostServices } from '../services';
 import { migrateExperts, setHomeAside } from './homeUpkeep';
 import { createMaintenance } from './maintenance';
 import { readBundledPlugins, readInstalledVersion, resolveRuntimePaths } from './releases';
 import { type CanvasBridge, createCanvasBridge } from './runtime/canvasBridge';
 import { createQelHost } from './runtime/qelHost';
+import { createContentSync } from './supply/contentSync';
+import { createInstallations } from './supply/installations';
+import { createPlugins } from './supply/plugins';
+import { preparePluginWorkspace } from './supply/pluginWorkspace';
+
+/** So long a start waits for new skills. */
+const longestSyncMs = 8000;
+
+const pluginsAreBusy = (outcome: string) =>
+  `有插件安装/卸载正在后台进行，此时${outcome}，请等它完成（或先点「取消」）后再试`;
+
+const refuse = (message: string) => ({ ok: false as const, message });
 
 /** All that the page may ask of the agent runtime. */
 export function registerQelHandlers(
   channels: ChannelRegistry,
-  { paths: { userData }, storage, mainPage }: HostServices,
+  { paths: { userData }, storage, mainPage, installation, version, account }: HostServices,
   application: Pick<Application, 'onQuit'>,
 ): void {
   const folder = join(userData, 'qel');
   const homeDir = join(folder, 'home');
+  const baseUrl = installation.agentDistribution;
+  const getInstallId = createInstallId(userData);
   const maintenance = createMaintenance();
   let bridge: CanvasBridge | undefined;
   const resolvePaths = () => resolveRuntimePaths(userData);
+
+  const content = createContentSync({
+    ...{ homeDir, baseUrl, appVersion: version },
+    log: text => host.appendHostLog(text),
+  });
   const host = createQelHost({
     ...{ resolvePaths, readBundledPlugins, homeDir },
     workspaceDir: join(folder, 'workspace'),
     logFile: join(folder, 'qel.log'),
     parentEnv: process.env,
     publicUrl: ({ url }) => new URL(url).origin,
+    async beforeSpawn(paths) {
+      await preparePluginWorkspace(homeDir, paths);
+      await withTimeout(content.sync(), longestSyncMs, 'skills');
+    },
+    syncSkills: content.sync,
     onSpawned(child) {
       bridge = createCanvasBridge({
         ...{ child, mainPage },
@@ -36,8 +62,27 @@ export function registerQelHandlers(
       });
     },
   });
+  const plugins = createPlugins({
+    ...{ host, homeDir, resolvePaths },
+    storeDir: join(folder, 'packages'),
+    onProgress: text => mainPage()?.push('qel.onInstallProgress', text),
+  });
+  const installations = createInstallations({
+    ...{ host, userData },
+    describeRequest: async () => ({
+      baseUrl,
+      appVersion: version,
+      installId: await getInstallId(),
+      accountId: account.getAccountId(),
+    }),
+    onProgress: progress => mainPage()?.push('qel.onRuntimeProgress', progress),
+  });
   host.onState(state => mainPage()?.push('qel.onStateChanged', state));
-  application.onQuit(host.stop);
+  application.onQuit(() => {
+    installations.cancel();
+    plugins.cancel();
+    return host.stop();
+  });
 
   function check(params: QelStartParams) {
     const failure = checkQelStartParams(params);
@@ -56,7 +101,7 @@ export function registerQelHandlers(
       ...state,
       runtimeVersion: state.runtimeVersion ?? installed?.version ?? version ?? null,
       runtimeInstalled: installed !== undefined,
-      installing: null,
+      installing: installations.progress(),
     };
   });
   channels.handle('qel.start', params => {
@@ -70,12 +115,40 @@ export function registerQelHandlers(
     return start(params);
   });
   channels.handle('qel.getLogs', host.recentLogs);
-  channels.handle('qel.resetHome', () =>
-    maintenance.run('reset', async () => {
+  channels.handle('qel.resetHome', async () => {
+    if (plugins.isBusy()) return refuse(pluginsAreBusy('重置会把它正在改写的目录挪走'));
+    return maintenance.run('reset', async () => {
       await host.stop();
+      await content.untilOver();
       return { ok: true, backupName: await setHomeAside(homeDir) };
-    }),
-  );
+    });
+  });
   channels.handle('qel.migrateExperts', assistants => migrateExperts(homeDir, assistants));
   channels.handleFrom('qel.replyCanvasCommand', (caller, reply) => bridge?.reply(caller, reply));
+
+  channels.handle('qel.installPlugin', target => plugins.run('install', target));
+  channels.handle('qel.uninstallPlugin', target => plugins.run('uninstall', target));
+  channels.handle('qel.listPlugins', plugins.list);
+  channels.handle('qel.cancelPluginInstall', plugins.cancel);
+  channels.handle('qel.getPluginBusy', plugins.isBusy);
+
+  channels.handle('qel.installRuntime', options =>
+    installations.install({ isForced: options?.force === true }),
+  );
+  channels.handle('qel.cancelRuntimeInstall', installations.cancel);
+  channels.handle('qel.getRuntimeInstalling', installations.progress);
+  channels.handle('qel.probeRuntimeManifest', installations.probe);
+  channels.handle('qel.checkRuntimeUpdate', installations.checkUpdate);
+  channels.handle('qel.reinstallRuntime', async () => {
+    if (plugins.isBusy()) return refuse(pluginsAreBusy('重装运行时会把它正在用的解释器删掉'));
+    if (installations.isRunning()) return refuse('已有运行时安装正在进行中，请等它完成后再试');
+    if ((await resolvePaths())?.version === 'dev')
+      return refuse('当前用的是开发态运行时（TAVREL_AGENT_RUNTIME），不支持重新安装；请重新准备那个文件夹');
+    return maintenance.run('reinstall', async () => {
+      const answer = await installations.install({ isForced: true });
+      // The next start finds the new release.
+      if (answer.ok) await host.stop();
+      return answer;
+    });
+  });
 }

@@ -3,21 +3,8 @@ import { basename, join } from 'node:path';
 import type { LegacyAssistant } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { type ExpertRecord, expertId } from './supply/experts';
 
-/** A role that the agent can take. */
-export interface ExpertRecord {
-  id: string;
-  version: number;
-  name: string;
-  icon: string;
-  description: string;
-  persona: string;
-  mode: 'one-shot';
-  backend: 'spawn';
-  enabled: boolean;
-}
-
-const expertId = /^[a-z0-9][\w-]{0,63}$/i;
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 /** The assistants of the chat as experts. Those without a name or a prompt are left out. */

@@ -111,3 +111,24 @@ export const deniedRowPattern = /^\[plugins\] disabled (\S+): (.+)$/;
 
 /** Of a patch file: entries that match nothing in the runtime's profile. */
 export const unmatchedPattern = /^\[config\] patch entry matches nothing: (\S+) \((.+)\)$/;
+
+/** Installs or removes a plugin of the web profile, and reports in the package manager's own records. */
+export const pluginCommand = (
+  operation: 'install' | 'uninstall',
+  entry: string,
+  target: string,
+): string[] => [
+  entry,
+  'plugin',
+  operation === 'install' ? 'add' : 'remove',
+  ...['--profile', 'web', '--reporter', 'ndjson', '--', target],
+];
+
+/** It says so when its own package manager has gone. */
+export const missingPackageManagerPattern = /\bpnpm\b.*(?:not found|ENOENT)/i;
+
+/** Of the market plugin, below the runtime's address. */
+export const marketStatusPath = '/api/qel-market/status';
+
+/** Packages of plugins that may run build steps, as the harness lists them. */
+export const allowedBuildsFile = 'allowed-builds.json';

@@ -36,12 +36,19 @@ async function contentOf(archive: FileHandle, entry: Entry): Promise<Buffer> {
   throw new Error(`damaged entry: ${entry.filename}`);
 }
 
+/** The archive names a place outside its folder. */
+export class StrayEntry extends Error {
+  constructor(readonly entry: string) {
+    super(`entry outside the release: ${entry}`);
+  }
+}
+
 /** Unpacks a release. Every entry becomes a plain file, links too, so that no later entry can be led elsewhere. */
 export async function unpackRelease(path: string, folder: string): Promise<void> {
   const entries = await new ZipReader(new BlobReader(await openAsBlob(path))).getEntries();
   const files = entries.filter(entry => !entry.directory);
   const stray = files.find(({ filename }) => !staysInside(filename));
-  if (stray) throw new Error(`entry outside the release: ${stray.filename}`);
+  if (stray) throw new StrayEntry(stray.filename);
   const size = files.reduce((sum, file) => sum + Math.max(file.uncompressedSize, file.compressedSize), 0);
   if (size > largestRelease) throw new Error('larger than any release');
 

@@ -76,21 +76,25 @@ export interface PreflightOptions {
   warn?(text: string): void;
 }
 
-/** Looks through the plugins of a runtime that has just started. */
-export async function runPluginPreflight({
+/** Lets the host into the runtime: its token is changed for a cookie. */
+export async function enterRuntime({
   url,
   token,
   signal,
   request = fetch,
-  warn = () => {},
-}: PreflightOptions): Promise<IncompatiblePlugin[]> {
-  const { origin } = new URL(url);
+}: Omit<PreflightOptions, 'warn'>): Promise<{ origin: string; headers?: Record<string, string> }> {
   const answer = token ? await request(url, { signal, redirect: 'manual' }) : undefined;
   const cookie = answer?.headers
     .getSetCookie()
     .map(set => set.split(';', 1)[0])
     .join('; ');
-  const headers = cookie ? { Cookie: cookie } : undefined;
+  return { origin: new URL(url).origin, headers: cookie ? { Cookie: cookie } : undefined };
+}
+
+/** Looks through the plugins of a runtime that has just started. */
+export async function runPluginPreflight(options: PreflightOptions): Promise<IncompatiblePlugin[]> {
+  const { signal, request = fetch, warn = () => {} } = options;
+  const { origin, headers } = await enterRuntime(options);
   const entries = parseStartGraph(await (await request(`${origin}/`, { signal, headers })).text());
   if (!entries) throw new Error('首页里没有可解析的启动图');
 

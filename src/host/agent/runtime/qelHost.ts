@@ -55,7 +55,7 @@ export interface QelHostOptions {
   /** The address under which the studio's window shows the runtime's page. */
   publicUrl(ready: ReadyLine): string;
   /** Right before the launch. */
-  beforeSpawn?(log: (text: string) => void): Promise<void>;
+  beforeSpawn?(paths: RuntimePaths): Promise<void>;
   syncSkills?(): Promise<{ changed: boolean; reason?: string }>;
   onSpawned?(child: ChildProcess): void;
   readyTimeoutMs?: number;
@@ -231,7 +231,7 @@ export function createQelHost(options: QelHostOptions) {
     });
     if (problem) throw new Error(problem);
     log.log('host', '配置自检全部通过（danger 档 / parlo provider / shell / 市场挂载 / 浏览器移交）');
-    await beforeSpawn?.(text => log.log('host', text)).catch(error =>
+    await beforeSpawn?.(paths).catch(error =>
       log.log('qel', `[warn] 启动前准备失败，继续启动：${errorMessage(error)}`),
     );
     if (signal.aborted) throw new Cancelled();
@@ -407,7 +407,7 @@ export function createQelHost(options: QelHostOptions) {
     if (!syncSkills) return;
     skillsTimer = setInterval(() => {
       void syncSkills().then(
-        ({ changed, reason }) => !changed && reason && log.log('host', `skills 同步失败：${reason}`),
+        () => {},
         error => log.log('host', `skills 同步失败：${errorMessage(error)}`),
       );
     }, skillsEveryMs);

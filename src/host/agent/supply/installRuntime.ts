@@ -1,0 +1,173 @@
+import { mkdir, readdir, rename, rm, statfs } from 'node:fs/promises';
+import { join } from 'node:path';
+import { extract } from 'tar';
+import type { RuntimeInstallProgress } from '@/common/agent/records';
+import { errorMessage } from '@/common/errors';
+import { downloadArtifact } from '../../http/downloadArtifact';
+import { writeWholeFile } from '../../storage/replaceFile';
+import { pathsOfRelease, pointerFile, runtimeFolder } from '../releases';
+import { fetchRuntimeManifest, type ReleaseRequest, type RuntimeArtifact } from './manifest';
+import { evaluateSmokeRun, prepareRuntimeExecutables, runCommand } from './smoke';
+
+export interface RuntimeInstallation extends ReleaseRequest {
+  userData: string;
+  signal: AbortSignal;
+  onProgress(progress: RuntimeInstallProgress): void;
+  log(text: string): void;
+  /** The release that runs at this moment. Its files stay, unless it is the one that is installed anew. */
+  running: string | null;
+  stopRunning(): Promise<unknown>;
+  /** So many releases remain. */
+  keep?: number;
+}
+
+const smokeTimeoutMs = 60_000;
+/** The archives, what they hold, and room to breathe. */
+const spaceFactor = 4;
+
+const stagingName = (version: string) => `.staging-${version}`;
+const downloadsName = (version: string) => `${stagingName(version)}.downloads`;
+
+/** An archive's files, as they are: a damaged or hostile entry ends it, and links can't lead outside. */
+const unpack = (file: string, cwd: string) => extract({ file, cwd, strict: true, preserveOwner: false });
+
+async function hasSpace(folder: string, bytes: number): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize >= bytes;
+}
+
+/** Puts the new release in the place of one that may be there, which comes back when that fails. */
+async function swap(staging: string, release: string): Promise<void> {
+  const old = `${staging}.old`;
+  await rm(old, { recursive: true, force: true });
+  const isThere = await rename(release, old).then(
+    () => true,
+    error => {
+      if (error.code === 'ENOENT') return false;
+      throw error;
+    },
+  );
+  try {
+    await rename(staging, release);
+  } catch (error) {
+    if (isThere) await rename(old, release);
+    throw error;
+  }
+  await rm(old, { recursive: true, force: true }).catch(() => {});
+}
+
+/** Old releases, and what earlier attempts at other versions have left. */
+async function prune(
+  folder: string,
+  current: string,
+  { running, keep = 2 }: RuntimeInstallation,
+): Promise<void> {
+  const names = (await readdir(folder)).filter(name => name !== 'current.json' && name !== current);
+  const releases = names.filter(name => !name.startsWith('.') && name !== running);
+  // The newest names last: versions of one length sort by their numbers.
+  releases.sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
+  const spared = keep - 1 - (running && running !== current ? 1 : 0);
+  const old = releases.slice(0, releases.length - Math.max(0, spared));
+  const leftOver = names.filter(name => name.startsWith('.staging-'));
+  for (const name of [...old, ...leftOver])
+    await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
+}
+
+/** Downloads, checks and activates the present release. The one before stays in use until the last step. Never fails. */
+export async function installRuntime(
+  options: RuntimeInstallation,
+): Promise<{ ok: true; releaseVersion: string } | { ok: false; message: string }> {
+  const { userData, onProgress, log } = options;
+  const refuse = (message: string) => {
+    log(`运行时安装未完成：${message}`);
+    return { ok: false as const, message };
+  };
+  // The first download that fails ends the other.
+  const ending = new AbortController();
+  const signal = AbortSignal.any([options.signal, ending.signal]);
+  const wasCancelled = () => options.signal.aborted;
+
+  onProgress({ stage: 'manifest', receivedBytes: 0, totalBytes: 0 });
+  const found = await fetchRuntimeManifest(options, signal);
+  if (!found.ok) return refuse(found.message);
+  const { releaseVersion, totalBytes, artifacts } = found.manifest;
+  log(`开始安装运行时 ${releaseVersion}（${totalBytes} 字节）`);
+  const report = (stage: RuntimeInstallProgress['stage'], receivedBytes = totalBytes) =>
+    onProgress({ stage, receivedBytes, totalBytes });
+
+  const folder = runtimeFolder(userData);
+  const staging = join(folder, stagingName(releaseVersion));
+  const downloads = join(folder, downloadsName(releaseVersion));
+  const archiveOf = ({ kind }: RuntimeArtifact) => join(downloads, `${kind}.tar.gz`);
+  let step = '安装失败：';
+  try {
+    await mkdir(folder, { recursive: true });
+    report('space', 0);
+    if (!(await hasSpace(folder, totalBytes * spaceFactor))) return refuse('磁盘空间不足，请清理磁盘后重试');
+    signal.throwIfAborted();
+    await rm(staging, { recursive: true, force: true });
+    for (const path of [staging, downloads]) await mkdir(path, { recursive: true });
+
+    step = '下载运行时构件失败：';
+    report('downloading', 0);
+    const received = new Map<string, number>();
+    const results = await Promise.allSettled(
+      artifacts.map(artifact =>
+        downloadArtifact({
+          artifact,
+          destPath: archiveOf(artifact),
+          signal,
+          onProgress({ receivedBytes }) {
+            received.set(artifact.kind, receivedBytes);
+            report(
+              'downloading',
+              [...received.values()].reduce((sum, bytes) => sum + bytes, 0),
+            );
+          },
+        }).catch(error => {
+          ending.abort(error);
+          throw error;
+        }),
+      ),
+    );
+    if (results.some(({ status }) => status === 'rejected')) throw ending.signal.reason;
+    report('verifying');
+
+    step = '解压运行时失败：';
+    report('extracting');
+    await Promise.all(
+      artifacts.map(async artifact => {
+        const target = join(staging, artifact.kind);
+        await mkdir(target);
+        await unpack(archiveOf(artifact), target);
+      }),
+    );
+    await prepareRuntimeExecutables(staging, log);
+    signal.throwIfAborted();
+
+    step = '安装失败：';
+    report('smoke');
+    const paths = await pathsOfRelease(staging, releaseVersion);
+    const problem = paths
+      ? evaluateSmokeRun(await runCommand(paths.nodeBin, [paths.qelEntry, '--version'], smokeTimeoutMs))
+      : '运行时冒烟自检失败';
+    if (problem) {
+      await rm(staging, { recursive: true, force: true });
+      return refuse(problem);
+    }
+    signal.throwIfAborted();
+
+    if (options.running === releaseVersion) await options.stopRunning();
+    await swap(staging, join(folder, releaseVersion));
+    await rm(downloads, { recursive: true, force: true }).catch(() => {});
+    step = '安装已完成但无法激活（写入版本指针失败）：';
+    await writeWholeFile(pointerFile(userData), JSON.stringify({ releaseVersion }));
+  } catch (error) {
+    await rm(staging, { recursive: true, force: true }).catch(() => {});
+    return refuse(wasCancelled() ? '已取消' : step + errorMessage(error));
+  }
+  await prune(folder, releaseVersion, options).catch(() => {});
+  report('done');
+  log(`运行时 ${releaseVersion} 已安装`);
+  return { ok: true, releaseVersion };
+}
