@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { usePerfLite } from '@/canvas/model/hooks';
 import { createLog } from '@/common/log';
+import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import { animatePart } from './animatePart';
 import { createFoxAnimator, type FoxAnimator } from './createFoxAnimator';
@@ -64,7 +65,8 @@ export function useFoxAnimator({ mood, docked }: Omit<FoxState, 'reduce'>) {
   const eyes = useRef<ReturnType<typeof createEyes>>(undefined);
   eyes.current ??= createEyes(() => figure.current);
   const prefersStill = usePrefersReducedMotion();
-  const reduce = usePerfLite() || prefersStill;
+  // Without a graphics card, a fox that moves costs an idle project more than all the rest.
+  const reduce = usePerfLite() || prefersStill || !hasGraphicsCard();
 
   const start = useEffectEvent(() => figure.current && animatorFor(figure.current, { mood, docked, reduce }));
   useEffect(() => {
