@@ -46,12 +46,14 @@ interface KeyTargets {
 function useEditorKeys({ video, clock, onMark }: KeyTargets) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { key, target } = event;
-    if (event.defaultPrevented || isComposingKey(event) || isTypingTarget(target)) return;
+    // The seek bar moves by its own arrows, and takes no other key.
+    const isBar = target instanceof Element && target.matches('input[type=range]');
+    if (event.defaultPrevented || isComposingKey(event) || (isTypingTarget(target) && !isBar)) return;
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     // What lies over the editor has the keys.
     if (target instanceof Element && target !== document.body && !target.closest(`[aria-label="${title}"]`))
       return;
-    const steps = { ArrowLeft: -1, ArrowRight: 1 }[key];
+    const steps = isBar ? undefined : { ArrowLeft: -1, ArrowRight: 1 }[key];
     const edge = ({ i: 'start', o: 'end' } as const)[key.toLowerCase()];
     if (steps) void clock?.step(steps * (event.shiftKey ? 10 : 1));
     else if (edge) onMark(edge);
