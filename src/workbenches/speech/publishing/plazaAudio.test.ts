@@ -35,6 +35,10 @@ test('a published speech tells how it was made, but not whose own voice it has',
     },
     paramsSummary: '音色：小美、自有音色（不公开） · 语音指令：开心 · 语速 20',
   });
+  const cosy = { subMode: 'instruct', instructText: '慢一点', rate: 1, pitch: 1.2, volume: 60 };
+  expect(buildPlazaAudioParams({ ...entry, voiceName: '', config: cosy }).paramsSummary).toBe(
+    '语音指令：慢一点 · 音调 1.2',
+  );
   const { chain } = plazaWorkOf(entry, 'asset://a', voices);
   expect(chain.nodes[0]?.data).toMatchObject({ prompt: '你好', output: { audio: 'asset://a' } });
   expect(JSON.stringify(chain)).not.toContain('S_own');

@@ -3,7 +3,7 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { serializeChain } from '@/market/chain/serializeChain';
 import type { PublishedWork } from '@/market/publish/useSubmission';
-import type { TtsHistoryEntry } from '../records';
+import type { TtsHistoryConfig, TtsHistoryEntry } from '../records';
 import { scriptBodyOf } from '../script/plainScript';
 
 interface PlazaVoices {
@@ -12,15 +12,22 @@ interface PlazaVoices {
   isPublicVoice?(voiceId: string): boolean;
 }
 
-/** Settings of which 0 changes nothing. */
-const numericSettings = {
-  pitchRate: '音调',
-  speechRate: '语速',
-  loudnessRate: '音量',
-  pitch: '音调',
-  rate: '语速',
-  volume: '音量',
-};
+/** With the value that changes nothing. */
+const numericSettings = [
+  { key: 'pitchRate', label: '音调', usual: 0 },
+  { key: 'speechRate', label: '语速', usual: 0 },
+  { key: 'loudnessRate', label: '音量', usual: 0 },
+  { key: 'pitch', label: '音调', usual: 1 },
+  { key: 'rate', label: '语速', usual: 1 },
+  { key: 'volume', label: '音量', usual: 60 },
+];
+
+/** Each engine has a name of its own for it. */
+function instructionOf({ speechMode, subMode, instruction, instructText }: TtsHistoryConfig): string {
+  return speechMode === 'instruct' || subMode === 'instruct'
+    ? textOf(instruction) || textOf(instructText)
+    : '';
+}
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
@@ -44,10 +51,12 @@ export function buildPlazaAudioParams(
     ...voices.map(voiceLabel),
     ...(voices.length < all.length ? ['自有音色（不公开）'] : []),
   ];
-  const instruction = config.speechMode === 'instruct' ? textOf(config.instruction) : '';
-  const numbers = Object.entries(numericSettings).flatMap(([key, label]) => {
+  const instruction = instructionOf(config);
+  const numbers = numericSettings.flatMap(({ key, label, usual }) => {
     const value = config[key];
-    return typeof value === 'number' && Number.isFinite(value) && value !== 0 ? [{ key, label, value }] : [];
+    return typeof value === 'number' && Number.isFinite(value) && value !== usual
+      ? [{ key, label, value }]
+      : [];
   });
   return {
     params: {
