@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import type { MusicWork } from '@/workbenches/music/model/musicWork';
-import { button, logIn, newProject, openProject, patience, sandboxTasks } from './steps';
+import { button, logIn, menuRow, newProject, openProject, patience, sandboxTasks } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -66,9 +66,10 @@ test('a song outlives the studio’s end, at its title and while it is made, and
 
 test('a stretch of a song is remixed at the promised speed, and a double click pays once', async () => {
   const { page } = studio;
-  await page.evaluate(() =>
-    window.dispatchEvent(new CustomEvent('orvex_open_music_workbench', { detail: { nodeId: 'none' } })),
-  );
+  await page.locator('.react-flow__pane').dblclick({ position: { x: 500, y: 300 } });
+  await menuRow(studio, '音乐工作台').click();
+  await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
+  await button(studio, '跳过').click();
   await button(studio, '改编音乐').click();
   await button(studio, '裁剪').click();
   const end = page.getByRole('slider', { name: '选段结束' });
@@ -88,4 +89,16 @@ test('a stretch of a song is remixed at the promised speed, and a double click p
   const format = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
   const seconds = Number(execFileSync('ffprobe', [...format, remix?.audio?.localFilePath ?? '']));
   expect(seconds).toBeCloseTo((length * 97) / 110, 0);
+
+  await page.getByRole('article', { name: remix?.title }).getByText('改编', { exact: true }).click();
+  await button(studio, '插入画布').click();
+  await button(studio, '插入').click();
+  await page.getByText('已作为音频节点插入画布').waitFor();
+  await button(studio, '关闭音乐工作台').click();
+  await page
+    .locator('.react-flow__node')
+    .nth(1)
+    .getByText(remix?.title ?? '')
+    .first()
+    .waitFor();
 });
