@@ -7,8 +7,13 @@ import { create } from 'tar';
 import { harnessFiles } from './standIn/release';
 
 /** What the practice page and tests can have offered. */
-export const releaseKinds = ['newer', 'damaged', 'renamed', 'deaf'] as const;
-export type ReleaseKind = (typeof releaseKinds)[number];
+export const agentReleases = {
+  newer: '新版本',
+  damaged: '下载后损坏',
+  renamed: '启动自检不通过',
+  deaf: '不理会退出请求',
+};
+export type ReleaseKind = keyof typeof agentReleases;
 
 export interface Archive {
   bytes: Buffer;

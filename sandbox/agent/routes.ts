@@ -1,7 +1,8 @@
 import type { SandboxContext } from '../context';
 import { serveFile } from '../largeFile';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
-import { type Archive, packHarness, packInterpreter, type ReleaseKind, releaseKinds } from './archives';
+import { done } from '../site/pageParts';
+import { type Archive, agentReleases, packHarness, packInterpreter, type ReleaseKind } from './archives';
 import { cover, experts, listSkills, packSkill } from './content';
 
 /** A list that hasn't changed since the caller got it isn't sent again. */
@@ -49,11 +50,10 @@ export function addAgentRoutes({ router, address }: SandboxContext): void {
         : json({ message: 'no such release' }, 404),
     );
   router.on('POST /_sandbox/agent', request => {
-    const wanted = request.json<{ release: ReleaseKind }>().release;
-    if (!releaseKinds.includes(wanted)) return json({ success: false, releases: releaseKinds }, 400);
-    const number = Number(release.version.split('.').at(-1)) + 1;
-    release = { kind: wanted, version: `1.0.${number}` };
-    return json({ success: true, version: release.version });
+    const kind = request.query.get('release') ?? '';
+    if (!Object.hasOwn(agentReleases, kind)) return json({ success: false }, 400);
+    release = { kind: kind as ReleaseKind, version: `1.0.${Number(release.version.split('.').at(-1)) + 1}` };
+    return done(request);
   });
 
   router.on('GET /agent/api/qel/skills', async request =>

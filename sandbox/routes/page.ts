@@ -1,4 +1,5 @@
 import { getAppVersion } from '@/host/update/appVersion';
+import { agentReleases } from '../agent/archives';
 import type { SandboxContext } from '../context';
 import { fillPlaza } from '../market/fill';
 import { expireInMarket, marketSections } from '../market/practice';
@@ -73,6 +74,15 @@ function overview(context: SandboxContext): string {
               .map(([kind, label]) => button(`release?kind=${kind}`, label, true))
               .join(' '),
           ],
+      '',
+    ),
+    section(
+      '发布智能体运行时',
+      [
+        Object.entries(agentReleases)
+          .map(([kind, label]) => button(`agent?release=${kind}`, label, true))
+          .join(' '),
+      ],
       '',
     ),
     section(

@@ -24,7 +24,7 @@ async function openFolder() {
   return folder;
 }
 
-const tell = (path: string, body: object) =>
+const tell = (path: string, body = {}) =>
   fetch(`${sandbox.address}/_sandbox/${path}`, { method: 'POST', body: JSON.stringify(body) });
 
 test('a release is installed beside the one that works, and only whole', async () => {
@@ -44,7 +44,7 @@ test('a release is installed beside the one that works, and only whole', async (
   expect(stages).toEqual(['manifest', 'space', 'downloading', 'verifying', 'extracting', 'smoke', 'done']);
   expect(await version()).toBe('1.0.0');
 
-  await tell('agent', { release: 'damaged' });
+  await tell('agent?release=damaged');
   expect(await install('1.0.0')).toMatchObject({ ok: false, message: expect.stringContaining('校验不符') });
   const cancelled = new AbortController();
   cancelled.abort();
@@ -52,7 +52,7 @@ test('a release is installed beside the one that works, and only whole', async (
   expect(await version()).toBe('1.0.0');
   expect(stopRunning).not.toHaveBeenCalled();
 
-  await tell('agent', { release: 'newer' });
+  await tell('agent?release=newer');
   expect(await install('1.0.0')).toMatchObject({ ok: true });
   expect(await version()).toBe('1.0.2');
   expect((await readdir(runtimeFolder(userData))).sort()).toEqual(['1.0.0', '1.0.2', 'current.json']);
