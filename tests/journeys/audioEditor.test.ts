@@ -41,7 +41,16 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   const end = page.getByRole('slider', { name: '拖动调整截取终点' });
   const { x = 0, y = 0, width = 0, height = 0 } = (await end.boundingBox()) ?? {};
   await drag(studio, [x + width / 2, y + height / 2], [x - 60, y + height / 2]);
-  const range = await page.getByRole('region', { name: '音频截取' }).getByRole('status').innerText();
+  const shown = page.getByRole('region', { name: '音频截取' }).getByRole('status');
+  const dragged = await shown.innerText();
+  await button(studio, '前进 5 秒').first().click();
+  await page.keyboard.press('o');
+  await expect.poll(() => shown.innerText()).not.toBe(dragged);
+  const whole = await shown.innerText();
+  await end.press('ArrowLeft');
+  await expect.poll(() => shown.innerText()).not.toBe(whole);
+  const range = await shown.innerText();
+  expect([dragged < range, range < whole]).toEqual([true, true]);
   await screenshot(studio, 'trim');
   await button(studio, '生成片段').click();
   const trimmed = `截取 ${range.replace(' - ', '–')}`;
@@ -82,6 +91,10 @@ test('the project tells how much of it was made here, and local edits count on n
   await share.getByText('累计 2 件素材').waitFor();
   await info.getByRole('listitem').filter({ hasText: '本地编辑派生' }).getByText('3').waitFor();
   await screenshot(studio, 'originality');
+  await info.getByRole('button', { name: '复制项目 ID' }).click();
+  const consent = page.getByRole('dialog', { name: '授权发送项目信息' });
+  await consent.getByRole('button', { name: '取消' }).click();
+  await consent.waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');
   await info.waitFor({ state: 'detached' });
   await select('风');

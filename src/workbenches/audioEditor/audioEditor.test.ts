@@ -6,6 +6,7 @@ import {
   initialWindow,
   positionOfSpeed,
   readSpeed,
+  setEdge,
   speedAtPosition,
   speedSteps,
   stepSpeed,
@@ -20,6 +21,16 @@ test.each([
   [{ start: 3, end: 12 }, 8, { start: 0, end: 8 }],
 ])('the window %o in a sound of %d s', (window, duration, expected) => {
   expect(fitWindow(window, duration)).toEqual(expected);
+});
+
+test.each([
+  ['start', 4, { start: 4, end: 10 }],
+  ['start', 50, { start: 50, end: 60 }],
+  ['start', 97, { start: 97, end: 100 }],
+  ['end', 70, { start: 0, end: 70 }],
+  ['end', 0, { start: 0, end: 0.1 }],
+] as const)('the %s of a window is put at %d s', (edge, time, expected) => {
+  expect(setEdge({ start: 0, end: 10 }, edge, time, 100)).toEqual(expected);
 });
 
 test('speeds lie on a logarithmic scale, and what is typed or stepped stays in its range', () => {

@@ -101,6 +101,7 @@ function Sound({ node, src }: { node: NodeView; src: string }) {
       staticWaveform={Overlay !== undefined}
       trimOverlay={<PluggedPart>{Overlay && <Overlay node={node} />}</PluggedPart>}
       onDurationChange={seconds => editor?.report(node.id, { duration: seconds })}
+      onTimeChange={time => editor?.report(node.id, { time })}
       onWaveformStatusChange={status => editor?.report(node.id, { status })}
     />
   );

@@ -23,6 +23,8 @@ interface AudioPlayerProps {
   trimOverlay?: ReactNode;
   /** Also at the start; 0 while it is unknown. */
   onDurationChange?(seconds: number): void;
+  /** Where it plays, or would go on. */
+  onTimeChange?(seconds: number): void;
   onWaveformStatusChange?(status: WaveformStatus): void;
 }
 
@@ -52,6 +54,7 @@ function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
   const playback = usePlayback(audio, decoded ?? (Number.isFinite(duration) ? Math.max(0, duration) : 0));
   useSoleSound(audio);
   useReport(playback.duration, props.onDurationChange);
+  useReport(playback.time, props.onTimeChange);
   useReport(failed ? 'error' : status, props.onWaveformStatusChange);
 
   if (failed) return <Unplayable Icon={VolumeOff} title="音频无法播放" onReload={onReload} />;

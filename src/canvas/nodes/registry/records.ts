@@ -59,14 +59,22 @@ export interface NodeLayer extends NodeSwitch {
   Layer: NodePart;
 }
 
+/** What a player has learnt of its sound. */
+export interface SoundNews {
+  /** In seconds; 0 while it is unknown. */
+  duration?: number;
+  /** Where it plays. */
+  time?: number;
+  status?: WaveformStatus;
+}
+
 /** Works on a sound where its waveform lies. It is open as a node tool of its name (tools/nodeTool.ts). */
 export interface WaveformTool {
   /** Lies over the waveform, which shows the whole sound meanwhile. */
   Overlay: NodePart;
   /** The subjects of the tool for which it shows. */
   overlaySubjects: readonly string[];
-  /** What the player learns of the sound: its seconds, 0 while they are unknown, and whether its waveform can be shown. */
-  report(nodeId: string, news: { duration?: number; status?: WaveformStatus }): void;
+  report(nodeId: string, news: SoundNews): void;
 }
 
 /** The node that a toolbar works on: one on the canvas, or a card of a deck. */

@@ -109,7 +109,7 @@ export function AudioEditBar(props: AudioEditBarProps) {
   const { name, Icon } = modes[mode];
   const { label, refusal } = validateAudioEdit(props);
   return (
-    <section className={styles.bar} aria-label={`音频${name}`}>
+    <section className={styles.bar} aria-label={`音频${name}`} data-workbench-history-root>
       <IconButton size="sm" label="退出音频编辑" title="退出音频编辑" onClick={onCancel}>
         <X size={14} />
       </IconButton>
@@ -118,9 +118,14 @@ export function AudioEditBar(props: AudioEditBarProps) {
         {name}
       </b>
       {mode === 'trim' ? (
-        <output className={styles.range}>
-          {formatClipTime(selection?.start ?? 0)} - {formatClipTime(selection?.end ?? 0)}
-        </output>
+        <>
+          <output className={styles.range}>
+            {formatClipTime(selection?.start ?? 0)} - {formatClipTime(selection?.end ?? 0)}
+          </output>
+          <span className={styles.limit} title="按 I 或 O，把播放位置设为起点或终点">
+            I / O 设起止点
+          </span>
+        </>
       ) : (
         <SpeedControls speed={speed} onSpeedChange={onSpeedChange} />
       )}

@@ -1,11 +1,12 @@
-import { type KeyboardEvent, type PointerEvent, type SyntheticEvent, useRef } from 'react';
+import { type KeyboardEvent, type PointerEvent, type SyntheticEvent, useEffect, useRef } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { clamp } from '@/common/numbers';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { clampEnd, clampPosition, clampStart } from '../../clips/clipWindow';
 import { formatClipTime } from '../../clips/times';
-import { setSelection, useAudioEdit, useSoundDuration } from './audioEdit';
+import { setEdgeAtPlayhead, setSelection, useAudioEdit, useSoundDuration } from './audioEdit';
 import styles from './trimWindow.module.css';
 
 interface TrimWindowOverlayProps {
@@ -47,20 +48,16 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
   const { start, end } = selection;
   const percent = (time: number) => `${(time / duration) * 100}%`;
 
-  function timeAt(clientX: number): number | undefined {
-    const { left = 0, width = 0 } = track.current?.getBoundingClientRect() ?? {};
-    return width > 0 ? clamp((clientX - left) / width, 0, 1) * duration : undefined;
-  }
-
   const press = (part: Part) => (event: PointerEvent) => {
     event.stopPropagation();
-    const pressedAt = timeAt(event.clientX);
-    if (event.button !== 0 || pressedAt === undefined) return;
+    if (event.button !== 0) return;
+    const from = part === 'end' ? end : start;
     drag.start(event, {
       onMove({ clientX }) {
-        const time = timeAt(clientX);
-        if (time === undefined) return;
-        onChange(moved(selection, part, part === 'window' ? start + time - pressedAt : time, duration));
+        // The handles stand beside their edges: the way of the pointer counts, not its place.
+        const width = track.current?.getBoundingClientRect().width ?? 0;
+        const travel = ((clientX - event.clientX) / width) * duration;
+        if (width > 0) onChange(moved(selection, part, from + travel, duration));
       },
       onEnd: outcome => outcome === 'cancel' && onChange(selection),
     });
@@ -76,7 +73,12 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from the node
-    <div ref={track} className={`nodrag nopan nowheel nokey ${styles.track}`} onPointerDown={keep}>
+    <div
+      ref={track}
+      data-workbench-history-root
+      className={`nodrag nopan nowheel nokey ${styles.track}`}
+      onPointerDown={keep}
+    >
       <div
         data-control
         className={styles.window}
@@ -106,10 +108,26 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
   );
 }
 
+const edgeKeys: Record<string, 'start' | 'end'> = { KeyI: 'start', KeyO: 'end' };
+
+/** In a long sound a pixel is seconds wide: one listens for the place. */
+function setEdgeByKey(event: globalThis.KeyboardEvent) {
+  const edge = edgeKeys[event.code];
+  const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+  if (!edge || isCommand || isComposingKey(event) || isTypingTarget(event.target) || isAnyOverlayOpen())
+    return;
+  event.preventDefault();
+  setEdgeAtPlayhead(edge);
+}
+
 /** The registry's part: what is being trimmed of this node's sound. */
 export function NodeTrimWindow({ node: { id } }: { node: NodeView }) {
   const selection = useAudioEdit(({ edit }) => (edit?.nodeId === id ? edit.selection : null));
   const duration = useSoundDuration(id);
+  useEffect(() => {
+    window.addEventListener('keydown', setEdgeByKey);
+    return () => window.removeEventListener('keydown', setEdgeByKey);
+  }, []);
   if (!selection || !duration) return null;
   return <TrimWindowOverlay {...{ selection, duration }} onChange={setSelection} />;
 }

@@ -1,12 +1,12 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { WaveformTool } from '@/canvas/nodes/registry/records';
+import type { SoundNews } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { type AudioEditMode, fitWindow, initialWindow, validateAudioEdit } from './rules';
+import { type AudioEditMode, fitWindow, initialWindow, setEdge, validateAudioEdit } from './rules';
 import '../../mediaTasks/events';
 
 interface AudioEdit {
@@ -24,10 +24,8 @@ interface AudioEdit {
 /** The sound that is being cut or re-timed. It is open as long as its node tool is. */
 export const useAudioEdit = create<{ edit: AudioEdit | null }>(() => ({ edit: null }));
 
-type SoundFacts = Parameters<WaveformTool['report']>[1];
-
 /** What the players have told of the sounds on the canvas, by node. */
-const useSounds = create<Record<string, SoundFacts>>(() => ({}));
+const useSounds = create<Record<string, SoundNews>>(() => ({}));
 
 export const useSoundDuration = (nodeId: string): number =>
   useSounds(sounds => sounds[nodeId]?.duration ?? 0);
@@ -39,6 +37,13 @@ const patchEdit = (patch: Partial<AudioEdit>) =>
 
 export const setSelection = (selection: TimeRange) => patchEdit({ selection });
 export const setSpeed = (speed: number) => patchEdit({ speed });
+
+/** Puts an edge of the window where the sound plays. */
+export function setEdgeAtPlayhead(edge: 'start' | 'end'): void {
+  const { edit } = useAudioEdit.getState();
+  const { time = 0, duration = 0 } = (edit && useSounds.getState()[edit.nodeId]) ?? {};
+  if (edit?.selection && duration > 0) setSelection(setEdge(edit.selection, edge, time, duration));
+}
 
 const tellNoWaveform = () => toast.error('音频波形加载失败，无法截取');
 
@@ -53,7 +58,7 @@ function open({ nodeId, audioUrl, tab: mode }: { nodeId: string; audioUrl: strin
 }
 
 /** What the player of a sound has learnt. */
-export function reportSound(nodeId: string, news: SoundFacts): void {
+export function reportSound(nodeId: string, news: SoundNews): void {
   useSounds.setState(sounds => ({ [nodeId]: { ...sounds[nodeId], ...news } }));
   const { edit } = useAudioEdit.getState();
   if (edit?.nodeId !== nodeId || edit.mode !== 'trim') return;

@@ -1,6 +1,6 @@
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { clamp } from '@/common/numbers';
-import { isLongEnough } from '../../clips/clipWindow';
+import { clampEnd, clampStart, isLongEnough } from '../../clips/clipWindow';
 import { formatSpeed, normalizeSpeed, speedRange } from '../../clips/times';
 
 export type AudioEditMode = 'trim' | 'speed';
@@ -21,6 +21,19 @@ export function fitWindow(window: TimeRange, duration: number): TimeRange {
   const length = clamp(end - start, 0, duration);
   const fittedStart = clamp(start, 0, duration - length);
   return { start: fittedStart, end: fittedStart + length };
+}
+
+/** The window with an edge at the playhead. One that lies elsewhere comes along, as long as it was. */
+export function setEdge(window: TimeRange, edge: 'start' | 'end', time: number, duration: number): TimeRange {
+  const length = window.end - window.start;
+  if (edge === 'start') {
+    if (isLongEnough({ start: time, end: window.end })) return { start: time, end: window.end };
+    const start = clampStart(time, duration);
+    return { start, end: Math.min(duration, start + length) };
+  }
+  if (isLongEnough({ start: window.start, end: time })) return { start: window.start, end: time };
+  const end = clampEnd(time, 0, duration);
+  return { start: Math.max(0, end - length), end };
 }
 
 /** The speed slider's positions. Twice as fast lies as far from 1 as half as fast. */
