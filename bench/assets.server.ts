@@ -12,6 +12,7 @@ server.serve({
   bridge: { accept: () => {}, ask: refuse, stop: () => {} } as never,
   answerAsset: registerAssetProtocol(paths, createHostStorage(paths)),
   gatewayRoad: { prefix: '', accept: () => false },
+  agentRoad: { origin: '', leadTo() {}, accept: () => false, acceptSocket: () => false },
   answerPicture: async () => false,
   windowAdmitted: refuse,
   servePageFile: refuse,

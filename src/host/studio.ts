@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { registerQelHandlers } from './agent/family';
+import { readOrMakePageKey } from './agent/pageKey';
 import type { Application } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { runBootResourceCheck } from './bootResources';
@@ -121,6 +123,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     channels,
     answerAsset: registerAssetProtocol(paths, storage),
     vectorPictures: storage.vectorPictures,
+    agentKey: readOrMakePageKey(join(paths.userData, 'qel', 'page-key')),
   });
   markBootMilestone('window-created');
   // In the same turn as the window: no page may ask before every family is there.
@@ -133,7 +136,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   registerCredentialHandlers(channels, paths.userData);
   registerMediaGcHandlers(channels, mediaGc);
   registerUpdateHandlers(channels, services, application);
-  registerQelHandlers(channels, services, application);
+  registerQelHandlers(channels, services, application, shell.agentRoad);
   for (const register of families) register(channels, services);
   markBootMilestone('handlers-registered');
 

@@ -6,6 +6,7 @@ import type { Application } from '../application';
 import type { ChannelRegistry } from '../channels';
 import { createInstallId } from '../cloud/installId';
 import type { HostServices } from '../services';
+import type { AgentRoad } from '../shell/server/agentRoad';
 import { migrateExperts, setHomeAside } from './homeUpkeep';
 import { createMaintenance } from './maintenance';
 import { readBundledPlugins, readInstalledVersion, resolveRuntimePaths } from './releases';
@@ -29,6 +30,7 @@ export function registerQelHandlers(
   channels: ChannelRegistry,
   { paths: { userData }, storage, mainPage, installation, version, account }: HostServices,
   application: Pick<Application, 'onQuit'>,
+  road: Pick<AgentRoad, 'origin' | 'leadTo'>,
 ): void {
   const folder = join(userData, 'qel');
   const homeDir = join(folder, 'home');
@@ -47,7 +49,7 @@ export function registerQelHandlers(
     workspaceDir: join(folder, 'workspace'),
     logFile: join(folder, 'qel.log'),
     parentEnv: process.env,
-    publicUrl: ({ url }) => new URL(url).origin,
+    publicUrl: () => `${road.origin}/`,
     async beforeSpawn(paths) {
       await preparePluginWorkspace(homeDir, paths);
       await withTimeout(content.sync(), longestSyncMs, 'skills');
@@ -62,6 +64,7 @@ export function registerQelHandlers(
       });
     },
   });
+  road.leadTo(() => host.readyLine()?.url);
   const plugins = createPlugins({
     ...{ host, homeDir, resolvePaths },
     storeDir: join(folder, 'packages'),

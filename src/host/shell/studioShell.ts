@@ -6,10 +6,11 @@ import type { AssetRequestHandler } from '../storage/assetProtocol';
 import type { VectorPictures } from '../storage/vectorPictures';
 import type { Entrance } from './entrance';
 import { registerLastSave } from './lastSave';
+import { type AgentRoad, createAgentRoad } from './server/agentRoad';
 import { createBridgeSocket, type OpenPages } from './server/bridgeSocket';
 import { createGatewayRoad } from './server/gatewayRoad';
 import { createPageFiles, type PageSource } from './server/pageFiles';
-import { gatewayPlaces, pageScripts } from './server/pageScripts';
+import { agentFrameScriptFor, gatewayPlaces, pageScripts } from './server/pageScripts';
 import { createPictureRoads } from './server/pictureRoads';
 import { openStudioWindow, type StudioWindow } from './window/studioWindow';
 import { watchWindow } from './window/watchedWindow';
@@ -21,6 +22,8 @@ export interface ShellOptions {
   channels: Channels;
   answerAsset: AssetRequestHandler;
   vectorPictures: VectorPictures;
+  /** Names the agent's page. */
+  agentKey: string;
 }
 
 export interface StudioShell {
@@ -29,6 +32,7 @@ export interface StudioShell {
   getMainWindow(): StudioWindow | undefined;
   /** Nothing when the studio runs without a window. */
   watchedWindow: WatchedWindow | undefined;
+  agentRoad: AgentRoad;
 }
 
 /** Begins to serve the studio, and takes charge of its window. */
@@ -49,6 +53,16 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
       isFrameless: answer,
     }),
   );
+  const agentRoad = createAgentRoad({
+    studioOrigin: access.origin,
+    key: options.agentKey,
+    script: agentFrameScriptFor({
+      platform: process.platform,
+      hasWindow: browser !== undefined,
+      studioOrigin: access.origin,
+      devUi: process.env.TAVREL_QEL_DEV_UI === '1',
+    }),
+  });
   let window = browser && openStudioWindow(browser.pipe, { access, bridge, application });
   // First, so that a browser which has died leaves its marker before the host quits.
   const watchedWindow = browser && window && watchWindow(browser, window.main.page);
@@ -66,9 +80,10 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     bridge,
     answerAsset,
     gatewayRoad,
+    agentRoad,
     answerPicture: createPictureRoads(vectorPictures),
-    servePageFile: createPageFiles(pages, scripts),
+    servePageFile: createPageFiles(pages, scripts, [agentRoad.origin]),
     windowAdmitted: async () => window?.main.admitted,
   });
-  return { pages: bridge, getMainWindow: () => window, watchedWindow };
+  return { pages: bridge, getMainWindow: () => window, watchedWindow, agentRoad };
 }

@@ -4,17 +4,13 @@ import type { HostConnection } from './connection';
 import { silenceBrowserKeys } from './keys';
 
 /**
- * Hands every new window that the page asks for to the system, which opens it in the user's browser. So it does with
- * links to other sites: in the studio's place they would leave a window without a title bar and a way back.
+ * Hands on every new window that the page asks for. So it does with links to other sites: in the page's place they would
+ * leave a window without a title bar and a way back.
  */
-function openOutside(host: HostConnection) {
-  async function open(link: string) {
-    const address = new URL(link, location.href).href;
-    const answer = await host.call('open-external', [address]).catch(() => undefined);
-    if (!(answer as HostResult | undefined)?.success) sendWindowEvent('orvex_link_not_opened', { address });
-  }
+export function catchOutsideLinks(openAddress: (address: string) => void): void {
+  const open = (link: string) => openAddress(new URL(link, location.href).href);
   window.open = (address?: string | URL) => {
-    if (address) void open(String(address));
+    if (address) open(String(address));
     return null;
   };
   const follow = (event: MouseEvent) => {
@@ -25,7 +21,7 @@ function openOutside(host: HostConnection) {
     const isElsewhere = /^https?:$/.test(link.protocol) && link.origin !== location.origin;
     if (!isNewWindow && !isElsewhere) return;
     event.preventDefault();
-    void open(link.href);
+    open(link.href);
   };
   window.addEventListener('click', follow);
   window.addEventListener('auxclick', follow);
@@ -51,7 +47,11 @@ function keepRoom() {
 
 /** What a desktop window does and a browser's doesn't. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
-  openOutside(host);
+  // The system opens them in the user's browser.
+  catchOutsideLinks(async address => {
+    const answer = await host.call('open-external', [address]).catch(() => undefined);
+    if (!(answer as HostResult | undefined)?.success) sendWindowEvent('orvex_link_not_opened', { address });
+  });
   hideTheBrowser();
   keepRoom();
   void navigator.storage.persist();

@@ -33,9 +33,10 @@ function isSame(given: string | undefined, secret: string): boolean {
   return bytes.length === secret.length && timingSafeEqual(bytes, Buffer.from(secret));
 }
 
-function cookieOf(request: IncomingMessage): string | undefined {
+/** Another page under the studio's name can add cookies of the same name, so any of them may be the right one. */
+function hasCookie(request: IncomingMessage, secret: string): boolean {
   const pairs = request.headers.cookie?.split('; ') ?? [];
-  return pairs.find(pair => pair.startsWith(`${cookieName}=`))?.slice(cookieName.length + 1);
+  return pairs.some(pair => isSame(pair, `${cookieName}=${secret}`));
 }
 
 /** `host` is the Host header of the studio's own pages: the name, and the port unless it is 80. */
@@ -56,7 +57,7 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
     address: origin + keyPath + secret,
     refusal(request) {
       if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
-      if (!isSame(cookieOf(request), secret) && !isSame(request.headers.authorization, login))
+      if (!hasCookie(request, secret) && !isSame(request.headers.authorization, login))
         return '这个地址已失效。请打开 Tavrel 最近一次启动时给出的地址。';
       return undefined;
     },

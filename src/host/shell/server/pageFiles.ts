@@ -75,7 +75,14 @@ export function developmentPages(server: string): PageSource {
 }
 
 /** Serves the pages with the host's scripts in front of their own. */
-export function createPageFiles(source: PageSource, scripts: PageScripts | Promise<PageScripts>) {
+export function createPageFiles(
+  source: PageSource,
+  scripts: PageScripts | Promise<PageScripts>,
+  /** Other origins that may stand in a frame of the studio. No page in a frame can lead it elsewhere. */
+  frames: readonly string[] = [],
+) {
+  const framePolicy = `frame-src ${["'self'", 'blob:', ...frames].join(' ')}`;
+
   async function find(request: IncomingMessage): Promise<PageFile | undefined> {
     if (request.url === startupPath) {
       return { body: (await scripts).startup, headers: { 'Content-Type': codeTypes.js ?? '' } };
@@ -83,6 +90,8 @@ export function createPageFiles(source: PageSource, scripts: PageScripts | Promi
     const file = await source(request);
     if (file?.headers['Content-Type']?.startsWith('text/html')) {
       file.body = String(file.body).replace('<head>', `<head><script src="${startupPath}"></script>`);
+      const policy = file.headers['Content-Security-Policy'];
+      file.headers['Content-Security-Policy'] = policy ? `${policy}; ${framePolicy}` : framePolicy;
     } else if (file && /^(shared)?worker$/.test(String(request.headers['sec-fetch-dest']))) {
       file.body = (await scripts).worker + file.body;
       file.headers['Cache-Control'] = 'no-store';

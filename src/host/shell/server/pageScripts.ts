@@ -1,5 +1,6 @@
 import type { GatewayPlaces } from '@/common/bridge/roads';
 import type { Installation } from '../../installation';
+import agentFrameScript from '../page/agentFrame?page-script';
 import type { StartupFacts } from '../page/facts';
 import startupScript from '../page/startup?page-script';
 import workerScript from '../page/worker?page-script';
@@ -23,4 +24,19 @@ export function pageScripts(facts: StartupFacts): PageScripts {
     startup: `try${withFacts(startupScript)}catch(error){${onFailure}}`,
     worker: withFacts(workerScript),
   };
+}
+
+/** What runs first in the agent's page. It learns nothing of the studio but where that stands. */
+export function agentFrameScriptFor(facts: {
+  platform: string;
+  hasWindow: boolean;
+  studioOrigin: string;
+  devUi: boolean;
+}): string {
+  const { platform, hasWindow, ...agentFacts } = facts;
+  const tavrelFacts = { platform, hasWindow };
+  const named = Object.entries({ tavrelFacts, agentFacts }).map(
+    ([name, value]) => `${name}=${JSON.stringify(value)}`,
+  );
+  return `{const ${named.join(',')};${agentFrameScript}}`;
 }

@@ -6,6 +6,7 @@ import { assetRoadPath, blockingRoadPath, bridgePath, forgetStoragePath } from '
 import { createLog } from '@/common/log';
 import type { AssetRequestHandler } from '../../storage/assetProtocol';
 import type { Access } from './access';
+import type { AgentRoad } from './agentRoad';
 import type { BridgeSocket } from './bridgeSocket';
 import type { GatewayRoad } from './gatewayRoad';
 
@@ -29,6 +30,7 @@ export interface ServerParts {
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
   gatewayRoad: GatewayRoad;
+  agentRoad: AgentRoad;
   answerPicture(request: IncomingMessage, response: ServerResponse): Promise<boolean>;
   servePageFile(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
@@ -36,6 +38,8 @@ export interface ServerParts {
 async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse) {
   const { access, bridge, answerAsset, gatewayRoad, servePageFile } = parts;
   const url = request.url ?? '/';
+  // First: nothing else is served under the agent's name.
+  if (parts.agentRoad.accept(request, response)) return;
   if (gatewayRoad.accept(request, response) || access.admit(request, response)) return;
   if (url === windowStartPath) {
     await parts.windowAdmitted();
@@ -65,7 +69,9 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   return servePageFile(request, response);
 }
 
-function openBridge({ access, bridge }: ServerParts, request: IncomingMessage, socket: Duplex, head: Buffer) {
+function openSocket(parts: ServerParts, request: IncomingMessage, socket: Duplex, head: Buffer) {
+  const { access, agentRoad, bridge } = parts;
+  if (agentRoad.acceptSocket(request, socket, head)) return;
   if (request.url !== bridgePath || access.refusal(request) || !request.headers.origin) {
     socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
   } else {
@@ -99,7 +105,7 @@ export async function listen(port: number): Promise<StudioServer> {
   server.requestTimeout = 0;
   server.on('upgrade', async (request, socket, head) => {
     socket.on('error', () => {});
-    openBridge(await ready, request, socket, head);
+    openSocket(await ready, request, socket, head);
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
