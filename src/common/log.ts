@@ -157,6 +157,7 @@ export const logTags = [
   'projectPersistence',
   'projects',
   'projectsIndexMirror',
+  'qel',
   'qel画布',
   'remoteMediaSync',
   'remoteProjectWatch',

@@ -11,6 +11,8 @@ export const settingsKeys = {
   agentDocked: 'orvex_qel_sprite_docked',
   agentPosition: 'orvex_qel_sprite_pos',
   agentRiskAccepted: 'orvex_qel_risk_accepted',
+  agentWidth: 'orvex_qel_width',
+  assistantsMigrated: 'orvex_custom_assistants_migrated',
   arkModeration: 'orvex_ark_moderation',
   arkPortraitAssets: 'orvex_ark_portrait_assets',
   arkUnmoderatedModels: 'orvex_ark_unmoderated_models',

@@ -1,3 +1,4 @@
+import { agentEntry } from './agent/entry';
 import { audioEditorEntry } from './audioEditor/entry';
 import { avatarsEntry } from './avatars/entry';
 import { collageEntry } from './collage/entry';
@@ -44,4 +45,5 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   avatarsEntry,
   speechEntry,
   kouboEntry,
+  agentEntry,
 ];

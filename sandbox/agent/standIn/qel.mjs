@@ -4,7 +4,9 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
+import { answerChat } from './chat.mjs';
 import { changePlugins, installedPlugins, pluginCode } from './packages.mjs';
 
 const harness = dirname(fileURLToPath(import.meta.url));
@@ -44,7 +46,9 @@ function serve() {
       name && !disabled ? { id: `plugin:${name}`, url: `/modules/${encodeURIComponent(id)}.js` } : [],
     ),
   };
-  const server = createServer((request, response) => {
+  const startGraph = `<script id="qel-start-graph" type="application/json">${JSON.stringify(graph).replaceAll('<', '\\u003c')}</script>`;
+  const page = readFileSync(join(harness, 'page.html'), 'utf8').replace('</title>', `$&${startGraph}`);
+  const server = createServer(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1');
     if (searchParams.get('token') === token) {
       response
@@ -53,11 +57,10 @@ function serve() {
     } else if (!knows(request, token)) {
       response.writeHead(401).end();
     } else if (pathname === '/') {
-      response
-        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
-        .end(
-          `<!doctype html><title>Agent</title><script id="qel-start-graph" type="application/json">${JSON.stringify(graph).replaceAll('<', '\\u003c')}</script>`,
-        );
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page);
+    } else if (pathname === '/api/chat') {
+      const answer = await answerChat(rows, await text(request));
+      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(answer));
     } else if (pathname === '/api/qel-market/status') {
       const installed = Object.fromEntries(installedPlugins().map(name => [name, '1.0.0']));
       response

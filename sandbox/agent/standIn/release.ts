@@ -1,5 +1,7 @@
 import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import chat from './chat.mjs?raw';
+import page from './page.html?raw';
 import packages from './packages.mjs?raw';
 import { presets, profile } from './profile';
 import runtime from './qel.mjs?raw';
@@ -7,6 +9,8 @@ import runtime from './qel.mjs?raw';
 /** The harness of a release: its files by their paths. */
 export const harnessFiles = (): Record<string, string> => ({
   'qel.mjs': runtime,
+  'chat.mjs': chat,
+  'page.html': page,
   'packages.mjs': packages,
   'profile.json': JSON.stringify(profile),
   'bundled-plugins.json': '[]',

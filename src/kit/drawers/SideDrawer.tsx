@@ -14,6 +14,10 @@ interface SideDrawerProps {
   label: string;
   /** Where its width is stored. */
   storageKey: SettingsKey;
+  /** Until the user drags it. */
+  usualWidth?: number;
+  /** Of the window, also while it is widened. */
+  largestShare?: number;
   fullscreen?: boolean;
   showWidthHint?: boolean;
   opaque?: boolean;
@@ -27,7 +31,6 @@ interface SideDrawerProps {
 
 const hintMs = 5000;
 const slideMs = 240;
-const largestShare = 0.9;
 
 /** True once a closed drawer has slid away. */
 function useIsIdle(open: boolean) {
@@ -74,6 +77,8 @@ export function SideDrawer({
   id,
   label,
   storageKey,
+  usualWidth,
+  largestShare,
   fullscreen = false,
   showWidthHint = true,
   opaque = false,
@@ -83,12 +88,12 @@ export function SideDrawer({
   children,
 }: SideDrawerProps) {
   const open = useIsSideDrawerOpen(id);
-  const { width, isResizing, gripHandlers } = useSideWidth(storageKey);
+  const { width, isResizing, gripHandlers } = useSideWidth(storageKey, largestShare, usualWidth);
   const { idle, endSlide } = useIsIdle(open);
   const hint = useWidthHint(open && showWidthHint && !fullscreen);
 
   const boost = fullscreen ? 0 : Math.max(0, widthBoost);
-  const shownWidth = boost > 0 ? Math.min(width + boost, largestShare * window.innerWidth) : width;
+  const shownWidth = boost > 0 ? Math.min(width + boost, (largestShare ?? 0.9) * window.innerWidth) : width;
   useEffect(() => onWidthChange?.(shownWidth), [shownWidth, onWidthChange]);
 
   const states = {

@@ -1,13 +1,11 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { readSetting, type SettingsKey, writeSetting } from '@/common/settings';
 
-const defaultWidth = 440;
-
 /**
  * The width of a panel at the right edge. It is dragged by a grip on the panel's left side, and stored. The canvas keeps
  * a quarter of the window, or what `largestShare` leaves.
  */
-export function useSideWidth(settingsKey: SettingsKey, largestShare = 0.75) {
+export function useSideWidth(settingsKey: SettingsKey, largestShare = 0.75, defaultWidth = 440) {
   const clampWidth = (width: number) =>
     Math.round(Math.max(320, Math.min(width, largestShare * window.innerWidth)));
   const [width, setWidth] = useState(() => clampWidth(Number(readSetting(settingsKey)) || defaultWidth));

@@ -1,0 +1,138 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useFeatureTutorials } from '@/account/tutorials/useFeatureTutorials';
+import type { AgentPageMessage, QelHostAction } from '@/common/agent/page';
+import {
+  isQelCanvasRemoteEnabled,
+  isQelCanvasUserAllowed,
+  setQelCanvasUserAllowed,
+  subscribeQelCanvasAllowed,
+} from '@/generation/commands/canvasPermission';
+import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
+import { type PageSession, startPageSession } from './pageSession';
+import { allowCanvas, focusNode, openOutsideLink } from './requests';
+import { agentTheme, watchTheme } from './theme';
+
+/** What the agent's page offers only where the back end has switched it on. */
+const entryFlagKeys = [
+  'qel.pluginInstaller.enabled',
+  'qel.recommendedPlugins.enabled',
+  'qel.pluginManager.enabled',
+  'qel.builtinPlugins.enabled',
+  'qel.pluginMarket.enabled',
+  'qel.webSearch.enabled',
+] as const;
+
+const entryFlags = () =>
+  Object.fromEntries(entryFlagKeys.map(key => [key, getCurrentConfigs()[key] === true]));
+
+const canvasAccess = () => ({ remote: isQelCanvasRemoteEnabled(), user: isQelCanvasUserAllowed() });
+
+/** A page that says nothing for so long isn't the agent's, or doesn't run. */
+const startLimitMs = 20_000;
+/** Its first word may arrive after the frame has loaded. */
+const silenceMs = 3000;
+
+/** Each message has the whole present value, so one that says nothing new does no harm. */
+function tellNews({ send }: PageSession): () => void {
+  const sendAccess = () => send('tq:canvas-access', canvasAccess());
+  const sendConfigs = () => {
+    sendAccess();
+    send('tq:entry-flags', entryFlags());
+  };
+  const stops = [
+    subscribeQelCanvasAllowed(sendAccess),
+    subscribeConfigs(sendConfigs),
+    watchTheme(() => send('tq:theme', agentTheme())),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+interface AgentPageOptions {
+  frame: HTMLIFrameElement | null;
+  url: string;
+  /** What the workspace's own controls do. */
+  actions: Partial<Record<QelHostAction, () => void>>;
+}
+
+/** Connects the agent's page with the studio, for as long as its frame is mounted. */
+export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
+  const [status, setStatus] = useState<'starting' | 'ready' | 'lost'>('starting');
+  const [session, setSession] = useState<PageSession>();
+  const [areTutorialsOpen, setTutorialsOpen] = useState(false);
+  const tutorials = useFeatureTutorials('qel');
+  const hasTutorials = tutorials.length > 0;
+
+  const receive = useEffectEvent(({ channel, args: [value] }: AgentPageMessage) => {
+    if (channel === 'tq:frame-ready') setStatus('ready');
+    if (channel === 'tq:host-focus-node') focusNode(value);
+    if (channel === 'tq:open-link') openOutsideLink(value);
+    if (channel !== 'tq:host-action' || typeof value !== 'string') return;
+    if (value === 'canvas-allow') void allowCanvas();
+    else if (value === 'canvas-deny') setQelCanvasUserAllowed(false);
+    else if (value === 'open-tutorials') setTutorialsOpen(hasTutorials);
+    else if (Object.hasOwn(actions, value)) actions[value as QelHostAction]?.();
+  });
+  const greet = useEffectEvent((started: PageSession) => {
+    started.send('tq:theme', agentTheme());
+    started.send('tq:canvas-access', canvasAccess());
+    started.send('tq:feature-tutorials', { available: hasTutorials });
+    started.send('tq:entry-flags', entryFlags());
+  });
+  const loseSidebar = useEffectEvent(() => actions['sidebar-close']?.());
+
+  useEffect(() => {
+    if (!frame) return;
+    let timer: ReturnType<typeof setTimeout>;
+    let isConnected = false;
+    const waitFor = (ms: number) => {
+      clearTimeout(timer);
+      timer = setTimeout(() => setStatus(now => (now === 'ready' ? now : 'lost')), ms);
+    };
+    const begin = (ms: number) => {
+      setStatus('starting');
+      loseSidebar();
+      waitFor(ms);
+    };
+    const started = startPageSession({
+      frame,
+      origin: new URL(url).origin,
+      onMessage: receive,
+      onConnect() {
+        isConnected = true;
+        begin(startLimitMs);
+        greet(started);
+      },
+      onGone() {
+        isConnected = false;
+        begin(silenceMs);
+      },
+    });
+    // A page that the browser refuses to show loads, too.
+    const loaded = () => isConnected || waitFor(silenceMs);
+    frame.addEventListener('load', loaded);
+    begin(startLimitMs);
+    setSession(started);
+    const stopNews = tellNews(started);
+    return () => {
+      clearTimeout(timer);
+      frame.removeEventListener('load', loaded);
+      stopNews();
+      started.end();
+      loseSidebar();
+    };
+  }, [frame, url]);
+
+  useEffect(
+    () => session?.send('tq:feature-tutorials', { available: hasTutorials }),
+    [session, hasTutorials],
+  );
+
+  return {
+    status,
+    tutorials,
+    areTutorialsOpen,
+    closeTutorials: () => setTutorialsOpen(false),
+  };
+}

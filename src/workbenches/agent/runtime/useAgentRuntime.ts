@@ -1,0 +1,84 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { RuntimeInstallProgress } from '@/common/agent/records';
+import { createLog } from '@/common/log';
+import { platformHost } from '@/platform/platformHost';
+import { moveAssistants } from './moveAssistants';
+import { currentStartParams } from './startParams';
+import { cleanHostErrorMessage, normalizeQelViewState, type QelViewState, unknownState } from './viewState';
+
+const log = createLog('qel');
+
+/** What the host offers of the agent; nothing in the browser edition. */
+export const agentHost = () => (platformHost.kind === 'desktop' ? platformHost.qel : undefined);
+
+/** Follows the agent's runtime, and starts and stops it. */
+export function useAgentRuntime() {
+  /** Nothing until the host has answered. */
+  const [known, setKnown] = useState<QelViewState>();
+  const [installing, setInstalling] = useState<RuntimeInstallProgress | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [request, setRequest] = useState<'start' | 'stop' | 'restart'>();
+
+  const change = useCallback(
+    (changes: Partial<QelViewState>) =>
+      setKnown((state = unknownState) => normalizeQelViewState({ ...state, ...changes })),
+    [],
+  );
+
+  const refresh = useCallback(async () => {
+    const answer = await agentHost()?.getState?.();
+    if (!answer) return unknownState;
+    const state = normalizeQelViewState(answer);
+    setKnown(state);
+    setInstalling(answer.installing ?? null);
+    return state;
+  }, []);
+
+  useEffect(() => {
+    const host = agentHost();
+    const stops = [host?.onStateChanged?.(change), host?.onRuntimeProgress?.(setInstalling)];
+    return () => {
+      for (const stop of stops) stop?.();
+    };
+  }, [change]);
+
+  const isReady = known?.phase === 'ready';
+  useEffect(() => {
+    if (isReady) moveAssistants().catch(error => log.warn('助手未能迁移', error));
+  }, [isReady]);
+
+  const ask = useCallback(
+    async (name: 'start' | 'stop' | 'restart') => {
+      const host = agentHost();
+      if (!host) return;
+      setFailure(null);
+      setRequest(name);
+      try {
+        const state = await (name === 'stop' ? host.stop?.() : host[name]?.(currentStartParams()));
+        if (state) change(state);
+      } catch (error) {
+        setFailure(cleanHostErrorMessage(error));
+      } finally {
+        setRequest(undefined);
+      }
+    },
+    [change],
+  );
+
+  return {
+    state: known ?? unknownState,
+    isKnown: known !== undefined,
+    installing,
+    setInstalling,
+    failure,
+    setFailure,
+    request,
+    change,
+    refresh,
+    start: useCallback(() => ask('start'), [ask]),
+    stop: () => ask('stop'),
+    restart: () => ask('restart'),
+  };
+}
+
+export type AgentRuntime = ReturnType<typeof useAgentRuntime>;
