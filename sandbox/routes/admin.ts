@@ -12,6 +12,8 @@ const switchedOn: Partial<FeatureConfigs> = {
   'cut.enabled': true,
   'priceQuote.enabled': true,
   'projectPresence.enabled': true,
+  'qel.pluginInstaller.enabled': true,
+  'qel.pluginManager.enabled': true,
   'qelCanvas.enabled': true,
   'style.plaza.enabled': true,
   'template.plaza.enabled': true,

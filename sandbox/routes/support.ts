@@ -2,6 +2,17 @@ import type { SandboxContext } from '../context';
 import { succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
 
+const agentTutorial = {
+  id: 3,
+  type: 'markdown',
+  title: '和智能体一起创作',
+  content_md: [
+    '1. 直接告诉它你想要什么，它会看着画布回答。',
+    '2. 允许它**在画布上生成**后，它可以替你做图片和视频。每次都会消耗积分。',
+    '3. 点**返回画布**，它会在后台继续。',
+  ].join('\n'),
+};
+
 const tutorials = [
   {
     id: 1,
@@ -28,7 +39,13 @@ export function addSupportRoutes({ router, site }: SandboxContext): void {
   router.on('GET /api/tutorials/public', ({ query }) => {
     const types = query.get('types')?.split(',') ?? ['video'];
     const offered = tutorials.filter(({ type }) => types.includes(type));
-    return succeed({ categories: [{ id: 1, name: '快速上手', tutorials: offered }] });
+    const categories = [
+      { id: 1, name: '快速上手', tutorials: offered },
+      ...(types.includes('markdown')
+        ? [{ id: 2, name: '智能体', feature_key: 'qel', tutorials: [agentTutorial] }]
+        : []),
+    ];
+    return succeed({ categories });
   });
 
   let lastId = 0;

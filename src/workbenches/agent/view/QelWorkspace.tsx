@@ -4,7 +4,6 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { QelRuntimeInstallPanel } from '../install/QelRuntimeInstallPanel';
 import { QelRuntimeUpdateBanner } from '../install/QelRuntimeUpdateBanner';
-import { notifyQelRuntimeInstallSettled } from '../installSignal';
 import { AgentFrame } from '../page/AgentFrame';
 import { QelPluginManagerPanel } from '../plugins/QelPluginManagerPanel';
 import { useAgentRuntime } from '../runtime/useAgentRuntime';

@@ -46,6 +46,7 @@ export function QelWorkspaceToolbar(props: QelWorkspaceToolbarProps) {
         {...tool}
         iconLeft={isFullscreen ? <Minimize2 /> : <Maximize2 />}
         title={isFullscreen ? '收回为侧边抽屉' : '撑满画布区（含画布内的浮动栏）'}
+        aria-label={isFullscreen ? '收回' : '全屏'}
         aria-pressed={isFullscreen}
         onClick={props.onFullscreen}
       >

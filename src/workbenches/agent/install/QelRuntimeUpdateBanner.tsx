@@ -1,0 +1,104 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { RuntimeInstallProgress } from '@/common/agent/records';
+import { Button } from '@/kit/controls/Button';
+import { agentHost } from '../runtime/useAgentRuntime';
+import styles from '../view/workspace.module.css';
+import { cancelInstallation, updateRuntime } from './installRuntime';
+import { formatMegabytes, installStageText } from './progressText';
+
+interface Update {
+  latestVersion: string;
+  totalBytes: number;
+}
+
+/** Asks once, as soon as the agent is in use. */
+function useUpdateCheck(active: boolean): Update | undefined {
+  const [update, setUpdate] = useState<Update>();
+  const isAsked = useRef(false);
+  useEffect(() => {
+    if (!active || isAsked.current) return;
+    isAsked.current = true;
+    agentHost()
+      ?.checkRuntimeUpdate?.()
+      .then(answer => {
+        if (!answer.ok || answer.updateAvailable !== true || typeof answer.latestVersion !== 'string') return;
+        setUpdate({ latestVersion: answer.latestVersion, totalBytes: answer.totalBytes });
+      })
+      .catch(() => {});
+  }, [active]);
+  return update;
+}
+
+function Line({ text, children }: { text: string; children: ReactNode }) {
+  return (
+    <div className={styles.banner} role="status">
+      <span title={text}>{text}</span>
+      {children}
+    </div>
+  );
+}
+
+interface QelRuntimeUpdateBannerProps {
+  /** The agent is in use. */
+  active: boolean;
+  installing: RuntimeInstallProgress | null;
+  onRestart(): void;
+}
+
+export function QelRuntimeUpdateBanner({ active, installing, onRestart }: QelRuntimeUpdateBannerProps) {
+  const update = useUpdateCheck(active);
+  const [outcome, setOutcome] = useState<'updated' | 'dismissed' | { failure: string }>();
+
+  async function install() {
+    setOutcome(undefined);
+    const failure = await updateRuntime();
+    setOutcome(failure === undefined ? 'updated' : { failure });
+  }
+  const button = { size: 'sm', variant: 'secondary' } as const;
+
+  if (typeof outcome === 'object')
+    return (
+      <Line text={`运行时更新失败：${outcome.failure}`}>
+        <Button size="sm" onClick={install}>
+          重试
+        </Button>
+        <Button {...button} onClick={() => setOutcome(undefined)}>
+          关闭
+        </Button>
+      </Line>
+    );
+  if (outcome === 'updated')
+    return (
+      <Line text="运行时已更新，重启TavrelAgent 后生效">
+        <Button
+          size="sm"
+          onClick={() => {
+            setOutcome('dismissed');
+            onRestart();
+          }}
+        >
+          立即重启
+        </Button>
+      </Line>
+    );
+  // The first installation shows in the workspace's middle.
+  if (installing && active)
+    return (
+      <Line text={installStageText(installing)}>
+        <Button {...button} onClick={cancelInstallation}>
+          取消
+        </Button>
+      </Line>
+    );
+  if (!update || outcome === 'dismissed') return null;
+  return (
+    <Line text={`有新版运行时 ${update.latestVersion}（约 ${formatMegabytes(update.totalBytes)}）`}>
+      <Button size="sm" onClick={install}>
+        更新
+      </Button>
+      <Button {...button} onClick={() => setOutcome('dismissed')}>
+        稍后
+      </Button>
+    </Line>
+  );
+}
