@@ -1,8 +1,8 @@
 import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import chat from './chat.mjs?raw';
-import page from './page.html?raw';
 import packages from './packages.mjs?raw';
+import page from './page.html?raw';
 import { presets, profile } from './profile';
 import runtime from './qel.mjs?raw';
 
