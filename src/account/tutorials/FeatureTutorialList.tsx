@@ -1,6 +1,7 @@
 import { Link } from 'lucide-react';
 import { type SyntheticEvent, useEffect } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { linkifyText } from '@/platform/linkifyText';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { AgreementText } from '../agreements/AgreementText';
 import { outsideDocumentOf, type TutorialEntry } from './tutorials';
@@ -21,7 +22,7 @@ export function FeatureTutorialList({ entries }: { entries: readonly TutorialEnt
       {entries.map((entry, index) => (
         <section key={entry.id}>
           <h3>{`${index + 1}. ${entry.title}`}</h3>
-          {entry.description && <p>{entry.description}</p>}
+          {entry.description && <p>{linkifyText(entry.description)}</p>}
           <TutorialContent entry={entry} />
         </section>
       ))}
