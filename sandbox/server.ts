@@ -51,6 +51,8 @@ export interface SandboxOptions {
   siteFile?: string;
   /** How long a video task takes. */
   taskSeconds?: number;
+  /** The longest side of the pictures and films that are made. Models answer sooner with small ones. */
+  longestMediaSide?: number;
 }
 
 /** Starts the stand-in for every outside service on a loopback port. */
@@ -58,6 +60,7 @@ export async function startSandbox({
   port = 0,
   siteFile,
   taskSeconds = 6,
+  longestMediaSide,
 }: SandboxOptions = {}): Promise<Sandbox> {
   const besideSite = (name: string) => siteFile && join(dirname(siteFile), name);
   const server = createServer();
@@ -72,7 +75,10 @@ export async function startSandbox({
     router,
     site,
     objects,
-    media: createMediaShelf({ router, objects, journal: openJournal(besideSite('media.jsonl'), address) }),
+    media: createMediaShelf({
+      ...{ router, objects, longestSide: longestMediaSide },
+      journal: openJournal(besideSite('media.jsonl'), address),
+    }),
     tasks: createTaskBook({
       seconds: taskSeconds,
       takeFault: faults.takeForTask,

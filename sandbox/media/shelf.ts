@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { isRecord } from '@/common/isRecord';
 import { LruMap } from '@/common/lruMap';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import type { ObjectStore } from '../cloud/objects';
@@ -55,10 +56,23 @@ interface ShelfServices {
   objects: ObjectStore;
   /** Which media there are, from one start to the next. */
   journal: Journal<ShelfEntry>;
+  /** Pictures and films are made no larger. */
+  longestSide?: number;
+}
+
+/** The wish for a smaller one, where it names a size. */
+function smaller(wish: unknown, longestSide: number): unknown {
+  if (!isRecord(wish)) return wish;
+  const { width, height } = wish;
+  if (typeof width !== 'number' || typeof height !== 'number') return wish;
+  const scale = Math.min(1, longestSide / Math.max(width, height));
+  // Films have even sides only.
+  const even = (side: number) => (scale < 1 ? 2 * Math.round((side * scale) / 2) : side);
+  return { ...wish, width: even(width), height: even(height) };
 }
 
 /** Where finished media stand. Each is made when it is first asked for, and kept while it is in use. */
-export function createMediaShelf({ router, objects, journal }: ShelfServices) {
+export function createMediaShelf({ router, objects, journal, longestSide = Infinity }: ShelfServices) {
   const entries = new Map(journal.earlier.map(entry => [entry.name, entry]));
   const made = new LruMap<string, Promise<Uint8Array>>(200);
 
@@ -67,7 +81,7 @@ export function createMediaShelf({ router, objects, journal }: ShelfServices) {
     const entry = entries.get(name);
     if (known || !entry) return known;
     const make = makers[entry.maker] as (wish: unknown, read: ReadSent) => Promise<Uint8Array>;
-    const making = make(entry.wish, read);
+    const making = make(smaller(entry.wish, longestSide), read);
     made.set(name, making);
     // What fails once, for want of memory or disk, is tried anew.
     making.catch(() => made.delete(name));

@@ -20,9 +20,10 @@ import { contextOfModel, getReferenceLimits } from '@/generation/rules/reference
 import type { TaskType } from '@/models/contract/taskTypes';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import { logIn, openProjectWith, patience, readDocument } from './steps';
-import { openStudio } from './studio';
+import { openSandbox, openStudio } from './studio';
 
-const studio = await openStudio();
+// Whether a result comes is asked here, not how it looks.
+const studio = await openStudio(await openSandbox({ longestMediaSide: 480 }));
 const filmSeconds = 5;
 const [pictures, films, sound] = await Promise.all([
   Promise.all(['山', '海', '城'].map(name => newPicture(studio, name))),
