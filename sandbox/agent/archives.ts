@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { create } from 'tar';
-import { harnessFiles } from './standIn/release';
 
 /** What the practice page and tests can have offered. */
 export const agentReleases = {
@@ -39,6 +38,8 @@ export function packInterpreter(): Promise<Archive> {
 
 /** Each kind of release has one fault, or none. */
 export async function packHarness(kind: ReleaseKind): Promise<Archive> {
+  // Only the bundler can put scripts into a module as texts, and benchmarks run without it.
+  const { harnessFiles } = await import('./standIn/release');
   const files = harnessFiles();
   const profile = files['profile.json'] ?? '';
   if (kind === 'renamed')
