@@ -7,7 +7,7 @@ import { compareTimes } from '../measure';
 import { startStudio } from '../studio';
 
 /** Past the library's manager, which would announce every single item. */
-const fillLibrary = (count: number, urls: string[]) => `new Promise((resolve, reject) => {
+export const fillLibrary = (count: number, urls: readonly string[]) => `new Promise((resolve, reject) => {
   const urls = ${JSON.stringify(urls)};
   const opening = indexedDB.open('OrvexaDB');
   opening.onerror = reject;

@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import styles from './cardGrid.module.css';
 
@@ -33,6 +33,12 @@ function useColumns(scroller: HTMLElement | null, leastWidth: number, gap: numbe
   const columns = Math.max(1, Math.floor((width + gap) / (leastWidth + gap)));
   return { columns, cardWidth: (width - gap * (columns - 1)) / columns, isMeasured: width > 0 };
 }
+
+function CardInRow<Item>({ item, render }: { item: Item; render(item: Item): ReactNode }) {
+  return <div className={styles.card}>{render(item)}</div>;
+}
+/** While the grid scrolls, rows come and go, and the cards that stay aren't drawn again. */
+const Card = memo(CardInRow) as typeof CardInRow;
 
 /** Cards in rows that scroll. Only those near the view are there, and the one in which the user types. */
 export function CardGrid<Item>({
@@ -86,9 +92,7 @@ export function CardGrid<Item>({
             }}
           >
             {items.slice(index * columns, (index + 1) * columns).map(item => (
-              <div key={keyOf(item)} className={styles.card}>
-                {renderCard(item)}
-              </div>
+              <Card key={keyOf(item)} item={item} render={renderCard} />
             ))}
           </div>
         ))}

@@ -1,7 +1,7 @@
 import { AudioLines, FileText, ImageOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { VideoThumb } from '@/canvas/view/mentions/thumbs';
-import { assetHashOf } from '@/common/assetUrl';
+import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { smallWebPictures } from '@/storage/media/smallPictures';
@@ -46,7 +46,7 @@ export function useArrivals(url: string): number {
 }
 
 function Picture({ url, isPublic }: { url: string; isPublic?: boolean }) {
-  const src = useSmallPicture(url, isPublic ? smallWebPictures : undefined);
+  const src = useSmallPicture(url, isPublic && !isAssetReference(url) ? smallWebPictures : undefined);
   const [failed, setFailed] = useState<string>();
   if (src && failed === src) return <ImageOff className={styles.failed} />;
   return src && <img src={src} alt="" decoding="async" draggable={false} onError={() => setFailed(src)} />;

@@ -20,6 +20,12 @@ export const pendingClips = createPendingClipStore({
   onDoneElsewhere: () => void avatarLibrary.refresh(),
 });
 
+/** Reads both; after a load that failed, it tries again. A finished job asks the library whether it is there. */
+export async function openAvatars(): Promise<void> {
+  await avatarLibrary.hydrate();
+  await pendingClips.hydrate();
+}
+
 /** The newest first. */
 export const useAvatars = (): readonly AvatarRecord[] =>
   useSyncExternalStore(avatarLibrary.subscribe, avatarLibrary.list);

@@ -1,6 +1,6 @@
 import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
-import { avatarLibrary, pendingClips } from './services';
+import { avatarLibrary, openAvatars, pendingClips } from './services';
 import { avatarStudioStore, openPortraits } from './studio/services';
 import { videoJobRunner } from './videos/jobs/services';
 
@@ -15,9 +15,7 @@ export async function startAvatars(): Promise<void> {
     pendingClips.resume();
     void openPortraits();
   });
-  // A finished job asks the library whether it is there.
-  await avatarLibrary.hydrate();
-  await pendingClips.hydrate();
+  await openAvatars();
   await openPortraits();
   await videoJobRunner.resumeAll();
 }

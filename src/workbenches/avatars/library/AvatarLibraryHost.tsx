@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { maskSecrets } from '@/common/redact';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -8,7 +8,7 @@ import type { OverlayProps } from '../../frame/records';
 import { useAvatarRequest } from '../clips/useAvatarRequest';
 import type { AvatarRecord } from '../records';
 import { canRestyle } from '../restyling';
-import { pendingClips, useAvatarLibraryState, useAvatars, usePendingClips } from '../services';
+import { openAvatars, pendingClips, useAvatarLibraryState, useAvatars, usePendingClips } from '../services';
 import { CreateAvatarFromPortraitDialog } from '../studio/create/CreateAvatarFromPortraitDialog';
 import { PortraitStudioDialog } from '../studio/dialog/PortraitStudioDialog';
 import type { AvatarPreset } from '../studio/records';
@@ -69,6 +69,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
   const [tab, setTab] = useState<Tab>('avatars');
   const images = useStudioImages();
   const view = views.at(-1);
+  useEffect(() => void openAvatars(), []);
   const canMakeFilms = getCurrentConfigs()['koubo.enabled'];
 
   const open = (next: View) => setViews(opened => [...opened, next]);
@@ -104,8 +105,13 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
       void films.openRegenerate(avatar, voiceId);
       return;
     }
-    const { name, originUrl = avatar.imageUrl, driver, motion, studioImageId, sourceAvatarId } = avatar;
-    const lineage = { ...(studioImageId && { studioImageId }), ...(sourceAvatarId && { sourceAvatarId }) };
+    const { name, originUrl = avatar.imageUrl, driver, motion } = avatar;
+    const { studioImageId, sourceAvatarId, restyleKinds } = avatar;
+    const lineage = {
+      ...(studioImageId && { studioImageId }),
+      ...(sourceAvatarId && { sourceAvatarId }),
+      ...(restyleKinds && { restyleKinds }),
+    };
     goOn({ kind: 'create', preset: { imageUrl: originUrl, name, voiceId, driver, motion, lineage } });
   }
   async function askToDelete(avatar: AvatarRecord) {

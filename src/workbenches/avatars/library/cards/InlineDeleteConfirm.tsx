@@ -1,3 +1,4 @@
+import { Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import styles from './cards.module.css';
@@ -35,10 +36,12 @@ export const DeleteQuestion = ({ question, onConfirm, onCancel }: DeleteQuestion
 /** Some buttons with one more, "删除", which asks in their place. */
 export function InlineDeleteConfirm({
   question,
+  disabled,
   onConfirm,
   children,
 }: {
   question: string;
+  disabled?: boolean;
   onConfirm(): void;
   children?: ReactNode;
 }) {
@@ -47,7 +50,13 @@ export function InlineDeleteConfirm({
     return (
       <>
         {children}
-        <Button variant="ghost" size="sm" onClick={() => setAsking(true)}>
+        <Button
+          variant="ghost"
+          size="sm"
+          iconLeft={<Trash2 />}
+          disabled={disabled}
+          onClick={() => setAsking(true)}
+        >
           删除
         </Button>
       </>

@@ -7,6 +7,8 @@ import { waitsForAccount } from '../../store/pendingClips';
 import { ClipFailureCard } from './ClipFailureCard';
 import styles from './cards.module.css';
 
+export const waitingForAccount = '等待付款的账号登录后继续';
+
 interface PendingClipCardProps {
   job: PendingClip;
   onOpen(): void;
@@ -40,7 +42,7 @@ export function PendingClipCard({ job, onOpen, onDismiss, onRetry }: PendingClip
         {cover}
         <span className={styles.mask}>
           <Spinner size={20} />
-          {waitsForAccount(job) ? '等待付款的账号登录后继续' : '生成中…'}
+          {waitsForAccount(job) ? waitingForAccount : '生成中…'}
         </span>
       </button>
       <footer className={styles.foot}>

@@ -5,7 +5,9 @@ import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { describeClipBilling, friendlyClipError } from '../../clips/reports/clipReport';
 import type { PendingClip } from '../../records';
+import { waitsForAccount } from '../../store/pendingClips';
 import { ClipFailureCard } from '../cards/ClipFailureCard';
+import { waitingForAccount } from '../cards/PendingClipCard';
 import styles from './dialogs.module.css';
 
 interface ClipStatusBodyProps {
@@ -40,9 +42,15 @@ export function ClipStatusBody({ job, failureCard }: ClipStatusBodyProps) {
   return (
     <div aria-busy="true" className={styles.waiting}>
       <Spinner size={24} />
-      生成中…
-      <small>预计需要 8～10 分钟</small>
-      <small>可以关闭窗口，生成完成后会自动存入数字人库。</small>
+      {waitsForAccount(job) ? (
+        waitingForAccount
+      ) : (
+        <>
+          生成中…
+          <small>预计需要 8～10 分钟</small>
+          <small>可以关闭窗口，生成完成后会自动存入数字人库。</small>
+        </>
+      )}
     </div>
   );
 }

@@ -1,11 +1,12 @@
 import { Download, Film, ImagePlus, PencilLine, RefreshCw, UserRound } from 'lucide-react';
-import { type PointerEvent, type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { formatRelativeTime } from '@/common/relativeTime';
 import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextField } from '@/kit/controls/TextField';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -120,12 +121,6 @@ function Composer({ studio }: { studio: VideoAvatarStudio }) {
   );
 }
 
-const play = ({ currentTarget }: PointerEvent<HTMLVideoElement>) => void currentTarget.play().catch(() => {});
-function rewind({ currentTarget }: PointerEvent<HTMLVideoElement>) {
-  currentTarget.pause();
-  currentTarget.currentTime = 0;
-}
-
 /** A clip that plays under the pointer, and leads to its digital human. */
 function VideoClipCard({
   name,
@@ -138,6 +133,7 @@ function VideoClipCard({
   coverUrl: string;
   onOpen?(): void;
 }) {
+  const [isUnderPointer, setUnderPointer] = useState(false);
   return (
     <button
       type="button"
@@ -146,21 +142,11 @@ function VideoClipCard({
       aria-label={`查看「${name}」详情`}
       title={name}
       onClick={onOpen}
+      onPointerEnter={() => setUnderPointer(true)}
+      onPointerLeave={() => setUnderPointer(false)}
     >
-      {videoUrl ? (
-        <video
-          src={videoUrl}
-          poster={coverUrl}
-          muted
-          loop
-          playsInline
-          preload="none"
-          onPointerEnter={play}
-          onPointerLeave={rewind}
-        />
-      ) : (
-        <MediaTile isPublic type="image" url={coverUrl} />
-      )}
+      <MediaTile isPublic type="image" url={coverUrl} />
+      {isUnderPointer && videoUrl && <video src={videoUrl} autoPlay muted loop playsInline />}
     </button>
   );
 }
@@ -290,54 +276,64 @@ function VideoAvatarHistoryRow({ avatar, studio, ...props }: FilmStudioProps & {
   );
 }
 
-function History(props: FilmStudioProps) {
-  const { avatars, jobs, studio } = props;
-  const failed = jobs.filter(
-    ({ status, request }) => status === 'failed' && request.input.originKind === 'video',
+function FailedVideoJobRow({ job, studio }: Pick<ResultProps, 'job' | 'studio'>) {
+  const { id, request, createdAt } = job;
+  return (
+    <Row
+      name={request.name}
+      voiceId={request.voiceId}
+      time={createdAt}
+      actions={<InlineDeleteConfirm question="删除这条失败记录？" onConfirm={() => studio.dismiss(id)} />}
+    >
+      <div className={styles.made}>
+        <ClipFailureCard job={job} onRetry={() => studio.retry(id)} />
+      </div>
+    </Row>
   );
-  const made = avatars.filter(isMadeOfFilm);
-  if (failed.length + made.length === 0) {
+}
+
+/** What has failed, which still asks for something, then what was made. */
+const historyOf = ({ avatars, jobs }: Pick<FilmStudioProps, 'avatars' | 'jobs'>) => [
+  ...jobs.filter(({ status, request }) => status === 'failed' && request.input.originKind === 'video'),
+  ...avatars.filter(isMadeOfFilm),
+];
+
+function History({ items, ...props }: FilmStudioProps & { items: ReturnType<typeof historyOf> }) {
+  if (items.length === 0) {
     return (
       <EmptyState className={styles.empty} icon={<UserRound size={28} />} title="还没有用视频生成的数字人" />
     );
   }
   return (
-    <div className={styles.history}>
-      {failed.map(job => (
-        <Row
-          key={job.id}
-          name={job.request.name}
-          voiceId={job.request.voiceId}
-          time={job.createdAt}
-          actions={
-            <InlineDeleteConfirm question="删除这条失败记录？" onConfirm={() => studio.dismiss(job.id)} />
-          }
-        >
-          <div className={styles.made}>
-            <ClipFailureCard job={job} onRetry={() => studio.retry(job.id)} />
-          </div>
-        </Row>
-      ))}
-      {made.map(avatar => (
-        <VideoAvatarHistoryRow key={avatar.id} {...props} avatar={avatar} />
-      ))}
-    </div>
+    <CardGrid
+      className={styles.history}
+      items={items}
+      keyOf={({ id }) => id}
+      leastWidth={Infinity}
+      gap={20}
+      heightOf={() => 270}
+      renderCard={item =>
+        'request' in item ? (
+          <FailedVideoJobRow job={item} studio={props.studio} />
+        ) : (
+          <VideoAvatarHistoryRow {...props} avatar={item} />
+        )
+      }
+    />
   );
 }
 
 function Results(props: FilmStudioProps) {
-  const { studio, avatars, jobs } = props;
+  const { studio } = props;
   const { view, setView, session } = studio;
-  const count =
-    avatars.filter(isMadeOfFilm).length +
-    jobs.filter(({ status, request }) => status === 'failed' && request.input.originKind === 'video').length;
+  const history = historyOf(props);
   return (
     <section aria-label="生成结果" className={styles.results}>
       <header>
         <SegmentedControl size="sm" aria-label="显示" value={view} options={views} onChange={setView} />
-        {view === 'history' && <small>{`共 ${count} 条记录`}</small>}
+        {view === 'history' && <small>{`共 ${history.length} 条记录`}</small>}
       </header>
-      {view === 'history' && <History {...props} />}
+      {view === 'history' && <History {...props} items={history} />}
       {view === 'session' &&
         (session.length === 0 ? (
           <EmptyState

@@ -6,7 +6,7 @@ import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { Banner } from '@/kit/status/Banner';
 import { canUploadAvatarMedia } from '../../clips/uploads';
 import { maxDescriptionLength, type StudioModel } from '../portraits/options';
-import { appendPhrase } from '../vocabulary/tags';
+import { extendDescription } from '../vocabulary/tags';
 import { descriptionExamples } from '../vocabulary/vocabulary';
 import styles from './dialog.module.css';
 import { ReferenceField } from './ReferenceField';
@@ -70,12 +70,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
         <div className={styles.examples}>
           <span>试试</span>
           {descriptionExamples.map(({ label, text }) => (
-            <Chip
-              key={label}
-              onSelect={() =>
-                change({ description: appendPhrase(description, text).slice(0, maxDescriptionLength) })
-              }
-            >
+            <Chip key={label} onSelect={() => change({ description: extendDescription(description, text) })}>
               {label}
             </Chip>
           ))}

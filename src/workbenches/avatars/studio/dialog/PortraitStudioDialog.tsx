@@ -8,7 +8,7 @@ import { PortraitResults } from '../results/PortraitResults';
 import { SavePortraitDialog } from '../results/SavePortraitDialog';
 import type { PortraitStudio } from '../usePortraitStudio';
 import { PortraitVocabularyDialog } from '../vocabulary/PortraitVocabularyDialog';
-import { appendPhrase } from '../vocabulary/tags';
+import { extendDescription } from '../vocabulary/tags';
 import styles from './dialog.module.css';
 import { PortraitComposer } from './PortraitComposer';
 import { PortraitPicker } from './PortraitPicker';
@@ -92,7 +92,7 @@ export function PortraitStudioDialog(props: PortraitStudioDialogProps) {
       />
       {overlay?.kind === 'vocabulary' && (
         <PortraitVocabularyDialog
-          onApply={text => change({ description: appendPhrase(form.description, text) })}
+          onApply={text => change({ description: extendDescription(form.description, text) })}
           onClose={closeOverlay}
         />
       )}

@@ -32,7 +32,8 @@ export function StudioPriceEstimate(props: StudioPriceEstimateProps) {
     return (
       <PriceLine hideLabel={line.hideLabel}>
         <QuotePrice state={state} recommend={table?.recommend} zIndex={line.zIndex} />
-        <span>{line.unitNote}</span>
+        {/* The quote is for all of them. */}
+        <span>（{line.unitNote}）</span>
       </PriceLine>
     );
   }

@@ -36,7 +36,7 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
     <div className={styles.look}>
       <div className={styles.words}>
         <span className={styles.thumbnail}>
-          <MediaTile type="image" url={avatar.imageUrl} />
+          <MediaTile isPublic type="image" url={avatar.imageUrl} />
         </span>
         <TextArea
           rows={6}

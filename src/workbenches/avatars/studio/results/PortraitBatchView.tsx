@@ -1,6 +1,7 @@
-import { PencilLine, RefreshCw, Trash2 } from 'lucide-react';
+import { PencilLine, RefreshCw } from 'lucide-react';
 import { formatRelativeTime } from '@/common/relativeTime';
 import { Button } from '@/kit/controls/Button';
+import { InlineDeleteConfirm } from '../../library/cards/InlineDeleteConfirm';
 import type { StudioModel } from '../portraits/options';
 import type { PortraitBatch } from '../records';
 import { useIsPortraitRunning, usePortraitBatch } from '../services';
@@ -45,28 +46,25 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
         >
           {formatRelativeTime(createdAt, Date.now())}
         </time>
-        <Button variant="ghost" size="sm" iconLeft={<PencilLine />} onClick={() => actions.onEdit(batch)}>
-          重新编辑
-        </Button>
-        <Button
-          variant="ghost"
-          size="sm"
-          iconLeft={<RefreshCw />}
-          title={`再次生成（× ${params.count} 张）`}
+        <InlineDeleteConfirm
+          question="删除这批图片？"
           disabled={isRunning}
-          onClick={() => actions.onRegenerate(batch)}
+          onConfirm={() => actions.onRemove(id)}
         >
-          再次生成
-        </Button>
-        <Button
-          variant="ghost"
-          size="sm"
-          iconLeft={<Trash2 />}
-          disabled={isRunning}
-          onClick={() => actions.onRemove(id)}
-        >
-          删除
-        </Button>
+          <Button variant="ghost" size="sm" iconLeft={<PencilLine />} onClick={() => actions.onEdit(batch)}>
+            重新编辑
+          </Button>
+          <Button
+            variant="ghost"
+            size="sm"
+            iconLeft={<RefreshCw />}
+            title={`再次生成（× ${params.count} 张）`}
+            disabled={isRunning}
+            onClick={() => actions.onRegenerate(batch)}
+          >
+            再次生成
+          </Button>
+        </InlineDeleteConfirm>
       </header>
       {prompt && (
         <p className={styles.prompt} title={prompt}>

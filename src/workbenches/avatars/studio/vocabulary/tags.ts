@@ -1,4 +1,5 @@
 import type { RestyleKind } from '../../records';
+import { maxDescriptionLength } from '../portraits/options';
 import {
   type ChosenTags,
   inRestyleOrder,
@@ -42,6 +43,10 @@ export const tagTexts = (chosen: ChosenTags, groups: readonly TagGroup[] = allGr
 /** Adds a text to one that the user has begun. */
 export const appendPhrase = (text: string, phrase: string): string =>
   text.trim() ? `${text.trim().replace(/[，,。]$/, '')}，${phrase}` : phrase;
+
+/** The studio's description with a text behind it, as far as it fits. */
+export const extendDescription = (description: string, text: string): string =>
+  appendPhrase(description, text).slice(0, maxDescriptionLength);
 
 /** A phrase that stands there already isn't added again. */
 export const addPhraseOnce = (text: string, phrase: string): string =>
