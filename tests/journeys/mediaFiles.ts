@@ -16,7 +16,7 @@ export interface MediaFile {
 
 type Place = Pick<Device, 'folder'>;
 
-async function keep({ folder }: Place, name: string, bytes: Uint8Array): Promise<MediaFile> {
+export async function keep({ folder }: Place, name: string, bytes: Uint8Array): Promise<MediaFile> {
   await mkdir(join(folder, 'media'), { recursive: true });
   const path = join(folder, 'media', name);
   await writeFile(path, bytes);
