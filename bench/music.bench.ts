@@ -12,7 +12,7 @@ const pageScript = `
 const nextFrame = () => new Promise(requestAnimationFrame);
 const shown = async find => { for (;;) { const found = find(); if (found) return found; await nextFrame(); } };
 const press = async text => (await shown(() => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === text))).click();
-const firstSong = () => document.querySelector('article');
+const firstSong = () => document.querySelector('[role=dialog][aria-label=音乐工作台] article');
 const withSongs = (mode, work) => new Promise((resolve, reject) => {
   const opening = indexedDB.open('OrvexaMusicDB', 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore('songs', { keyPath: 'id' });
@@ -36,7 +36,7 @@ globalThis.benchMusic = {
   },
   /** Takes a song as a remix's reference, which starts its analysis, and shows the library again. */
   async analyze(title) {
-    const remix = [...document.querySelector('article[aria-label="' + title + '"]').querySelectorAll('button')];
+    const remix = [...document.querySelector('[role=dialog] article[aria-label="' + title + '"]').querySelectorAll('button')];
     remix.find(({ textContent }) => textContent === '改编音乐').click();
     await press('音乐库');
   },
@@ -68,7 +68,11 @@ try {
       status: 'done',
       // The first are the newest, so they stand on top.
       createdAt: 1.7e12 - at,
-      cover: { motif: ['vinyl', 'wave', 'bars', 'sun', 'hills', 'dots'][at % 6] ?? '', seed: at, palette: at },
+      cover: {
+        motif: ['vinyl', 'wave', 'bars', 'sun', 'hills', 'dots'][at % 6] ?? '',
+        seed: at,
+        palette: at,
+      },
       kind: 'create',
       title: `第 ${at} 首`,
       instrumental: false,
@@ -110,6 +114,7 @@ try {
   });
 
   for (const page of [many, few]) {
+    await page.bringToFront();
     await page.evaluate('benchMusic.open()');
     await button({ page }, '音乐库').click();
   }

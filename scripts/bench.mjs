@@ -9,5 +9,5 @@ const wanted = process.argv.slice(2);
 for (const file of readdirSync(join(projectRoot, 'bench')).sort()) {
   const name = file.replace(/\.bench\.ts$/, '');
   if (name === file || (wanted.length > 0 && !wanted.includes(name))) continue;
-  runTool('tsx', join('bench', file));
+  runTool('tsx', '--import', './scripts/raw-text.mjs', join('bench', file));
 }

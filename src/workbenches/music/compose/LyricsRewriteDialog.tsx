@@ -12,6 +12,7 @@ import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import { musicSongStore } from '../model/songs';
 import type { MusicWorkbenchActions } from '../state/records';
+import { DialogTitle } from '../view/DialogTitle';
 import { readChosenTextModel } from './chosenTextModel';
 import styles from './lyrics.module.css';
 import { longestNewLyrics, lyricsObstacle, lyricsRemix } from './lyricsRemix';
@@ -67,12 +68,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       sub
       width={680}
       initialFocus="textarea"
-      title={
-        <span className={styles.title}>
-          <MicVocal size={16} aria-hidden />
-          改歌词 · {songTitle(record)}
-        </span>
-      }
+      title={<DialogTitle icon={MicVocal}>改歌词 · {songTitle(record)}</DialogTitle>}
       onClose={onClose}
       footer={
         <>

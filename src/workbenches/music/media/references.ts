@@ -1,7 +1,7 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import type { CanvasNode } from '@/canvas/model/records';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
-import { randomCover } from '../model/covers';
+import { coverFor } from '../model/covers';
 import type { MusicAudioRef, MusicWork } from '../model/musicWork';
 import { externalSong, externalSongId } from '../model/sources';
 import { readMusicAudio } from './musicFiles';
@@ -68,6 +68,6 @@ export async function importReferenceSong(
     externalSongId(key, time, rand),
     time,
     { title, lyrics, instrumental: false, audio, ...(durationSec && { durationSec }) },
-    randomCover(rand),
+    coverFor(key),
   );
 }

@@ -11,3 +11,15 @@ export function randomCover(random: () => number): MusicCover {
     seed: below(100_000),
   };
 }
+
+/** A sound from outside the library has the same cover whenever it shows. */
+export function coverFor(key: string): MusicCover {
+  let state = [...key].reduce(
+    (sum, character) => (sum * 31 + (character.codePointAt(0) ?? 0)) % 2147483647,
+    7,
+  );
+  return randomCover(() => {
+    state = (state * 16807) % 2147483647;
+    return state / 2147483647;
+  });
+}

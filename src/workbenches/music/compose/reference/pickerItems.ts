@@ -1,10 +1,11 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { libraryManager } from '@/storage/services';
 import { collectCanvasAudioCandidates, type ReferenceCandidate } from '../../media/references';
+import { coverFor } from '../../model/covers';
 import { engineShortName } from '../../model/engines';
 import { formatSongTime, songTitle } from '../../model/labels';
 import { isPlayable, type MusicCover, type MusicWork } from '../../model/musicWork';
-import { coverFor, type ReferenceOrigin } from './referenceOrigin';
+import type { ReferenceOrigin } from './referenceOrigin';
 import type { ReferencePick } from './useReference';
 
 export interface PickerItem {

@@ -1,6 +1,5 @@
-import { randomCover } from '../../model/covers';
 import { engineShortName } from '../../model/engines';
-import type { MusicCover, MusicWork } from '../../model/musicWork';
+import type { MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
 
 export type ReferenceOrigin = 'mine' | 'canvas' | 'library';
@@ -22,16 +21,4 @@ export function describeReference(song: Pick<MusicWork, 'id' | 'engine' | 'instr
   if (key === undefined) return `${engineShortName(song.engine)} · ${song.instrumental ? '纯音乐' : '人声'}`;
   if (key.startsWith('crop:')) return '截取片段';
   return originOf(song) === 'canvas' ? '画布音频' : '资产库音频';
-}
-
-/** The same cover for a sound whenever it shows. */
-export function coverFor(key: string): MusicCover {
-  let state = [...key].reduce(
-    (sum, character) => (sum * 31 + (character.codePointAt(0) ?? 0)) % 2147483647,
-    7,
-  );
-  return randomCover(() => {
-    state = (state * 16807) % 2147483647;
-    return state / 2147483647;
-  });
 }

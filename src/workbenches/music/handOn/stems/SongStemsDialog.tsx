@@ -14,6 +14,7 @@ import { type OptionCard, OptionCards } from '../OptionCards';
 import { SongStemsSection } from './SongStemsSection';
 import { startStems } from './startStems';
 import { expectedTracks } from './stemModes';
+import styles from './stems.module.css';
 
 const options: readonly OptionCard<string>[] = [
   { kind: '5', icon: AudioLines, title: '5 轨', desc: expectedTracks('5').join('、') },
@@ -86,10 +87,10 @@ export function SongStemsDialog({ record, nodeId, onClose }: SongStemsDialogProp
       }
     >
       {showsProgress ? (
-        <>
+        <div className={styles.section}>
           {banner && <Banner variant="info">{banner}</Banner>}
           <SongStemsSection record={record} nodeId={nodeId} />
-        </>
+        </div>
       ) : (
         <OptionCards label="音轨数量" options={options} value={mode} onChange={setMode} />
       )}

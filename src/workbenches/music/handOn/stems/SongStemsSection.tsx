@@ -1,4 +1,4 @@
-import { CircleAlert } from 'lucide-react';
+import { CircleAlert, Music2 } from 'lucide-react';
 import { useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
@@ -57,7 +57,9 @@ function Pending({ mode }: { mode: string }) {
       <ul className={styles.list}>
         {expectedTracks(mode).map(name => (
           <li key={name} className={styles.pending}>
-            {name}
+            <Music2 size={16} aria-hidden />
+            <span className={styles.name}>{name}</span>
+            <Spinner size={14} />
           </li>
         ))}
       </ul>

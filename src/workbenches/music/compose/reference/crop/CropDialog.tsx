@@ -5,6 +5,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { MusicCoverArt } from '../../../handOn/cover/MusicCoverArt';
 import { formatSongTime, songTitle } from '../../../model/labels';
 import type { MusicWork } from '../../../model/musicWork';
+import { DialogTitle } from '../../../view/DialogTitle';
 import { useReferencePreview } from '../useReferencePreview';
 import { CropTimeline } from './CropTimeline';
 import styles from './crop.module.css';
@@ -32,12 +33,7 @@ export function CropDialog({ base, crop }: { base: MusicWork; crop: ReferenceCro
       open
       sub
       width={520}
-      title={
-        <span className={styles.title}>
-          <Crop size={16} aria-hidden />
-          截取参考音乐
-        </span>
-      }
+      title={<DialogTitle icon={Crop}>截取参考音乐</DialogTitle>}
       onClose={crop.close}
       footer={
         <>
