@@ -12,6 +12,7 @@ const switchedOn: Partial<FeatureConfigs> = {
   'cut.enabled': true,
   'priceQuote.enabled': true,
   'projectPresence.enabled': true,
+  'qel.enabled': true,
   'qel.pluginInstaller.enabled': true,
   'qel.pluginManager.enabled': true,
   'qelCanvas.enabled': true,

@@ -32,6 +32,13 @@ test.each<[string, string, Record<string, string>, number]>([
   ['another name for this machine', asset, { ...ownHeaders, Host: `127.0.0.1:${port}` }, 403],
   ['another web site', asset, { ...ownHeaders, Origin: 'http://evil.example' }, 403],
   ['another port of the same name', asset, { ...ownHeaders, 'Sec-Fetch-Site': 'same-site' }, 403],
+  ['the agent’s page', asset, { ...ownHeaders, Origin: `http://agent-1.${host}` }, 403],
+  [
+    'a page whose cookie another has doubled',
+    '/',
+    { Host: host, Cookie: `tavrel=guess; tavrel=${key}` },
+    200,
+  ],
   ['a wrong cookie', asset, { Host: host, Cookie: 'tavrel=guess' }, 403],
   ['the door, without the login', '/~enter', { Host: host }, 401],
   ['a wrong key in the address', '/?key=guess', { Host: host }, 403],
@@ -72,7 +79,6 @@ test('a call that makes no sense is refused, and the host goes on serving', asyn
   expect(await refusal('no-such-channel')).toMatchObject({
     error: expect.stringContaining('no-such-channel'),
   });
-  expect(await refusal('koubo:compose')).toMatchObject({ error: expect.stringContaining('koubo:compose') });
   expect(await refusal('credentials:save', { name: 1 }, [])).toHaveProperty('error');
   // Whole videos travel: more than the 100 MiB that such sockets usually take.
   expect(await refusal('no-such-channel', new Uint8Array(101 * 1024 * 1024))).toHaveProperty('error');

@@ -2,6 +2,7 @@ import { PanelRightClose } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { IconButton } from '@/kit/controls/IconButton';
+import { coversCanvas, coversMoved } from '@/kit/covers/covers';
 import { toast } from '@/kit/dialogs/toast';
 import { chatAccess } from '@/workbenches/chat/conversation/chatModel';
 import { FoxFigure } from './fox/FoxFigure';
@@ -61,6 +62,8 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
     },
   );
   const shown = docked ? { x: area.width - dockedWidth, y: pos.y } : pos;
+  // What appears on the canvas keeps clear of the edge. A fox in the middle would take half of it away.
+  const isAtEdge = shown.x >= area.width - spriteSize - spriteMargin;
 
   function slideTo(isDocked: boolean) {
     isSliding.current = true;
@@ -111,12 +114,14 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
       data-dragging={dragging}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target !== currentTarget || propertyName !== 'transform') return;
+        coversMoved();
         remeasure();
         if (isSliding.current) fox()?.settle();
         isSliding.current = false;
       }}
     >
       <button
+        ref={isAtEdge ? coversCanvas('controls') : undefined}
         type="button"
         className={styles.sprite}
         data-mood={mood}
