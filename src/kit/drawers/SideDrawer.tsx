@@ -88,13 +88,16 @@ export function SideDrawer({
   children,
 }: SideDrawerProps) {
   const open = useIsSideDrawerOpen(id);
-  const { width, isResizing, gripHandlers } = useSideWidth(storageKey, largestShare, usualWidth);
+  const { width, isResizing, gripHandlers } = useSideWidth(storageKey, {
+    largestShare,
+    usualWidth,
+    boost: fullscreen ? 0 : widthBoost,
+  });
   const { idle, endSlide } = useIsIdle(open);
   const hint = useWidthHint(open && showWidthHint && !fullscreen);
 
-  const boost = fullscreen ? 0 : Math.max(0, widthBoost);
-  const shownWidth = boost > 0 ? Math.min(width + boost, (largestShare ?? 0.9) * window.innerWidth) : width;
-  useEffect(() => onWidthChange?.(shownWidth), [shownWidth, onWidthChange]);
+  const shownWidth = fullscreen ? '100%' : width;
+  useEffect(() => onWidthChange?.(width), [width, onWidthChange]);
 
   const states = {
     show: open,
@@ -109,12 +112,13 @@ export function SideDrawer({
     <div
       ref={open ? coversCanvas('drawer') : undefined}
       className="cd-seat"
-      style={{ width: fullscreen ? '100%' : shownWidth, zIndex: zLayers.DRAWER }}
+      style={{ width: shownWidth, zIndex: zLayers.DRAWER }}
       inert={!open}
     >
       <aside
         aria-label={label}
         className={['chatdrawer', ...classes].join(' ')}
+        style={{ width: shownWidth }}
         data-side-drawer="true"
         onDragOver={refuseDrop}
         onTransitionEnd={({ propertyName, target, currentTarget }: TransitionEvent) =>

@@ -47,6 +47,32 @@ test('drawers take turns, and everything beside the open one learns its width at
   removeSetting(settingsKeys.drawerWidthHint);
 });
 
+test('a dragged drawer alone follows the grip, and all else when that is let go', async () => {
+  await page.viewport(1000, 700);
+  writeSetting(key, '500');
+  const onWidthChange = vi.fn();
+  await render(
+    <SideDrawer id="c" label="C" storageKey={key} showWidthHint={false} onWidthChange={onWidthChange}>
+      third
+    </SideDrawer>,
+  );
+  openSideDrawer('c');
+  const grip = page.getByTitle('拖拽调整宽度，双击复位默认').element();
+  // No real pointer takes part.
+  grip.setPointerCapture = () => {};
+  const move = (type: string, clientX: number) =>
+    grip.dispatchEvent(new PointerEvent(type, { clientX, button: 0, bubbles: true }));
+  move('pointerdown', 500);
+  move('pointermove', 440);
+  expect(grip.parentElement?.style.width).toBe('560px');
+  expect(onWidthChange.mock.calls).toEqual([[500]]);
+  move('pointerup', 440);
+  await expect.poll(() => onWidthChange.mock.lastCall).toEqual([560]);
+  expect(readSetting(key)).toBe('560');
+  closeSideDrawer('c');
+  removeSetting(key);
+});
+
 function Tab({ onOpen }: { onOpen(): void }) {
   const { top, ref, dragHandlers, shouldHandleClick } = useDraggableTab(key, 88);
   return (

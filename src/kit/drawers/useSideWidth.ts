@@ -1,15 +1,27 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { readSetting, type SettingsKey, writeSetting } from '@/common/settings';
 
-/**
- * The width of a panel at the right edge. It is dragged by a grip on the panel's left side, and stored. The canvas keeps
- * a quarter of the window, or what `largestShare` leaves.
- */
-export function useSideWidth(settingsKey: SettingsKey, largestShare = 0.75, defaultWidth = 440) {
+interface SideWidthOptions {
+  /** Of the window, also while it is widened; the canvas keeps the rest. */
+  largestShare?: number;
+  /** Until the user drags it. */
+  usualWidth?: number;
+  /** Widens the panel for a while, in pixels. */
+  boost?: number;
+}
+
+/** The width of a panel at the right edge. It is dragged by a grip, a child of the panel at its left side, and stored. */
+export function useSideWidth(
+  settingsKey: SettingsKey,
+  { largestShare, usualWidth: defaultWidth = 440, boost = 0 }: SideWidthOptions = {},
+) {
   const clampWidth = (width: number) =>
-    Math.round(Math.max(320, Math.min(width, largestShare * window.innerWidth)));
+    Math.round(Math.max(320, Math.min(width, (largestShare ?? 0.75) * window.innerWidth)));
+  const withBoost = (width: number) =>
+    boost > 0 ? Math.min(width + boost, (largestShare ?? 0.9) * window.innerWidth) : width;
   const [width, setWidth] = useState(() => clampWidth(Number(readSetting(settingsKey)) || defaultWidth));
-  const [drag, setDrag] = useState<{ x: number; width: number }>();
+  const [isResizing, setResizing] = useState(false);
+  const drag = useRef<{ x: number; from: number; width: number }>(undefined);
   const customWidth = useRef(width);
 
   const fitWindow = useEffectEvent(() => setWidth(clampWidth));
@@ -21,29 +33,37 @@ export function useSideWidth(settingsKey: SettingsKey, largestShare = 0.75, defa
 
   function keep(next: number) {
     setWidth(next);
-    setDrag(undefined);
     writeSetting(settingsKey, String(next));
   }
 
-  // The loss of capture may be told after a double click, whose width it must not take back.
+  // The loss of capture is told after a release, too.
   function end() {
-    if (!drag) return;
-    if (width !== drag.width) customWidth.current = width;
-    keep(width);
+    if (!drag.current) return;
+    const { from, width: next } = drag.current;
+    drag.current = undefined;
+    setResizing(false);
+    if (next !== from) customWidth.current = next;
+    keep(next);
   }
 
   return {
-    width,
-    isResizing: drag !== undefined,
+    width: withBoost(width),
+    isResizing,
     gripHandlers: {
       onPointerDown(event: PointerEvent) {
         if (event.button !== 0) return;
         event.preventDefault();
         event.currentTarget.setPointerCapture?.(event.pointerId);
-        setDrag({ x: event.clientX, width });
+        drag.current = { x: event.clientX, from: width, width };
+        setResizing(true);
       },
-      onPointerMove({ clientX }: PointerEvent) {
-        if (drag) setWidth(clampWidth(drag.width + drag.x - clientX));
+      /** Only the panel itself follows each move: all else is drawn anew when the grip is let go. */
+      onPointerMove({ clientX, currentTarget }: PointerEvent) {
+        const panel = currentTarget.parentElement;
+        if (!drag.current || !panel) return;
+        const { x, from } = drag.current;
+        drag.current.width = clampWidth(from + x - clientX);
+        panel.style.width = `${withBoost(drag.current.width)}px`;
       },
       onPointerUp: end,
       onLostPointerCapture: end,

@@ -18,7 +18,9 @@ interface PromptFocusDockProps {
 
 /** Room for a long prompt: a panel at the right edge of the window, whose width can be dragged. */
 export function PromptFocusDock({ charCount, onClose, children }: PromptFocusDockProps) {
-  const { width, isResizing, gripHandlers } = useSideWidth(settingsKeys.promptFocusWidth, 0.5);
+  const { width, isResizing, gripHandlers } = useSideWidth(settingsKeys.promptFocusWidth, {
+    largestShare: 0.5,
+  });
   const giveWay = useEffectEvent(onClose);
   useEffect(() => takeDrawerPlace('prompt', () => giveWay()), []);
 
