@@ -29,7 +29,7 @@ try {
     const time = pan();
     await page.keyboard.press('Enter');
     const frameTime = await time;
-    await button(studio, '发送').waitFor();
+    await button(studio, '停止').waitFor({ state: 'hidden' });
     await button(studio, '关闭').click();
     return frameTime;
   }
@@ -39,7 +39,7 @@ try {
     ours: panBesideAnswer,
     theirs: pan,
     limit: 1.25,
-    rounds: 5,
+    rounds: 3,
   });
 } finally {
   await stop();

@@ -2,13 +2,26 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ChatConversation } from '@/storage/conversations/records';
+import { node } from '@tests/builders/canvas';
 import { newPicture } from './mediaFiles';
-import { button, logIn, newProject, openProject, patience, sandboxRequests, setFault } from './steps';
+import {
+  button,
+  logIn,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  pressRun,
+  readDocument,
+  sandboxRequests,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 const { page } = studio;
 
+let project = '';
 const path = '/v1/chat/completions';
 const askedTimes = async () => (await sandboxRequests(studio, path)).length;
 
@@ -38,18 +51,33 @@ async function storedAnswer(): Promise<string> {
   return answers.sort((one, other) => one.timestamp - other.timestamp).at(-1)?.content ?? '';
 }
 
-test('a question is answered piece by piece, and the answer becomes a text node', async () => {
+test('an answer fills the console, and the film is made from the picture that it was written for', async () => {
   await logIn(studio);
-  await newProject(studio, '对话');
+  const { url } = await newPicture(studio, '山谷');
+  project = await openProjectWith(studio, { nodes: [node('山谷', { name: '山谷', image: url })] });
+  await nodeOnCanvas(studio, '山谷').click();
   await button(studio, '展开 AI 对话').click();
+  await page.getByRole('button', { name: /^为选中节点写提示词/ }).click();
+  await page.keyboard.press('Enter');
+  await button(studio, '填入导演台').first().click(patience);
+  expect((await readDocument(studio)).selectedNodeIds).toEqual(['山谷']);
+
+  await page.locator('[data-menu="mode"]').click();
+  await page.getByRole('menuitemradio', { name: '视频' }).click();
+  await pressRun(studio);
+  const film = async () => (await readDocument(studio)).nodes.find(({ data }) => data.video)?.data;
+  await expect.poll(film, patience).toMatchObject({ taskType: 'IMG2VID', refNodeIds: ['山谷'] });
+});
+
+test('files reach the model, and the answer becomes a text node', async () => {
   await button(studio, '选择能力').click();
   await page.getByRole('button', { name: /GPT 5\.5/ }).click();
   await addFiles();
   await ask('什么是升格镜头？');
-  await page.getByText('并看了 4 个附件').waitFor(patience);
-  await button(studio, '发送到画布（成为文本节点）').click(patience);
-  await page.locator('.react-flow__node').waitFor();
-  expect(await page.locator('.react-flow__node').count()).toBe(1);
+  await page.getByText('并看了 5 个附件').waitFor(patience);
+  const before = (await readDocument(studio)).nodes.length;
+  await button(studio, '发送到画布（成为文本节点）').last().click();
+  await expect.poll(async () => (await readDocument(studio)).nodes.length).toBe(before + 1);
 });
 
 test('what was paid is on the disk while it still arrives, through a cut line and a killed studio', async () => {
@@ -64,13 +92,13 @@ test('what was paid is on the disk while it still arrives, through a cut line an
   await expect.poll(storedAnswer, patience).toContain('很长的回答。很长的回答。');
   await studio.restart('SIGKILL');
   expect(await storedAnswer()).toContain('很长的回答。很长的回答。');
-  await openProject(studio, '对话');
+  await openProject(studio, project);
   expect(await askedTimes()).toBe(before + 2);
 
   await button(studio, '展开 AI 对话').click();
   await button(studio, '会话列表').click();
-  await page.getByRole('button', { name: /^什么是升格镜头/ }).click();
-  const answers = page.getByText('并看了 4 个附件');
+  await page.getByRole('button', { name: /^为选中的「山谷」/ }).click();
+  const answers = page.getByText('并看了 5 个附件');
   await answers.first().waitFor();
   const known = await answers.count();
   await ask('还记得那些文件吗？');

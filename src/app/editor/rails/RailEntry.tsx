@@ -31,6 +31,7 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
   const { id, label, icon: Icon, anchor = 'top', Panel, onClick, onDropFile } = item;
   const trigger = useRef<HTMLButtonElement>(null);
   const panel = useRef<HTMLDivElement>(null);
+  const isEntering = useRef(false);
   const [open, pinned] = [popovers.openId === id, popovers.pinnedId === id];
 
   function close() {
@@ -66,8 +67,19 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
       className={styles.entry}
       data-lr-id={id}
       // A pointer that comes with a button held is drawing or dragging something on the canvas.
-      onPointerEnter={({ buttons }) => (open || buttons === 0) && popovers.hoverOpen(id)}
-      onPointerLeave={() => popovers.hoverClose(id)}
+      onPointerEnter={({ buttons }) => {
+        if (open) popovers.hoverOpen(id);
+        else isEntering.current = buttons === 0;
+      }}
+      // The rail also slides below a pointer that rests, when a drawer closes.
+      onPointerMove={() => {
+        if (isEntering.current) popovers.hoverOpen(id);
+        isEntering.current = false;
+      }}
+      onPointerLeave={() => {
+        isEntering.current = false;
+        popovers.hoverClose(id);
+      }}
     >
       <IconButton
         {...button}
