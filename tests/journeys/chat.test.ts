@@ -1,8 +1,8 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import type { ChatConversation } from '@/storage/conversations/records';
-import { node } from '@tests/builders/canvas';
 import { newPicture } from './mediaFiles';
 import {
   button,
