@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import type { QelStartParams } from '@/common/agent/records';
 import { checkQelStartParams } from '@/common/agent/startParams';
-import { withTimeout } from '@/common/async';
 import type { Application } from '../application';
 import type { ChannelRegistry } from '../channels';
 import { createInstallId } from '../cloud/installId';
@@ -14,11 +13,8 @@ import { type CanvasBridge, createCanvasBridge } from './runtime/canvasBridge';
 import { createQelHost } from './runtime/qelHost';
 import { createContentSync } from './supply/contentSync';
 import { createInstallations } from './supply/installations';
+import { recoverRelease } from './supply/installRuntime';
 import { createPlugins } from './supply/plugins';
-import { preparePluginWorkspace } from './supply/pluginWorkspace';
-
-/** So long a start waits for new skills. */
-const longestSyncMs = 8000;
 
 const pluginsAreBusy = (outcome: string) =>
   `有插件安装/卸载正在后台进行，此时${outcome}，请等它完成（或先点「取消」）后再试`;
@@ -38,7 +34,11 @@ export function registerQelHandlers(
   const getInstallId = createInstallId(userData);
   const maintenance = createMaintenance();
   let bridge: CanvasBridge | undefined;
-  const resolvePaths = () => resolveRuntimePaths(userData);
+  const recovered = recoverRelease(userData);
+  const resolvePaths = async () => {
+    await recovered;
+    return resolveRuntimePaths(userData);
+  };
 
   const content = createContentSync({
     ...{ homeDir, baseUrl, appVersion: version },
@@ -50,11 +50,7 @@ export function registerQelHandlers(
     logFile: join(folder, 'qel.log'),
     parentEnv: process.env,
     publicUrl: () => `${road.origin}/`,
-    async beforeSpawn(paths) {
-      await preparePluginWorkspace(homeDir, paths);
-      await withTimeout(content.sync(), longestSyncMs, 'skills');
-    },
-    syncSkills: content.sync,
+    syncContent: content.sync,
     onSpawned(child) {
       bridge = createCanvasBridge({
         ...{ child, mainPage },
@@ -71,7 +67,7 @@ export function registerQelHandlers(
     onProgress: text => mainPage()?.push('qel.onInstallProgress', text),
   });
   const installations = createInstallations({
-    ...{ host, userData },
+    ...{ host, userData, resolvePaths },
     describeRequest: async () => ({
       baseUrl,
       appVersion: version,
@@ -83,8 +79,7 @@ export function registerQelHandlers(
   host.onState(state => mainPage()?.push('qel.onStateChanged', state));
   application.onQuit(() => {
     installations.cancel();
-    plugins.cancel();
-    return host.stop();
+    return Promise.all([host.stop(), plugins.end()]);
   });
 
   function check(params: QelStartParams) {
@@ -92,45 +87,46 @@ export function registerQelHandlers(
     if (failure) throw new Error(failure);
   }
 
-  async function start(params: QelStartParams) {
-    await maintenance.untilOver();
-    return host.start(params);
-  }
-
   channels.handle('qel.getState', async () => {
     const [installed, version] = await Promise.all([resolvePaths(), readInstalledVersion(userData)]);
     const state = host.getState();
+    const running = state.phase === 'ready' ? state.runtimeVersion : null;
     return {
       ...state,
-      runtimeVersion: state.runtimeVersion ?? installed?.version ?? version ?? null,
+      runtimeVersion: running ?? installed?.version ?? version ?? null,
       runtimeInstalled: installed !== undefined,
       installing: installations.progress(),
     };
   });
   channels.handle('qel.start', params => {
     check(params);
-    return start(params);
+    return host.start(params);
   });
   channels.handle('qel.stop', host.stop);
-  channels.handle('qel.restart', async params => {
+  channels.handle('qel.restart', params => {
     check(params);
-    await host.stop();
-    return start(params);
+    return host.restart(params);
   });
   channels.handle('qel.getLogs', host.recentLogs);
   channels.handle('qel.resetHome', async () => {
     if (plugins.isBusy()) return refuse(pluginsAreBusy('重置会把它正在改写的目录挪走'));
-    return maintenance.run('reset', async () => {
-      await host.stop();
-      await content.untilOver();
-      return { ok: true, backupName: await setHomeAside(homeDir) };
-    });
+    return maintenance.run('reset', () =>
+      host.whileStopped(async () => {
+        await content.untilOver();
+        return { ok: true, backupName: await setHomeAside(homeDir) };
+      }),
+    );
   });
   channels.handle('qel.migrateExperts', assistants => migrateExperts(homeDir, assistants));
   channels.handleFrom('qel.replyCanvasCommand', (caller, reply) => bridge?.reply(caller, reply));
 
-  channels.handle('qel.installPlugin', target => plugins.run('install', target));
-  channels.handle('qel.uninstallPlugin', target => plugins.run('uninstall', target));
+  async function changePlugins(operation: 'install' | 'uninstall', target: string) {
+    const refusal = maintenance.refusal();
+    if (refusal) throw new Error(refusal);
+    return plugins.run(operation, target);
+  }
+  channels.handle('qel.installPlugin', target => changePlugins('install', target));
+  channels.handle('qel.uninstallPlugin', target => changePlugins('uninstall', target));
   channels.handle('qel.listPlugins', plugins.list);
   channels.handle('qel.cancelPluginInstall', plugins.cancel);
   channels.handle('qel.getPluginBusy', plugins.isBusy);

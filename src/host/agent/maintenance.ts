@@ -6,23 +6,23 @@ const busyTexts = {
   reset: '正在重置TavrelAgent 数据，请等它完成后再试',
 };
 
-/** Work that moves the runtime's files. One at a time, and the runtime starts once it is over. */
+/** Work that moves the runtime's files or its home. One at a time. */
 export function createMaintenance() {
-  let current: { kind: keyof typeof busyTexts; work: Promise<unknown> } | undefined;
+  let current: keyof typeof busyTexts | undefined;
   return {
-    async untilOver(): Promise<void> {
-      await current?.work;
-    },
+    /** Why nothing else may change them now. */
+    refusal: (): string | undefined => current && busyTexts[current],
     /** Never fails: an exception becomes the answer's message. */
     async run<Payload extends object>(
       kind: keyof typeof busyTexts,
       work: () => Promise<QelAnswer<Payload>>,
     ): Promise<QelAnswer<Payload>> {
-      if (current) return { ok: false, message: busyTexts[current.kind] };
-      const running = work().catch(error => ({ ok: false as const, message: errorMessage(error) }));
-      current = { kind, work: running };
+      if (current) return { ok: false, message: busyTexts[current] };
+      current = kind;
       try {
-        return await running;
+        return await work();
+      } catch (error) {
+        return { ok: false, message: errorMessage(error) };
       } finally {
         current = undefined;
       }

@@ -5,8 +5,14 @@ import { isPlainFileName } from '../storage/fileNames';
 import type { RuntimePaths } from './runtime/home';
 import type { BundledPlugin } from './runtime/patch';
 
+/** It names a release's folder, which lies beside the pointer and the hidden folders of installations. */
+export const releaseVersion = z
+  .string()
+  .regex(/^\w/)
+  .refine(name => isPlainFileName(name) && name.toLowerCase() !== 'current.json');
+
 /** Names the release that is used. It is written last, and so never names half a release. */
-const pointer = z.object({ releaseVersion: z.string().refine(isPlainFileName) });
+const pointer = z.object({ releaseVersion });
 
 export const runtimeFolder = (userData: string) => join(userData, 'qel', 'runtime');
 export const pointerFile = (userData: string) => join(runtimeFolder(userData), 'current.json');

@@ -19,6 +19,8 @@ interface RuntimeNames {
   officialLoginRows: readonly string[];
   /** Presets that bring tools along, with the file that each is read from. */
   presets: readonly { id: string; source: string }[];
+  /** The one in which the agent makes plugins. */
+  creationPreset: string;
   /** What no preset may do: install plugins, run commands. */
   lockedTools: readonly string[];
   webSearchRow: string;
@@ -71,6 +73,7 @@ const current: RuntimeNames = {
     { id: 'preset-create', source: 'presets/create.yml' },
     { id: 'preset-research', source: 'presets/research.yml' },
   ],
+  creationPreset: 'preset-create',
   lockedTools: ['tool-plugin-install', 'tool-run-command'],
   webSearchRow: 'tool-web-search',
   featureRows: {
@@ -108,6 +111,10 @@ export const readyLineStart = 'qel web: ';
 
 /** Lines in which the runtime says that it has turned a plugin off. */
 export const deniedRowPattern = /^\[plugins\] disabled (\S+): (.+)$/;
+
+/** Or it tells how many, and names each on a line below. */
+export const deniedListPattern = /^\[plugins\] (\d+) plugins? failed to activate:$/;
+export const listedPluginPattern = /^\s+- (\S+)/;
 
 /** Of a patch file: entries that match nothing in the runtime's profile. */
 export const unmatchedPattern = /^\[config\] patch entry matches nothing: (\S+) \((.+)\)$/;

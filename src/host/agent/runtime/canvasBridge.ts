@@ -1,10 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
 import { realpath } from 'node:fs/promises';
-import { join, relative, resolve, sep } from 'node:path';
+import { resolve } from 'node:path';
 import type { CanvasCommand, CanvasCommandErrorCode, CanvasCommandReply } from '@/common/canvasCommands';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import type { Caller } from '../../channels';
+import { isFile, isInsideFolder } from '../../storage/paths';
 
 const commands = new Set([
   ...['snapshot', 'readNode', 'focus', 'models', 'generate'],
@@ -39,8 +40,7 @@ async function fileWithin(folder: string, path: unknown): Promise<string | undef
   if (typeof path !== 'string' || !path) return undefined;
   try {
     const [root, file] = await Promise.all([realpath(folder), realpath(resolve(folder, path))]);
-    const way = relative(root, file);
-    return way && !way.startsWith('..') && !way.startsWith(sep) ? join(root, way) : undefined;
+    return isInsideFolder(root, file) && (await isFile(file)) ? file : undefined;
   } catch {
     return undefined;
   }
@@ -108,7 +108,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
 
   const localPathOf = async (address: unknown) =>
     typeof address === 'string' && address.startsWith('asset://')
-      ? ((await resolveLocalPath(address)) ?? null)
+      ? ((await resolveLocalPath(address).catch(() => null)) ?? null)
       : null;
 
   /** The agent works with files, and finds them by their paths. */

@@ -3,14 +3,7 @@ import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
 import { runtimeNames, unmatchedPattern } from '../runtimeTable';
 import { type BundledPlugin, type Row, rowsIn } from './patch';
-
-export interface DumpResult {
-  /** Why it couldn't be run. */
-  launchError?: string;
-  status: number | null;
-  stdout: string;
-  stderr: string;
-}
+import type { CommandRunResult } from './processes';
 
 interface CheckOptions {
   patchPath: string;
@@ -34,13 +27,13 @@ export const findUnlockedTool = (preset: Row, lockedTools: readonly string[]): s
  * Whether the configuration that the runtime composes really holds what the host has decided: a release may have renamed
  * its rows, and then the patch meets nothing. Answers the first decision that is broken, or null.
  */
-export function checkComposedConfig(dump: DumpResult, options: CheckOptions): string | null {
+export function checkComposedConfig(dump: CommandRunResult, options: CheckOptions): string | null {
   const { patchPath, shellEnabled, legacyHarness, plugins, warn } = options;
   const names = runtimeNames(legacyHarness);
-  if (dump.launchError !== undefined)
-    return `配置自检失败（--dump-config 无法执行）：${maskSecrets(dump.launchError)}`;
-  if (dump.status !== 0)
-    return `配置自检失败（--dump-config 退出码 ${dump.status}）：${shorten(dump.stderr)}`;
+  if (dump.failure !== undefined)
+    return `配置自检失败（--dump-config 无法执行）：${maskSecrets(dump.failure)}`;
+  if (dump.code !== 0)
+    return `配置自检失败（--dump-config 退出码 ${dump.code}）：${shorten(dump.stderr)}`;
 
   const unmatched = dump.stderr.split(/\r?\n/).flatMap(line => {
     const [whole, , file] = unmatchedPattern.exec(line) ?? [];

@@ -1,7 +1,8 @@
-import { chmod, lstat, mkdir, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { parseDocument } from 'yaml';
 import { errorMessage } from '@/common/errors';
+import { replaceFile } from '../../storage/replaceFile';
 import { runtimeNames } from '../runtimeTable';
 
 /** Where an installed runtime lies. */
@@ -151,9 +152,8 @@ export async function cleanCredentialArchive(homeDir: string, usesGemini: boolea
   const removed = keys.filter(key => archive.hasIn(key) && archive.deleteIn(key));
   if (removed.length === 0) return [];
   try {
-    await writeFile(path, archive.toString({ lineWidth: 0 }), { mode: 0o600 });
-    // The mode counts for new files only.
-    await chmod(path, 0o600);
+    // Only the user reads it.
+    await replaceFile(path, part => writeFile(part, archive.toString({ lineWidth: 0 }), { mode: 0o600 }));
     return removed.map(key => key.join('.'));
   } catch {
     return [];

@@ -107,8 +107,12 @@ export async function runPluginPreflight(options: PreflightOptions): Promise<Inc
         return warn(
           `预检跳过条目 ${id}：它指向 harness 之外的源（${address.origin}），不发请求也不带 cookie`,
         );
-      const bundle = await request(address, { signal, headers }).catch(() => undefined);
-      if (bundle?.ok) bundles.set(id, await bundle.text());
+      try {
+        const bundle = await request(address, { signal, headers });
+        if (bundle.ok) bundles.set(id, await bundle.text());
+      } catch {
+        // What can't be loaded isn't examined.
+      }
     }),
   );
   return findMissingModules(entries, bundles);

@@ -1,26 +1,4 @@
-import { type ChildProcess, execFile } from 'node:child_process';
-import { readFile, rm } from 'node:fs/promises';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { promisify } from 'node:util';
-import { isRecord } from '@/common/isRecord';
-
-const run = promisify(execFile);
-
-/** Of the runtime that is running, or was when the host ended. */
-export interface QelPidFile {
-  pid: number;
-  nodeBin: string;
-  qelEntry: string;
-}
-
-const isAlive = (pid: number) => {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
-};
+import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:child_process';
 
 /** Asks a program to end, or ends it; with all that it has started, where it leads a group of its own. */
 export function terminate(pid: number, { isForced = false, isGroup = true } = {}): void {
@@ -35,82 +13,103 @@ export function terminate(pid: number, { isForced = false, isGroup = true } = {}
   }
 }
 
-const windowsCommandLine = (pid: number) =>
-  [
-    'powershell.exe',
-    ['-NoProfile', '-Command', `(Get-CimInstance Win32_Process -Filter "ProcessId=${pid}").CommandLine`],
-  ] as const;
-
-/** What the process runs, and whether it leads its group. */
-async function identify(pid: number): Promise<{ command: string; groupId: number } | undefined> {
-  const options = { timeout: 10_000, encoding: 'utf8' } as const;
-  if (process.platform === 'win32') {
-    const [program, args] = windowsCommandLine(pid);
-    const answer = await run(program, [...args], options).catch(() => undefined);
-    return answer && { command: answer.stdout, groupId: pid };
-  }
-  const answer = await run('ps', ['-p', String(pid), '-o', 'pgid=,command='], options).catch(() => undefined);
-  const [, groupId, command] = /^\s*(\d+)\s+(.+)$/s.exec(answer?.stdout ?? '') ?? [];
-  return command ? { command, groupId: Number(groupId) } : undefined;
-}
-
-/** Until it has ended, or the time is over. */
-async function untilGone(pid: number, ms: number): Promise<boolean> {
-  for (const end = Date.now() + ms; Date.now() < end; await sleep(50)) if (!isAlive(pid)) return true;
-  return !isAlive(pid);
-}
+const running = new Set<number>();
+process.once('exit', () => {
+  for (const pid of running) terminate(pid, { isForced: true });
+});
 
 /**
- * Ends a runtime that an earlier host has left behind, and waits for it: two of them would write into one home. Only a
- * process that evidently runs the runtime is touched, since ids are used again.
+ * Starts a program that isn't ours. Whatever it has started ends with it, and all of it with the host, so that nothing
+ * goes on in the agent's home unseen.
  */
-export async function reclaimStalePid(
-  path: string,
-  log: (text: string) => void,
-  graceMs = 4000,
-): Promise<void> {
-  const text = await readFile(path, 'utf8').catch(() => undefined);
-  if (text === undefined) return;
-  const forget = () => rm(path, { force: true });
-  let known: unknown;
-  try {
-    known = JSON.parse(text);
-  } catch {
-    known = undefined;
+export function spawnGroup(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  const child = spawn(program, args, {
+    ...options,
+    windowsHide: true,
+    detached: process.platform !== 'win32',
+  });
+  // Whoever needs to know hears it too. Unheard, it would end the host.
+  child.on('error', () => {});
+  const { pid } = child;
+  if (pid !== undefined) {
+    running.add(pid);
+    child.once('exit', () => {
+      running.delete(pid);
+      if (process.platform !== 'win32') terminate(pid, { isForced: true });
+    });
   }
-  if (!isRecord(known) || typeof known.pid !== 'number' || typeof known.qelEntry !== 'string') {
-    log('发现无法校验身份的旧 PID 文件，仅删除、不终止任何进程（PID 可能已被复用）');
-    return forget();
-  }
-  const { pid, qelEntry } = known;
-  if (!Number.isInteger(pid) || pid <= 1) return forget();
-  if (!isAlive(pid)) {
-    log(`残留 PID ${pid} 已不存在，只清理 PID 文件`);
-    return forget();
-  }
-  const found = await identify(pid);
-  if (!found?.command.includes(qelEntry)) {
-    log(
-      process.platform === 'win32'
-        ? `PID ${pid} 的命令行未能核对到 ${qelEntry}，拒绝终止（宁可留孤儿也不误杀）`
-        : `PID ${pid} 的命令行不含 ${qelEntry}，判定为 PID 复用后的无关进程，拒绝终止`,
-    );
-    return forget();
-  }
-  const isGroup = found.groupId === pid;
-  if (!isGroup) log(`PID ${pid} 的 pgid=${found.groupId} 与自身不等，只终止该进程本身，不动整个进程组`);
-  log(`回收上次残留进程 pid=${pid}`);
-  terminate(pid, { isGroup });
-  if (!(await untilGone(pid, graceMs))) {
-    terminate(pid, { isGroup, isForced: true });
-    await untilGone(pid, 2000);
-  }
-  return forget();
+  return child;
 }
+
+export const hasExited = ({ pid, exitCode, signalCode }: ChildProcess): boolean =>
+  pid === undefined || exitCode !== null || signalCode !== null;
 
 /** Its exit; at once for one that has ended. Not its "close", which waits for whoever else holds its output. */
 export const untilExit = (child: ChildProcess): Promise<void> =>
   new Promise(resolve => {
-    if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) resolve();
+    if (hasExited(child)) resolve();
     else child.once('exit', () => resolve());
+  });
+
+export interface CommandRunResult {
+  /** Null when the program didn't end by itself. */
+  code: number | null;
+  stdout: string;
+  /** What went wrong with the run itself stands at its end. */
+  stderr: string;
+  /** Why the program couldn't be run, or not to its end. */
+  failure?: string;
+}
+
+interface CommandOptions {
+  env: Record<string, string>;
+  timeoutMs: number;
+  cwd?: string;
+  signal?: AbortSignal;
+}
+
+/** Far more than a command that is asked for a few lines prints. */
+const longestOutput = 16 * 1024 * 1024;
+
+/** Runs a short command. Never fails. */
+export const runCommand = (
+  program: string,
+  args: readonly string[],
+  { env, timeoutMs, cwd, signal }: CommandOptions,
+): Promise<CommandRunResult> =>
+  new Promise(resolve => {
+    const printed = { stdout: '', stderr: '' };
+    const complain = (text: string) => {
+      printed.stderr += `${printed.stderr && '\n'}${text}`;
+    };
+    const child = spawnGroup(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
+    const timer = setTimeout(() => giveUp(`命令超时（${timeoutMs}ms）已终止`), timeoutMs);
+    const stop = () => giveUp('已取消');
+    function settle(code: number | null, failure?: string) {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', stop);
+      resolve({ ...printed, code, failure });
+    }
+    function giveUp(failure: string) {
+      complain(failure);
+      settle(null, failure);
+      const { pid } = child;
+      if (pid === undefined || hasExited(child)) return;
+      terminate(pid);
+      const force = setTimeout(() => terminate(pid, { isForced: true }), 2000).unref();
+      child.once('exit', () => clearTimeout(force));
+    }
+    if (signal?.aborted) stop();
+    signal?.addEventListener('abort', stop, { once: true });
+    for (const name of ['stdout', 'stderr'] as const) {
+      child[name]?.setEncoding('utf8').on('data', text => {
+        if (printed[name].length < longestOutput) printed[name] += text;
+      });
+      child[name]?.on('error', error => complain(`[${name} 读取出错] ${error.message}`));
+    }
+    child.once('error', error => {
+      complain(`spawn 失败：${error.message}`);
+      settle(null, error.message);
+    });
+    child.once('close', code => settle(code));
   });

@@ -1,48 +1,21 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
-import { stringify } from 'yaml';
+import type { ChildProcess } from 'node:child_process';
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { QelStartParams, QelState } from '@/common/agent/records';
 import { qelConfigFingerprint } from '@/common/agent/startParams';
+import { untilAborted, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { hideSecret } from '@/common/redact';
-import { isLegacyEntry, readyLineStart, runtimeNames } from '../runtimeTable';
-import { buildChildEnv } from './childEnv';
-import { checkComposedConfig, type DumpResult } from './composedConfig';
-import {
-  cleanCredentialArchive,
-  ensureCommandShims,
-  ensureMarketLink,
-  ensurePackageLink,
-  profileFolder,
-  type RuntimePaths,
-  shimFolder,
-} from './home';
-import { type BundledPlugin, buildAppPatch } from './patch';
-import { runPluginPreflight } from './preflight';
-import { type QelPidFile, reclaimStalePid, terminate, untilExit } from './processes';
-import { type DeniedRow, findBreakingPlugin, parseDeniedRows, readDeniedRow } from './refusedPlugins';
-import { createRuntimeLog, readLines } from './runtimeLog';
-
-export interface ReadyLine {
-  url: string;
-  port: number;
-  token: string | null;
-}
-
-/** The line in which the runtime tells where its page is; nothing for any other. */
-export function parseReadyLine(line: string): ReadyLine | undefined {
-  const text = line.trim();
-  const [, address] = /^(\S+)(?: \(LAN: .*\))?$/.exec(text.slice(readyLineStart.length)) ?? [];
-  if (!text.startsWith(readyLineStart) || !address || !URL.canParse(address)) return undefined;
-  const url = new URL(address);
-  const { protocol, hostname, port, pathname, hash, searchParams } = url;
-  const keys = [...searchParams.keys()];
-  const token = searchParams.get('token');
-  const isOwn = protocol === 'http:' && hostname === '127.0.0.1' && port !== '' && pathname === '/' && !hash;
-  const isPlain = keys.length === 0 || (keys.length === 1 && Boolean(token));
-  return isOwn && isPlain ? { url: url.href, port: Number(port), token } : undefined;
-}
+import { profileFolder, type RuntimePaths } from './home';
+import type { BundledPlugin } from './patch';
+import { prepareStart } from './prepareStart';
+import { hasExited, spawnGroup, terminate, untilExit } from './processes';
+import type { ReadyLine } from './readyLine';
+import { createRuntimeLog } from './runtimeLog';
+import { type QelPidFile, reclaimStalePid } from './staleRuntime';
+import { StartFailure } from './startFailure';
+import { watchStart } from './watchStart';
 
 export interface QelHostOptions {
   /** Asked for at each start: an update puts another release there. */
@@ -53,60 +26,48 @@ export interface QelHostOptions {
   logFile: string;
   parentEnv: NodeJS.ProcessEnv;
   /** The address under which the studio's window shows the runtime's page. */
-  publicUrl(ready: ReadyLine): string;
-  /** Right before the launch. */
-  beforeSpawn?(paths: RuntimePaths): Promise<void>;
-  syncSkills?(): Promise<{ changed: boolean; reason?: string }>;
+  publicUrl(): string;
+  /** Brings the skills and experts up to date that the release's own plugins read. It says itself when it fails. */
+  syncContent?(): Promise<unknown>;
   onSpawned?(child: ChildProcess): void;
   readyTimeoutMs?: number;
   stopGraceMs?: number;
-  skillsEveryMs?: number;
 }
 
-const stopped: QelState = {
-  phase: 'stopped',
-  url: null,
-  port: null,
-  error: null,
-  runtimeVersion: null,
-  incompatiblePlugins: [],
-  configFingerprint: null,
-  devUi: false,
-};
+const stopped = {
+  ...{ phase: 'stopped', url: null, port: null },
+  ...{ incompatiblePlugins: [], configFingerprint: null },
+} satisfies Partial<QelState>;
 
-const preflightTimeoutMs = 8000;
-const dumpTimeoutMs = 30_000;
-const tailLines = 20;
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
-
-/** A start that was called off. */
-class Cancelled extends Error {}
+/** So long a start waits for new skills. */
+const longestSyncMs = 8000;
+const syncEveryMs = 30 * 60_000;
 
 /** Starts, watches and ends the agent runtime. There is one, and at most one runtime. */
 export function createQelHost(options: QelHostOptions) {
-  const { homeDir, workspaceDir, parentEnv, publicUrl, beforeSpawn, syncSkills, onSpawned } = options;
+  const { homeDir, workspaceDir, parentEnv, syncContent, stopGraceMs = 4000 } = options;
   const { readyTimeoutMs = process.platform === 'win32' ? 120_000 : 45_000 } = options;
-  const { stopGraceMs = 4000, skillsEveryMs = 30 * 60_000 } = options;
   const log = createRuntimeLog(options.logFile);
   const pidFile = join(homeDir, 'qel.pid');
   const listeners = new Set<(state: QelState) => void>();
-  let state: QelState = { ...stopped, devUi: parentEnv.TAVREL_QEL_DEV_UI === '1' };
+  let state: QelState = {
+    ...stopped,
+    ...{ error: null, runtimeVersion: null, devUi: parentEnv.TAVREL_QEL_DEV_UI === '1' },
+  };
   let child: ChildProcess | undefined;
   let ready: ReadyLine | undefined;
+  let syncTimer: NodeJS.Timeout | undefined;
   let starting: { promise: Promise<QelState>; cancel: AbortController } | undefined;
   let stopping: Promise<QelState> | undefined;
-  let skillsTimer: NodeJS.Timeout | undefined;
+  /** Each calls off the starts that were asked for before. */
+  let stops = 0;
+  /** Work on the runtime's files. */
+  let upkeep: Promise<unknown> = Promise.resolve();
 
-  /**
-   * What the next start has to wait for. At first this is the runtime of a host that was killed: it would go on writing
-   * into the home.
-   */
-  let tidied: Promise<unknown> = reclaimStalePid(pidFile, text => log.log('qel', text), stopGraceMs);
+  /** The runtime of a host that was killed would go on writing into the home. */
+  const reclaimed = reclaimStalePid(pidFile, text => log.log('qel', text), stopGraceMs).catch(error =>
+    log.log('qel', `[warn] 残留进程未能回收：${errorMessage(error)}`),
+  );
 
   const copy = (): QelState => ({ ...state, incompatiblePlugins: [...state.incompatiblePlugins] });
 
@@ -123,295 +84,116 @@ export function createQelHost(options: QelHostOptions) {
   }
 
   const fail = (message: string, incompatiblePlugins: QelState['incompatiblePlugins'] = []) =>
-    setState({
-      phase: 'failed',
-      error: log.redact(message),
-      url: null,
-      port: null,
-      configFingerprint: null,
-      incompatiblePlugins,
-    });
+    setState({ ...stopped, phase: 'failed', error: log.redact(message), incompatiblePlugins });
 
-  const tail = (count = tailLines) => log.recent().slice(-count);
-
-  /** The runtime composes its configuration and prints it. */
-  const dumpConfig = (paths: RuntimePaths, patchPath: string, env: Record<string, string>) =>
-    new Promise<DumpResult>(resolve => {
-      const args = [paths.qelEntry, '--profile', 'web', '--patch', patchPath, '--dump-config'];
-      const dump = spawn(paths.nodeBin, args, {
-        cwd: workspaceDir,
-        env,
-        windowsHide: true,
-        timeout: dumpTimeoutMs,
-      });
-      const printed = { stdout: '', stderr: '' };
-      for (const name of ['stdout', 'stderr'] as const)
-        dump[name].setEncoding('utf8').on('data', text => {
-          printed[name] += text;
-        });
-      dump.once('error', error => resolve({ ...printed, status: null, launchError: error.message }));
-      dump.once('close', status => resolve({ ...printed, status }));
-    });
-
-  async function prepare(params: QelStartParams, paths: RuntimePaths, signal: AbortSignal) {
-    const { runtimeDir } = paths;
-    const plugins = await options.readBundledPlugins(paths);
-    const legacyHarness = isLegacyEntry(await readFile(paths.qelEntry, 'utf8'));
-    const sources = await Promise.all(
-      runtimeNames(legacyHarness).presets.map(async ({ id, source }) => [
-        id,
-        await readFile(join(runtimeDir, 'harness', source), 'utf8').catch(() => undefined),
-      ]),
-    );
-    const patch = buildAppPatch({
-      ...params,
-      plugins,
-      legacyHarness,
-      presetSources: Object.fromEntries(sources),
-    });
-    const patchPath = join(homeDir, 'app.patch.yml');
-    await writeFile(patchPath, patch.text, { mode: 0o600 });
-    if (patch.disabledPresets.length > 0) {
-      const ids = patch.disabledPresets.join(' / ');
-      log.log(
-        'host',
-        `[warn] 随附 preset ${ids} 底本读不到或形状已变，本轮整个停用（见运行时的 presets 目录）`,
-      );
-    }
-    const configFingerprint = await qelConfigFingerprint(params);
-    setState({ configFingerprint });
-    const { schedule, webSearch, devContext } = params.features ?? {};
-    const features = Object.entries({ schedule, webSearch, devContext }).flatMap(([name, isOn]) =>
-      isOn ? name : [],
-    );
-    log.log(
-      'host',
-      `patch 已生成（${params.models.length} 个模型，默认 ${params.defaultModelId || '未覆盖'}，` +
-        `shell=${params.shellEnabled ? '开' : '关'}，可选功能 ${features.join('/') || '无'}，` +
-        `配置指纹 ${configFingerprint}，内置插件 ${plugins.length} 个）`,
-    );
-
-    const settings = join(homeDir, 'settings.yaml');
-    if (params.locale && !(await exists(settings)) && !(await exists(`${settings}.imported`)))
-      await writeFile(settings, stringify({ ui: { locale: params.locale } }));
-
-    const market = await ensureMarketLink(homeDir, runtimeDir);
-    if (market) throw new Error(market);
-    for (const { packageName, label } of plugins) {
-      const problem = await ensurePackageLink(homeDir, runtimeDir, packageName, label);
-      if (problem) throw new Error(problem);
-    }
-    const usesGemini = params.models.some(({ api }) => api === 'gemini');
-    const removed = await cleanCredentialArchive(homeDir, usesGemini);
-    if (removed.length > 0) log.log('host', `已移除凭据存档里会盖过注入 key 的条目：${removed.join(', ')}`);
-    const shims = await ensureCommandShims(homeDir, runtimeDir);
-    if (shims) throw new Error(shims);
-
-    const flag = (isOn: boolean | undefined) => (isOn ? '1' : '0');
-    const env = buildChildEnv(
-      parentEnv,
-      {
-        QEL_HOME: homeDir,
-        QEL_AGENTS_HOME: join(homeDir, 'agents'),
-        PARLO_API_KEY: params.apiKey,
-        ...(usesGemini && { GEMINI_API_KEY: params.apiKey }),
-        QEL_TELEMETRY_DISABLED: '1',
-        QEL_TELEMETRY_MODE: 'DISABLED',
-        TQ_SHELL_ENABLED: flag(params.shellEnabled),
-        TQ_SCHEDULE_ENABLED: flag(schedule),
-        TQ_WEB_SEARCH_ENABLED: flag(webSearch),
-        NO_COLOR: '1',
-      },
-      [shimFolder(homeDir), dirname(paths.nodeBin), ...(paths.pythonBinDirs ?? [])],
-    );
-    const problem = checkComposedConfig(await dumpConfig(paths, patchPath, env), {
-      ...{ patchPath, legacyHarness, plugins },
-      shellEnabled: params.shellEnabled,
-      warn: text => log.log('host', text),
-    });
-    if (problem) throw new Error(problem);
-    log.log('host', '配置自检全部通过（danger 档 / parlo provider / shell / 市场挂载 / 浏览器移交）');
-    await beforeSpawn?.(paths).catch(error =>
-      log.log('qel', `[warn] 启动前准备失败，继续启动：${errorMessage(error)}`),
-    );
-    if (signal.aborted) throw new Cancelled();
-    return { env, patchPath, plugins };
-  }
-
-  function forget(gone: ChildProcess): void {
-    if (child !== gone) return;
+  function forget(): void {
     child = undefined;
     ready = undefined;
-    clearInterval(skillsTimer);
-    tidied = Promise.all([rm(pidFile, { force: true }), log.close()]);
-  }
-
-  async function end(running: ChildProcess): Promise<void> {
-    if (running.pid === undefined) return;
-    const exit = untilExit(running);
-    const force = setTimeout(() => {
-      log.log('host', `优雅退出超时（${stopGraceMs}ms），升级为强制终止`);
-      if (running.pid) terminate(running.pid, { isForced: true });
-    }, stopGraceMs);
-    // A program without a console hears of nothing else there.
-    if (process.platform === 'win32' && running.connected) running.send({ type: 'shutdown' }, () => {});
-    terminate(running.pid);
-    const given = new Promise(resolve => setTimeout(resolve, stopGraceMs + 2000).unref());
-    await Promise.race([exit, given]);
-    clearTimeout(force);
-  }
-
-  /** Waits until the runtime serves its page. Fails with the reason why it doesn't. */
-  function untilReady(launched: ChildProcess, plugins: readonly BundledPlugin[], signal: AbortSignal) {
-    const denied: DeniedRow[] = [];
-    const { market } = runtimeNames(false);
-    const watched = new Map([
-      [market.id, '插件市场'],
-      ...plugins.map(({ entryId, label }): [string, string] => [entryId, label]),
-    ]);
-    return new Promise<{ line: ReadyLine; denied: DeniedRow[] }>((resolve, reject) => {
-      const timer = setTimeout(
-        () => reject(new Error(`启动超时（${readyTimeoutMs}ms 未出现就绪行）`)),
-        readyTimeoutMs,
-      );
-      signal.addEventListener('abort', () => reject(new Cancelled()), { once: true });
-      const readError = (name: string) => (error: Error) =>
-        log.log('qel', `${name} 读取出错：${error.message}`);
-      readLines(
-        launched.stdout,
-        text => {
-          const line = parseReadyLine(text);
-          log.hide(line?.token);
-          log.log('stdout', text);
-          if (line) resolve({ line, denied });
-        },
-        readError('stdout'),
-      );
-      readLines(
-        launched.stderr,
-        text => {
-          log.log('stderr', text);
-          const row = readDeniedRow(text);
-          const label = row && watched.get(row.entryId);
-          if (row && !label) denied.push(row);
-          if (row && label)
-            reject(
-              new Error(
-                `内置插件「${label}」（${row.entryId}）未能激活，TavrelAgent 已停止：\n${tail().join('\n')}`,
-              ),
-            );
-        },
-        readError('stderr'),
-      );
-      launched.once('error', error => reject(new Error(`TavrelAgent 进程启动失败：${error.message}`)));
-      launched.once('exit', code =>
-        // Its last words are still on their way.
-        setTimeout(() => {
-          const plugin = findBreakingPlugin(tail(60), profileFolder(homeDir));
-          const message = `TavrelAgent 进程退出（码 ${code}）\n${tail().join('\n')}`;
-          reject(Object.assign(new Error(message), { plugins: plugin && [plugin] }));
-        }, 100),
-      );
-      const settled = () => clearTimeout(timer);
-      launched.once('exit', settled);
-      signal.addEventListener('abort', settled, { once: true });
-    });
-  }
-
-  function watch(running: ChildProcess): void {
-    running.once('exit', code => {
-      if (child !== running) return;
-      const wasReady = state.phase === 'ready';
-      forget(running);
-      // What has died isn't ready, and another start helps.
-      if (wasReady && !stopping) fail(`TavrelAgent 意外退出（码 ${code}）\n${tail().join('\n')}`);
-    });
-  }
-
-  async function launch(params: QelStartParams, signal: AbortSignal): Promise<QelState> {
-    log.hide(params.apiKey);
-    hideSecret(params.apiKey);
-    const paths = await options.resolvePaths();
-    setState({ ...stopped, devUi: state.devUi, phase: 'starting', runtimeVersion: paths?.version ?? null });
-    await tidied;
-    log.reopen();
-    if (!paths) return fail('TavrelAgent 运行时还没有安装');
+    clearInterval(syncTimer);
     try {
-      for (const folder of [homeDir, join(homeDir, 'agents'), workspaceDir])
-        await mkdir(folder, { recursive: true, mode: 0o700 });
-      log.log(
-        'host',
-        `运行时 ${paths.version}：node=${basename(paths.nodeBin)} entry=${basename(paths.qelEntry)} ` +
-          `python=${paths.pythonBinDirs?.length ? '有' : '无'}`,
-      );
-      const { env, patchPath, plugins } = await prepare(params, paths, signal);
-      const args = [
-        paths.qelEntry,
-        'web',
-        '--patch',
-        patchPath,
-        '--host',
-        '127.0.0.1',
-        '--port',
-        '0',
-        '--no-open',
-      ];
-      const launched = spawn(paths.nodeBin, args, {
-        ...{ cwd: workspaceDir, env, windowsHide: true },
-        stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
-        // Ended with all that it has started.
-        detached: process.platform !== 'win32',
-      });
-      child = launched;
-      onSpawned?.(launched);
-      const identity: QelPidFile = {
-        pid: launched.pid ?? 0,
-        nodeBin: paths.nodeBin,
-        qelEntry: paths.qelEntry,
-      };
-      await writeFile(pidFile, JSON.stringify(identity));
-      log.log('host', `已 spawn harness，pid=${launched.pid ?? '未知'}`);
-      const { line, denied } = await untilReady(launched, plugins, signal);
-      const incompatible = await parseDeniedRows(denied, profileFolder(homeDir));
-      const warn = (text: string) => log.log('qel', `[warn] ${text}`);
-      const found = await runPluginPreflight({
-        ...line,
-        warn,
-        signal: AbortSignal.any([signal, AbortSignal.timeout(preflightTimeoutMs)]),
-      }).catch(error => {
-        warn(`不兼容插件预检失败，按无不兼容处理：${errorMessage(error)}`);
-        return [];
-      });
-      if (signal.aborted || child !== launched) throw new Cancelled();
-      const known = new Set(incompatible.map(({ id }) => id));
-      const incompatiblePlugins = [...incompatible, ...found.filter(({ id }) => !known.has(id))];
-      log.log('host', `就绪，端口 ${line.port}；不兼容插件 ${incompatiblePlugins.length} 个`);
-      ready = line;
-      watch(launched);
-      startSkills();
-      return setState({ phase: 'ready', url: publicUrl(line), port: line.port, incompatiblePlugins });
+      rmSync(pidFile, { force: true });
     } catch (error) {
-      const running = child;
-      if (running) {
-        await end(running);
-        forget(running);
-      }
-      if (error instanceof Cancelled || signal.aborted)
-        return setState({ ...stopped, devUi: state.devUi, runtimeVersion: state.runtimeVersion });
-      const { plugins } = error as { plugins?: QelState['incompatiblePlugins'] };
-      return fail(errorMessage(error), plugins);
+      log.log('host', `[warn] PID 文件未能删除：${errorMessage(error)}`);
     }
   }
 
-  function startSkills(): void {
-    if (!syncSkills) return;
-    skillsTimer = setInterval(() => {
-      void syncSkills().then(
-        () => {},
-        error => log.log('host', `skills 同步失败：${errorMessage(error)}`),
-      );
-    }, skillsEveryMs);
-    skillsTimer.unref();
+  async function endRuntime(): Promise<void> {
+    const running = child;
+    if (!running) return;
+    const { pid } = running;
+    if (pid !== undefined && !hasExited(running)) {
+      const exit = untilExit(running).then(() => true);
+      const within = (ms: number) => Promise.race([exit, sleep(ms, false, { ref: false })]);
+      // A program without a console hears of nothing else there.
+      if (process.platform === 'win32' && running.connected) running.send({ type: 'shutdown' }, () => {});
+      terminate(pid);
+      if (!(await within(stopGraceMs))) {
+        log.log('host', `优雅退出超时（${stopGraceMs}ms），升级为强制终止`);
+        terminate(pid, { isForced: true });
+        await within(2000);
+      }
+    }
+    forget();
+  }
+
+  function launch(paths: RuntimePaths, env: Record<string, string>, patchPath: string): ChildProcess {
+    const { nodeBin, qelEntry } = paths;
+    const args = [qelEntry, 'web', '--patch', patchPath, '--host', '127.0.0.1', '--port', '0', '--no-open'];
+    const launched = spawnGroup(nodeBin, args, {
+      ...{ cwd: workspaceDir, env },
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    });
+    child = launched;
+    const { pid } = launched;
+    // At once: should the host be killed now, the next one finds it.
+    if (pid !== undefined)
+      writeFileSync(pidFile, JSON.stringify({ pid, nodeBin, qelEntry } satisfies QelPidFile));
+    log.log('host', `已 spawn harness，pid=${pid ?? '未知'}`);
+    options.onSpawned?.(launched);
+    return launched;
+  }
+
+  /** What has died isn't ready, and another start helps. */
+  function watchExit(running: ChildProcess): void {
+    running.once('exit', code => {
+      if (child !== running || stopping) return;
+      forget();
+      const tell = () =>
+        fail(`TavrelAgent 进程退出（码 ${code}）\n${log.recent().slice(-20).join('\n')}`);
+      const told = tell().error;
+      // Its last words may still be on their way.
+      running.once('close', () => state.phase === 'failed' && state.error === told && tell());
+    });
+  }
+
+  /** Before the launch, as far as that doesn't take too long. */
+  async function refreshContent(signal: AbortSignal): Promise<void> {
+    try {
+      await withTimeout(untilAborted(signal, Promise.resolve(syncContent?.())), longestSyncMs, '技能同步超时');
+    } catch (error) {
+      if (!signal.aborted) log.log('qel', `[warn] 启动前准备失败，继续启动：${errorMessage(error)}`);
+    }
+  }
+
+  async function run(params: QelStartParams, signal: AbortSignal): Promise<QelState> {
+    log.hide(params.apiKey);
+    hideSecret(params.apiKey);
+    log.reopen();
+    setState({ ...stopped, phase: 'starting', error: null, runtimeVersion: null });
+    try {
+      await reclaimed;
+      const paths = await options.resolvePaths();
+      if (!paths) throw new StartFailure('TavrelAgent 运行时还没有安装');
+      const configFingerprint = await qelConfigFingerprint(params);
+      setState({ runtimeVersion: paths.version, configFingerprint });
+      const plugins = await options.readBundledPlugins(paths);
+      const { env, patchPath } = await prepareStart({
+        ...{ params, configFingerprint, paths, plugins },
+        ...{ homeDir, workspaceDir, parentEnv, log, signal },
+      });
+      // Only they read it.
+      const readsContent = plugins.length > 0;
+      if (readsContent) await refreshContent(signal);
+      signal.throwIfAborted();
+
+      const launched = launch(paths, env, patchPath);
+      const profileDir = profileFolder(homeDir);
+      const { line, incompatiblePlugins } = await watchStart(launched, {
+        ...{ plugins, profileDir, readyTimeoutMs, log, signal },
+      });
+      signal.throwIfAborted();
+      log.log('host', `就绪，端口 ${line.port}；不兼容插件 ${incompatiblePlugins.length} 个`);
+      ready = line;
+      watchExit(launched);
+      if (readsContent) syncTimer = setInterval(refreshContent, syncEveryMs, signal).unref();
+      return setState({ phase: 'ready', url: options.publicUrl(), port: line.port, incompatiblePlugins });
+    } catch (error) {
+      await endRuntime();
+      if (signal.aborted) return setState(stopped);
+      return error instanceof StartFailure
+        ? fail(error.message, error.plugins)
+        : fail(`启动异常：${errorMessage(error)}`);
+    }
   }
 
   async function stopNow(): Promise<QelState> {
@@ -419,22 +201,34 @@ export function createQelHost(options: QelHostOptions) {
     // Also one that is still being prepared.
     starting?.cancel.abort();
     await starting?.promise;
-    const running = child;
-    if (running) {
-      await end(running);
-      forget(running);
-    }
-    await tidied;
+    await endRuntime();
     await log.close();
-    return setState({
-      ...{ phase: 'stopped', url: null, port: null, configFingerprint: null },
-      incompatiblePlugins: [],
-    });
+    return setState(stopped);
   }
 
-  process.once('exit', () => {
-    if (child?.pid) terminate(child.pid, { isForced: true });
-  });
+  function stop(): Promise<QelState> {
+    stops++;
+    stopping ??= stopNow().finally(() => {
+      stopping = undefined;
+    });
+    return stopping;
+  }
+
+  /** Never fails: the state says how it went. The parameters have been checked. */
+  async function start(params: QelStartParams): Promise<QelState> {
+    const seen = stops;
+    await stopping;
+    await upkeep;
+    if (seen !== stops || state.phase === 'ready') return copy();
+    if (!starting) {
+      const cancel = new AbortController();
+      const promise = run(params, cancel.signal).finally(() => {
+        starting = undefined;
+      });
+      starting = { promise, cancel };
+    }
+    return starting.promise;
+  }
 
   return {
     getState: copy,
@@ -447,24 +241,17 @@ export function createQelHost(options: QelHostOptions) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    /** Never fails: the state says how it went. The parameters have been checked. */
-    async start(params: QelStartParams): Promise<QelState> {
-      while (stopping) await stopping;
-      if (state.phase === 'ready') return copy();
-      if (!starting) {
-        const cancel = new AbortController();
-        const promise = launch(params, cancel.signal).finally(() => {
-          starting = undefined;
-        });
-        starting = { promise, cancel };
-      }
-      return starting.promise;
+    start,
+    stop,
+    restart(params: QelStartParams): Promise<QelState> {
+      void stop();
+      return start(params);
     },
-    stop(): Promise<QelState> {
-      stopping ??= stopNow().finally(() => {
-        stopping = undefined;
-      });
-      return stopping;
+    /** Stops the runtime for work on its files. Starts that come meanwhile wait until it is done. */
+    whileStopped<Result>(work: () => Promise<Result>): Promise<Result> {
+      const done = Promise.all([stop(), upkeep]).then(work);
+      upkeep = done.catch(() => {});
+      return done;
     },
   };
 }

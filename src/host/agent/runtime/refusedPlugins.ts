@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { IncompatiblePlugin } from '@/common/agent/records';
 import { isRecord } from '@/common/isRecord';
-import { deniedRowPattern } from '../runtimeTable';
+import { deniedListPattern, deniedRowPattern, listedPluginPattern } from '../runtimeTable';
 
 /** A plugin that the runtime has turned off, by the name under which it was mounted. */
 export interface DeniedRow {
@@ -10,9 +10,19 @@ export interface DeniedRow {
   reason: string;
 }
 
-export function readDeniedRow(line: string): DeniedRow | undefined {
-  const [, entryId, reason] = deniedRowPattern.exec(line.trim()) ?? [];
-  return entryId && reason ? { entryId, reason } : undefined;
+/** Reads the runtime's error output for plugins that are off: each in a row of its own, or in a list that is announced. */
+export function createDeniedRowReader(): (line: string) => DeniedRow | undefined {
+  let listed = 0;
+  return line => {
+    const [, entryId, reason = ''] = deniedRowPattern.exec(line.trim()) ?? [];
+    if (entryId) return { entryId, reason };
+    const [, count] = deniedListPattern.exec(line.trim()) ?? [];
+    if (count) listed = Number(count);
+    const [, listedId] = (listed > 0 && listedPluginPattern.exec(line)) || [];
+    if (!listedId) return undefined;
+    listed--;
+    return { entryId: listedId, reason: '' };
+  };
 }
 
 /** The packages of the profile's plugins by their entries. */

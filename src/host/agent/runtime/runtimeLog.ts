@@ -2,12 +2,17 @@ import { createWriteStream, type WriteStream } from 'node:fs';
 import { mkdir, open, readFile, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { Readable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 
 const keptLines = 500;
 const largestFile = 2 * 1024 * 1024;
 const keptBytes = 1024 * 1024;
 const longestLine = 8192;
+const mostWaiting = 1000;
+/** So many lines are read at a time. Then the host sees to everything else. */
+const linesAtOnce = 256;
 
 export type LogSource = 'host' | 'qel' | 'stdout' | 'stderr';
 
@@ -65,7 +70,8 @@ export function createRuntimeLog(path: string) {
     if (written > largestFile) await close();
     try {
       file ??= openFile();
-      (await file).write(`${line}\n`);
+      const stream = await file;
+      await new Promise(resolve => stream.write(`${line}\n`, resolve));
       written += Buffer.byteLength(line) + 1;
     } catch {
       isBroken = true;
@@ -75,12 +81,20 @@ export function createRuntimeLog(path: string) {
 
   /** One line after the other, also while the file is opened or trimmed. */
   let writing: Promise<void> = Promise.resolve();
+  let waiting = 0;
 
   function log(source: LogSource, text: string): void {
     const line = redact(`[${source}] ${text}`);
     ring.push(line);
     if (ring.length > keptLines) ring.shift();
-    writing = writing.then(() => write(line));
+    // More of them than the disk takes would fill the memory.
+    if (waiting === mostWaiting) return;
+    waiting++;
+    writing = writing
+      .then(() => write(line))
+      .finally(() => {
+        waiting--;
+      });
   }
 
   return {
@@ -104,24 +118,31 @@ export function createRuntimeLog(path: string) {
 
 export type RuntimeLog = ReturnType<typeof createRuntimeLog>;
 
-/** Hands on the lines of a stream. One without an end is cut. */
-export function readLines(
+/**
+ * Hands on the lines of a stream. One without an end is cut, and a program that prints faster than they are read has to
+ * wait.
+ */
+export async function readLines(
   stream: Readable | null,
   onLine: (line: string) => void,
-  onError: (error: Error) => void,
-) {
-  let rest = '';
+  onError: (message: string) => void,
+): Promise<void> {
+  let [rest, count] = ['', 0];
   stream?.setEncoding('utf8');
-  stream?.on('data', (text: string) => {
-    const lines = (rest + text).split('\n');
-    rest = lines.pop() ?? '';
-    for (const line of lines) onLine(line.replace(/\r$/, ''));
-    if (rest.length <= longestLine) return;
-    onLine(`${rest.slice(0, longestLine)} …[超长行已截断]`);
-    rest = '';
-  });
-  stream?.on('end', () => {
+  try {
+    for await (const text of stream ?? []) {
+      const lines = (rest + text).split('\n');
+      rest = lines.pop() ?? '';
+      for (const line of lines) {
+        onLine(line.replace(/\r$/, ''));
+        if (++count % linesAtOnce === 0) await sleep(5);
+      }
+      if (rest.length <= longestLine) continue;
+      onLine(`${rest.slice(0, longestLine)} …[超长行已截断]`);
+      rest = '';
+    }
     if (rest) onLine(rest);
-  });
-  stream?.on('error', onError);
+  } catch (error) {
+    onError(errorMessage(error));
+  }
 }

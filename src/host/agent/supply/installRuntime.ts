@@ -1,13 +1,15 @@
-import { mkdir, readdir, rename, rm, statfs } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extract } from 'tar';
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 import { errorMessage } from '@/common/errors';
 import { downloadArtifact } from '../../http/downloadArtifact';
 import { writeWholeFile } from '../../storage/replaceFile';
-import { pathsOfRelease, pointerFile, runtimeFolder } from '../releases';
+import { pathsOfRelease, pointerFile, readInstalledVersion, runtimeFolder } from '../releases';
+import { buildChildEnv } from '../runtime/childEnv';
+import { runCommand } from '../runtime/processes';
 import { fetchRuntimeManifest, type ReleaseRequest, type RuntimeArtifact } from './manifest';
-import { evaluateSmokeRun, prepareRuntimeExecutables, runCommand } from './smoke';
+import { evaluateSmokeRun, prepareRuntimeExecutables } from './smoke';
 
 export interface RuntimeInstallation extends ReleaseRequest {
   userData: string;
@@ -15,8 +17,9 @@ export interface RuntimeInstallation extends ReleaseRequest {
   onProgress(progress: RuntimeInstallProgress): void;
   log(text: string): void;
   /** The release that runs at this moment. Its files stay, unless it is the one that is installed anew. */
-  running: string | null;
-  stopRunning(): Promise<unknown>;
+  runningVersion(): string | null;
+  /** Keeps the runtime from running while its files are replaced. */
+  whileStopped(work: () => Promise<void>): Promise<void>;
   /** So many releases remain. */
   keep?: number;
 }
@@ -27,6 +30,8 @@ const spaceFactor = 4;
 
 const stagingName = (version: string) => `.staging-${version}`;
 const downloadsName = (version: string) => `${stagingName(version)}.downloads`;
+/** The release that a new one of its version takes the place of. */
+const replacedName = (version: string) => `${stagingName(version)}.old`;
 
 /** An archive's files, as they are: a damaged or hostile entry ends it, and links can't lead outside. */
 const unpack = (file: string, cwd: string) => extract({ file, cwd, strict: true, preserveOwner: false });
@@ -36,32 +41,47 @@ async function hasSpace(folder: string, bytes: number): Promise<boolean> {
   return bavail * bsize >= bytes;
 }
 
-/** Puts the new release in the place of one that may be there, which comes back when that fails. */
-async function swap(staging: string, release: string): Promise<void> {
-  const old = `${staging}.old`;
-  await rm(old, { recursive: true, force: true });
-  const isThere = await rename(release, old).then(
+const isThere = (path: string) =>
+  stat(path).then(
     () => true,
-    error => {
-      if (error.code === 'ENOENT') return false;
-      throw error;
-    },
+    () => false,
   );
+
+/** Puts the new release in the place of the one that is there, which comes back when that fails. */
+async function replaceRelease(folder: string, version: string): Promise<void> {
+  const [release, old] = [join(folder, version), join(folder, replacedName(version))];
+  await rm(old, { recursive: true, force: true });
+  await rename(release, old);
   try {
-    await rename(staging, release);
+    await rename(join(folder, stagingName(version)), release);
   } catch (error) {
-    if (isThere) await rename(old, release);
+    await rename(old, release);
     throw error;
   }
   await rm(old, { recursive: true, force: true }).catch(() => {});
+}
+
+/** A host that ended between the two steps of a replacement has left the working release under its other name. */
+export async function recoverRelease(userData: string): Promise<void> {
+  const version = await readInstalledVersion(userData);
+  const folder = runtimeFolder(userData);
+  if (version && !(await isThere(join(folder, version))))
+    await rename(join(folder, replacedName(version)), join(folder, version)).catch(() => {});
+}
+
+/** Waits for all of them, also when one fails: what goes on would write into a folder that is being removed. */
+async function whole(work: readonly Promise<unknown>[]): Promise<void> {
+  await Promise.allSettled(work);
+  await Promise.all(work);
 }
 
 /** Old releases, and what earlier attempts at other versions have left. */
 async function prune(
   folder: string,
   current: string,
-  { running, keep = 2 }: RuntimeInstallation,
+  { runningVersion, keep = 2 }: RuntimeInstallation,
 ): Promise<void> {
+  const running = runningVersion();
   const names = (await readdir(folder)).filter(name => name !== 'current.json' && name !== current);
   const releases = names.filter(name => !name.startsWith('.') && name !== running);
   // The newest names last: versions of one length sort by their numbers.
@@ -111,7 +131,7 @@ export async function installRuntime(
     step = '下载运行时构件失败：';
     report('downloading', 0);
     const received = new Map<string, number>();
-    const results = await Promise.allSettled(
+    await whole(
       artifacts.map(artifact =>
         downloadArtifact({
           artifact,
@@ -130,12 +150,11 @@ export async function installRuntime(
         }),
       ),
     );
-    if (results.some(({ status }) => status === 'rejected')) throw ending.signal.reason;
     report('verifying');
 
     step = '解压运行时失败：';
     report('extracting');
-    await Promise.all(
+    await whole(
       artifacts.map(async artifact => {
         const target = join(staging, artifact.kind);
         await mkdir(target);
@@ -148,17 +167,21 @@ export async function installRuntime(
     step = '安装失败：';
     report('smoke');
     const paths = await pathsOfRelease(staging, releaseVersion);
+    const run = { env: buildChildEnv(process.env, { NO_COLOR: '1' }), timeoutMs: smokeTimeoutMs, signal };
     const problem = paths
-      ? evaluateSmokeRun(await runCommand(paths.nodeBin, [paths.qelEntry, '--version'], smokeTimeoutMs))
+      ? evaluateSmokeRun(await runCommand(paths.nodeBin, [paths.qelEntry, '--version'], run))
       : '运行时冒烟自检失败';
+    signal.throwIfAborted();
     if (problem) {
       await rm(staging, { recursive: true, force: true });
       return refuse(problem);
     }
-    signal.throwIfAborted();
 
-    if (options.running === releaseVersion) await options.stopRunning();
-    await swap(staging, join(folder, releaseVersion));
+    const release = join(folder, releaseVersion);
+    const replace = () => replaceRelease(folder, releaseVersion);
+    if (!(await isThere(release))) await rename(staging, release);
+    else if ([null, releaseVersion].includes(options.runningVersion())) await options.whileStopped(replace);
+    else await replace();
     await rm(downloads, { recursive: true, force: true }).catch(() => {});
     step = '安装已完成但无法激活（写入版本指针失败）：';
     await writeWholeFile(pointerFile(userData), JSON.stringify({ releaseVersion }));

@@ -1,15 +1,18 @@
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 import type { QelAnswer, RuntimeUpdateCheck } from '@/common/bridge/qelApi';
+import { errorMessage } from '@/common/errors';
 import { compareVersions, isVersion } from '@/common/versions';
 import { mainLog } from '../../mainLog';
-import { readInstalledVersion, resolveRuntimePaths } from '../releases';
+import { readInstalledVersion } from '../releases';
+import type { RuntimePaths } from '../runtime/home';
 import type { QelHost } from '../runtime/qelHost';
 import { installRuntime } from './installRuntime';
 import { fetchRuntimeManifest, type ReleaseRequest } from './manifest';
 
 interface InstallationsOptions {
-  host: Pick<QelHost, 'getState' | 'stop' | 'appendHostLog'>;
+  host: Pick<QelHost, 'getState' | 'whileStopped' | 'appendHostLog'>;
   userData: string;
+  resolvePaths(): Promise<RuntimePaths | undefined>;
   describeRequest(): Promise<ReleaseRequest>;
   /** Null once an installation has ended. */
   onProgress(progress: RuntimeInstallProgress | null): void;
@@ -19,7 +22,8 @@ interface InstallationsOptions {
 const pushEveryMs = 200;
 
 /** Installs releases of the runtime, one at a time. */
-export function createInstallations({ host, userData, describeRequest, onProgress }: InstallationsOptions) {
+export function createInstallations(options: InstallationsOptions) {
+  const { host, userData, resolvePaths, describeRequest, onProgress } = options;
   let running: AbortController | undefined;
   let progress: RuntimeInstallProgress | null = null;
   let pushedAt = 0;
@@ -37,18 +41,22 @@ export function createInstallations({ host, userData, describeRequest, onProgres
     const ending = new AbortController();
     running = ending;
     try {
-      if (!isForced && (await resolveRuntimePaths(userData))) return { ok: true };
-      const { phase, runtimeVersion } = host.getState();
+      if (!isForced && (await resolvePaths())) return { ok: true };
       const answer = await installRuntime({
         ...(await describeRequest()),
         userData,
         signal: ending.signal,
-        running: phase === 'ready' || phase === 'starting' ? runtimeVersion : null,
-        stopRunning: host.stop,
+        runningVersion() {
+          const { phase, runtimeVersion } = host.getState();
+          return phase === 'ready' || phase === 'starting' ? runtimeVersion : null;
+        },
+        whileStopped: host.whileStopped,
         log: host.appendHostLog,
         onProgress: report,
       });
       return answer.ok ? { ok: true } : answer;
+    } catch (error) {
+      return { ok: false, message: errorMessage(error) };
     } finally {
       running = undefined;
       progress = null;
@@ -56,7 +64,13 @@ export function createInstallations({ host, userData, describeRequest, onProgres
     }
   }
 
-  const readManifest = async () => fetchRuntimeManifest(await describeRequest());
+  async function readManifest(): ReturnType<typeof fetchRuntimeManifest> {
+    try {
+      return await fetchRuntimeManifest(await describeRequest());
+    } catch (error) {
+      return { ok: false, message: errorMessage(error) };
+    }
+  }
 
   return {
     install,
@@ -70,7 +84,7 @@ export function createInstallations({ host, userData, describeRequest, onProgres
       return { ok: true, releaseVersion, totalBytes };
     },
     async checkUpdate(): Promise<RuntimeUpdateCheck> {
-      const paths = await resolveRuntimePaths(userData);
+      const paths = await resolvePaths();
       const installedVersion = paths?.version ?? null;
       const none = {
         ok: true as const,

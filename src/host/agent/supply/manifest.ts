@@ -1,11 +1,21 @@
 import { z } from 'zod';
 import { errorMessage } from '@/common/errors';
-import { isPlainFileName } from '../../storage/fileNames';
+import { checkAddress } from '../../http/downloadArtifact';
+import { releaseVersion } from '../releases';
 import { askDistribution, distributionAddress } from './distribution';
+
+function isSafeAddress(url: string): boolean {
+  try {
+    checkAddress(new URL(url));
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 const artifact = z.object({
   kind: z.enum(['node', 'harness']),
-  url: z.url(),
+  url: z.url().refine(isSafeAddress),
   /** Of the archive, in lower-case hexadecimal. */
   sha256: z.string().regex(/^[0-9a-f]{64}$/),
   sizeBytes: z.number().nonnegative(),
@@ -14,8 +24,7 @@ const artifact = z.object({
 const manifest = z
   .object({
     available: z.literal(true),
-    /** Names the release's folder. */
-    releaseVersion: z.string().refine(isPlainFileName),
+    releaseVersion,
     harnessVersion: z.string(),
     nodeVersion: z.string(),
     totalBytes: z.number(),

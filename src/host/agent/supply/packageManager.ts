@@ -1,6 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { isRecord } from '@/common/isRecord';
-import { terminate } from '../runtime/processes';
+import { spawnGroup, terminate } from '../runtime/processes';
 import { readLines } from '../runtime/runtimeLog';
 
 /** What a line of the package manager's log tells the user. */
@@ -19,6 +19,9 @@ export function packageLogLine(line: string): string | undefined {
   return message.trim() || undefined;
 }
 
+/** The end says why it failed. */
+const longestComplaint = 64 * 1024;
+
 interface PackageRun {
   program: string;
   args: readonly string[];
@@ -35,7 +38,6 @@ export function createPackageManager() {
   const end = () => {
     if (running?.pid) terminate(running.pid, { isForced: true });
   };
-  process.once('exit', end);
 
   return {
     /** Before a run: a cancel from now on counts for it. */
@@ -51,14 +53,9 @@ export function createPackageManager() {
         if (isCancelled) return resolve({ code: null, stderr: '' });
         let stderr = '';
         const complain = (text: string) => {
-          stderr += `${text}\n`;
+          stderr = `${stderr}${text}\n`.slice(-longestComplaint);
         };
-        const child = spawn(program, args, {
-          ...{ cwd, env, windowsHide: true },
-          stdio: ['ignore', 'pipe', 'pipe'],
-          // Its build steps are ended with it.
-          detached: process.platform !== 'win32',
-        });
+        const child = spawnGroup(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
         running = child;
         const timer = setTimeout(end, timeoutMs);
         const settle = (code: number | null) => {
@@ -66,15 +63,15 @@ export function createPackageManager() {
           running = undefined;
           resolve({ code, stderr });
         };
-        readLines(
+        void readLines(
           child.stdout,
           line => {
             const text = packageLogLine(line);
             if (text) onProgress(text);
           },
-          error => complain(`[stdout 读取出错] ${error.message}`),
+          message => complain(`[stdout 读取出错] ${message}`),
         );
-        readLines(child.stderr, complain, error => complain(`[stderr 读取出错] ${error.message}`));
+        void readLines(child.stderr, complain, message => complain(`[stderr 读取出错] ${message}`));
         child.once('error', error => {
           stderr += `${stderr && '\n'}spawn 失败：${error.message}`;
           settle(null);

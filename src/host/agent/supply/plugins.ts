@@ -57,7 +57,7 @@ interface PluginsOptions {
 /** Installs and removes the user's own plugins with the runtime's package manager. */
 export function createPlugins({ host, homeDir, storeDir, resolvePaths, onProgress }: PluginsOptions) {
   const packages = createPackageManager();
-  let isBusy = false;
+  let running: Promise<PluginOpResult> | undefined;
 
   async function readMarket(): Promise<MarketStatus | null> {
     const ready = host.readyLine();
@@ -120,19 +120,22 @@ export function createPlugins({ host, homeDir, storeDir, resolvePaths, onProgres
   }
 
   return {
-    isBusy: () => isBusy,
+    isBusy: () => running !== undefined,
     cancel: packages.cancel,
+    /** Cancels what runs, and waits until the home is as it was before. */
+    async end(): Promise<void> {
+      packages.cancel();
+      await running?.catch(() => {});
+    },
     async run(operation: PluginOperation, value: unknown): Promise<PluginOpResult> {
       const checked = checkPluginTarget(value);
       if (!checked.ok) throw new Error(checked.reason);
-      if (isBusy) throw new Error('已有安装在进行中，请等它完成后再试');
-      isBusy = true;
+      if (running) throw new Error('已有安装在进行中，请等它完成后再试');
       packages.expect();
-      try {
-        return await operate(operation, checked.target);
-      } finally {
-        isBusy = false;
-      }
+      running = operate(operation, checked.target).finally(() => {
+        running = undefined;
+      });
+      return running;
     },
     list: async () => (await readMarket())?.installed ?? readInstalledPlugins(homeDir),
   };
