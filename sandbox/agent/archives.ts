@@ -1,9 +1,10 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { create } from 'tar';
+import { harnessFiles, writeFiles } from './standIn/release';
 
 /** What the practice page and tests can have offered. */
 export const agentReleases = {
@@ -27,34 +28,42 @@ const archiveOf = (bytes: Buffer): Archive => ({
 const pack = async (cwd: string, names: string[], prefix?: string) =>
   archiveOf(await buffer(create({ cwd, prefix, gzip: { level: 1 }, portable: true }, names)));
 
+/** Packs what `write` puts into a folder. */
+async function packFolder(write: (folder: string) => Promise<void>): Promise<Archive> {
+  const folder = await mkdtemp(join(tmpdir(), 'tavrel-archive-'));
+  try {
+    await write(folder);
+    return await pack(folder, ['.']);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+const { execPath, platform } = process;
 let interpreter: Promise<Archive> | undefined;
 
 /** The interpreter of every release: the one that runs these services. */
 export function packInterpreter(): Promise<Archive> {
-  const { execPath, platform } = process;
   interpreter ??= pack(dirname(execPath), [basename(execPath)], platform === 'win32' ? undefined : 'bin');
   return interpreter;
 }
 
+/** Only calls it, for tests that install many releases. Not for Windows. */
+export const packInterpreterCall = (): Promise<Archive> =>
+  packFolder(async folder => {
+    await mkdir(join(folder, 'bin'));
+    const filling = randomBytes(100_000).toString('hex');
+    await writeFile(join(folder, 'bin', 'node'), `#!/bin/sh\nexec "${execPath}" "$@"\n# ${filling}\n`);
+  });
+
 /** Each kind of release has one fault, or none. */
 export async function packHarness(kind: ReleaseKind): Promise<Archive> {
-  // Only the bundler can put scripts into a module as texts, and benchmarks run without it.
-  const { harnessFiles } = await import('./standIn/release');
   const files = harnessFiles();
   const profile = files['profile.json'] ?? '';
   if (kind === 'renamed')
     files['profile.json'] = profile.replace('{"id":"tool-bash"}', '{"id":"tool-shell"}');
   if (kind === 'deaf') files['profile.json'] = profile.replace('[', '[{"id":"deaf"},');
-  const folder = await mkdtemp(join(tmpdir(), 'tavrel-harness-'));
-  try {
-    for (const [path, text] of Object.entries(files)) {
-      await mkdir(dirname(join(folder, path)), { recursive: true });
-      await writeFile(join(folder, path), text, { mode: 0o755 });
-    }
-    const archive = await pack(folder, ['.']);
-    if (kind === 'damaged') archive.bytes.fill(0, archive.bytes.length >> 1);
-    return archive;
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  const archive = await packFolder(folder => writeFiles(folder, files));
+  if (kind === 'damaged') archive.bytes.fill(0, archive.bytes.length >> 1);
+  return archive;
 }

@@ -2,7 +2,14 @@ import type { SandboxContext } from '../context';
 import { serveFile } from '../largeFile';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import { done } from '../site/pageParts';
-import { type Archive, agentReleases, packHarness, packInterpreter, type ReleaseKind } from './archives';
+import {
+  type Archive,
+  agentReleases,
+  packHarness,
+  packInterpreter,
+  packInterpreterCall,
+  type ReleaseKind,
+} from './archives';
 import { cover, experts, listSkills, packSkill } from './content';
 
 /** A list that hasn't changed since the caller got it isn't sent again. */
@@ -16,8 +23,9 @@ export function addAgentRoutes({ router, address }: SandboxContext): void {
     kind: 'newer',
     version: '1.0.0',
   };
+  let node: Promise<Archive> | undefined;
   const archives = {
-    node: packInterpreter,
+    node: () => node ?? packInterpreter(),
     harness: () => {
       release.harness ??= packHarness(release.kind);
       return release.harness;
@@ -52,6 +60,7 @@ export function addAgentRoutes({ router, address }: SandboxContext): void {
   router.on('POST /_sandbox/agent', request => {
     const kind = request.query.get('release') ?? '';
     if (!Object.hasOwn(agentReleases, kind)) return json({ success: false }, 400);
+    if (request.query.has('light')) node ??= packInterpreterCall();
     release = { kind: kind as ReleaseKind, version: `1.0.${Number(release.version.split('.').at(-1)) + 1}` };
     return done(request);
   });

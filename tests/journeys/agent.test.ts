@@ -36,7 +36,7 @@ test('the agent answers beside the canvas, writes on it, and comes back after it
   await page.locator('.react-flow__node').getByText('开场：雨夜').waitFor(patience);
 
   process.kill(await runtimePid(), 'SIGKILL');
-  await page.getByText('TavrelAgent 启动失败').waitFor(patience);
+  await page.getByText('TavrelAgent 进程意外退出').waitFor(patience);
   await button(studio, '重试').click();
   await say('又见面了');
   await agent.locator('.assistant').filter({ hasText: '又见面了' }).waitFor(patience);

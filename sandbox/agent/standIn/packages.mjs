@@ -6,11 +6,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 const profile = join(process.env.QEL_HOME ?? '.', 'profiles', 'web');
 const manifestFile = join(profile, 'package.json');
 
-/** @type {Record<string, { isPlugin: boolean, code: string, seconds?: number }>} */
+/** @type {Record<string, { isPlugin: boolean, code: string, seconds?: number, isOld?: boolean }>} */
 const packages = {
   'practice-plugin': { isPlugin: true, code: 'qelRequire("react");' },
   'practice-plain': { isPlugin: false, code: '' },
   'practice-broken': { isPlugin: true, code: 'qelRequire("react"); qelRequire("practice-lost");' },
+  'practice-old': { isPlugin: true, code: 'qelRequire("react");', isOld: true },
   'practice-slow': { isPlugin: true, code: 'qelRequire("react");', seconds: 30 },
 };
 
@@ -22,6 +23,9 @@ const readManifest = () => ({
 
 export const installedPlugins = () =>
   Object.keys(readManifest().dependencies).filter(name => packages[name]?.isPlugin);
+
+/** Made for another version of the runtime. @param {string} name */
+export const isOldPlugin = name => packages[name]?.isOld === true;
 
 /** @param {string} id */
 export const pluginCode = id => packages[id]?.code ?? 'qelRequire("react");';

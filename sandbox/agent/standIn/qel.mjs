@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { answerChat } from './chat.mjs';
-import { changePlugins, installedPlugins, pluginCode } from './packages.mjs';
+import { changePlugins, installedPlugins, isOldPlugin, pluginCode } from './packages.mjs';
 
 const harness = dirname(fileURLToPath(import.meta.url));
 const args = process.argv.slice(2);
@@ -37,9 +37,17 @@ function compose(patchPath) {
 /** @param {import('node:http').IncomingMessage} request @param {string} token */
 const knows = (request, token) => (request.headers.cookie ?? '').includes(`qel=${token}`);
 
+/** @param {string} name @returns {Row} */
+function mount(name) {
+  const disabled = isOldPlugin(name);
+  if (disabled)
+    console.error(`[plugins] disabled ${name}: ${name}@1.0.0 is incompatible with qel 1.0.0: needs <1`);
+  return { id: name, name, disabled };
+}
+
 function serve() {
   /** @type {Row[]} */
-  const rows = [...compose(option('--patch')), ...installedPlugins().map(name => ({ id: name, name }))];
+  const rows = [...compose(option('--patch')), ...installedPlugins().map(mount)];
   const token = randomBytes(16).toString('hex');
   const graph = {
     entries: rows.flatMap(({ id, name, disabled }) =>

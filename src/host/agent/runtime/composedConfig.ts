@@ -32,8 +32,7 @@ export function checkComposedConfig(dump: CommandRunResult, options: CheckOption
   const names = runtimeNames(legacyHarness);
   if (dump.failure !== undefined)
     return `配置自检失败（--dump-config 无法执行）：${maskSecrets(dump.failure)}`;
-  if (dump.code !== 0)
-    return `配置自检失败（--dump-config 退出码 ${dump.code}）：${shorten(dump.stderr)}`;
+  if (dump.code !== 0) return `配置自检失败（--dump-config 退出码 ${dump.code}）：${shorten(dump.stderr)}`;
 
   const unmatched = dump.stderr.split(/\r?\n/).flatMap(line => {
     const [whole, , file] = unmatchedPattern.exec(line) ?? [];

@@ -138,8 +138,7 @@ export function createQelHost(options: QelHostOptions) {
     running.once('exit', code => {
       if (child !== running || stopping) return;
       forget();
-      const tell = () =>
-        fail(`TavrelAgent 进程退出（码 ${code}）\n${log.recent().slice(-20).join('\n')}`);
+      const tell = () => fail(`TavrelAgent 进程退出（码 ${code}）\n${log.recent().slice(-20).join('\n')}`);
       const told = tell().error;
       // Its last words may still be on their way.
       running.once('close', () => state.phase === 'failed' && state.error === told && tell());
@@ -149,7 +148,11 @@ export function createQelHost(options: QelHostOptions) {
   /** Before the launch, as far as that doesn't take too long. */
   async function refreshContent(signal: AbortSignal): Promise<void> {
     try {
-      await withTimeout(untilAborted(signal, Promise.resolve(syncContent?.())), longestSyncMs, '技能同步超时');
+      await withTimeout(
+        untilAborted(signal, Promise.resolve(syncContent?.())),
+        longestSyncMs,
+        '技能同步超时',
+      );
     } catch (error) {
       if (!signal.aborted) log.log('qel', `[warn] 启动前准备失败，继续启动：${errorMessage(error)}`);
     }

@@ -66,7 +66,12 @@ export async function reclaimStalePid(
   } catch {
     known = undefined;
   }
-  if (!isRecord(known) || typeof known.pid !== 'number' || typeof known.qelEntry !== 'string' || !known.qelEntry) {
+  if (
+    !isRecord(known) ||
+    typeof known.pid !== 'number' ||
+    typeof known.qelEntry !== 'string' ||
+    !known.qelEntry
+  ) {
     log('发现无法校验身份的旧 PID 文件，仅删除、不终止任何进程（PID 可能已被复用）');
     return forget();
   }

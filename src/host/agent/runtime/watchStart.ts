@@ -85,14 +85,14 @@ export function watchStart(
         if (row && !label) denied.push(row);
         if (row && label)
           reject(
-            new StartFailure(`内置插件「${label}」（${row.entryId}）未能激活，TavrelAgent 已停止：\n${tail()}`),
+            new StartFailure(
+              `内置插件「${label}」（${row.entryId}）未能激活，TavrelAgent 已停止：\n${tail()}`,
+            ),
           );
       },
       message => log.log('qel', `stderr 读取出错：${message}`),
     );
-    child.once('error', error =>
-      reject(new StartFailure(`TavrelAgent 进程启动失败：${error.message}`)),
-    );
+    child.once('error', error => reject(new StartFailure(`TavrelAgent 进程启动失败：${error.message}`)));
     child.once('exit', async code => {
       hasEnded = true;
       // Its last words are still on their way.

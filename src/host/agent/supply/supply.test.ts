@@ -30,36 +30,37 @@ const tell = (path: string, body = {}) =>
 test('a release is installed beside the one that works, and only whole', async () => {
   const userData = await openFolder();
   const stages: string[] = [];
-  const stopRunning = vi.fn();
+  const whileStopped = vi.fn(work => work());
   const install = (running: string | null, signal = new AbortController().signal) =>
     installRuntime({
       ...{ baseUrl, appVersion: '1.0.0', installId: 'practice', accountId: null, userData },
-      ...{ signal, running, stopRunning, log: () => {} },
+      ...{ signal, whileStopped, runningVersion: () => running, log: () => {} },
       onProgress: ({ stage }) => stages.at(-1) === stage || stages.push(stage),
     });
   const version = async () => (await resolveRuntimePaths(userData, undefined))?.version;
 
-  await tell('faults', { kind: 'cut-body', path: '/agent/releases/1.0.0/node.tar.gz', times: 1 });
-  expect(await install(null)).toEqual({ ok: true, releaseVersion: '1.0.0' });
+  await tell('agent?release=newer&light');
+  await tell('faults', { kind: 'cut-body', path: '/agent/releases/1.0.1/node.tar.gz', times: 1 });
+  expect(await install(null)).toEqual({ ok: true, releaseVersion: '1.0.1' });
   expect(stages).toEqual(['manifest', 'space', 'downloading', 'verifying', 'extracting', 'smoke', 'done']);
-  expect(await version()).toBe('1.0.0');
+  expect(await version()).toBe('1.0.1');
 
   await tell('agent?release=damaged');
-  expect(await install('1.0.0')).toMatchObject({ ok: false, message: expect.stringContaining('校验不符') });
+  expect(await install('1.0.1')).toMatchObject({ ok: false, message: expect.stringContaining('校验不符') });
   const cancelled = new AbortController();
   cancelled.abort();
-  expect(await install('1.0.0', cancelled.signal)).toEqual({ ok: false, message: '已取消' });
-  expect(await version()).toBe('1.0.0');
-  expect(stopRunning).not.toHaveBeenCalled();
+  expect(await install('1.0.1', cancelled.signal)).toEqual({ ok: false, message: '已取消' });
+  expect(await version()).toBe('1.0.1');
+  expect(whileStopped).not.toHaveBeenCalled();
 
   await tell('agent?release=newer');
-  expect(await install('1.0.0')).toMatchObject({ ok: true });
-  expect(await version()).toBe('1.0.2');
-  expect((await readdir(runtimeFolder(userData))).sort()).toEqual(['1.0.0', '1.0.2', 'current.json']);
+  expect(await install('1.0.1')).toMatchObject({ ok: true });
+  expect(await version()).toBe('1.0.3');
+  expect((await readdir(runtimeFolder(userData))).sort()).toEqual(['1.0.1', '1.0.3', 'current.json']);
   // The one that runs is installed anew.
-  expect(await install('1.0.2')).toMatchObject({ ok: true });
-  expect(stopRunning).toHaveBeenCalledOnce();
-}, 60_000);
+  expect(await install('1.0.3')).toMatchObject({ ok: true });
+  expect(whileStopped).toHaveBeenCalledOnce();
+});
 
 test('skills and experts follow what is published; a failure leaves what was there', async () => {
   const homeDir = await openFolder();
