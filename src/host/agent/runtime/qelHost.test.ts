@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { writeRelease } from '@sandbox/agent/standIn/release';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QelStartParams } from '@/common/agent/records';
-import { pathsOfRelease } from '../releases';
+import { pathsOfRelease, readBundledPlugins } from '../releases';
 import { createCanvasBridge } from './canvasBridge';
 import { createQelHost, type QelHostOptions } from './qelHost';
 
@@ -25,7 +25,7 @@ async function openAgent(changes: Partial<QelHostOptions> = {}) {
   const homeDir = join(folder, 'home');
   const options: QelHostOptions = {
     resolvePaths: () => pathsOfRelease(release, '1.0.0'),
-    readBundledPlugins: async () => [],
+    readBundledPlugins,
     homeDir,
     workspaceDir: join(folder, 'workspace'),
     logFile: join(folder, 'qel.log'),
@@ -95,15 +95,66 @@ test('a runtime that ignores requests to end is ended, by this host or by the ne
   expect(isAlive(running)).toBe(false);
 });
 
-test('a release whose rows have other names does not start: the shell would be open', async () => {
-  const { host, release } = await openAgent();
-  const profile = join(release, 'harness', 'profile.json');
-  const text = await readFile(profile, 'utf8');
-  await writeFile(profile, text.replace('{"id":"tool-bash"}', '{"id":"tool-shell"}'));
+test.each([
+  [
+    'has other names for its rows',
+    'profile.json',
+    '{"id":"tool-bash"}',
+    '{"id":"tool-shell"}',
+    '配置自检失败',
+  ],
+  [
+    'dies while its plugins are looked through',
+    'qel.mjs',
+    'console.log(`qel web:',
+    'setTimeout(() => process.exit(3), 1); $&',
+    '进程退出（码 3）',
+  ],
+  [
+    'lists a plugin of the studio’s as failed',
+    'qel.mjs',
+    'console.log(`qel web:',
+    'console.error("[plugins] 2 plugins failed to activate:\\n  - other\\n  - tavrel-console"); $&',
+    '内置插件「Tavrel 控制台」（tavrel-console）未能激活',
+  ],
+])('a release that %s does not start', async (_, name, from, to, error) => {
+  const { host, release, pid } = await openAgent();
+  const file = join(release, 'harness', name);
+  await writeFile(file, (await readFile(file, 'utf8')).replace(from, to));
   expect(await host.start(params)).toMatchObject({
-    phase: 'failed',
-    error: expect.stringContaining('配置自检失败'),
+    ...{ phase: 'failed', url: null },
+    error: expect.stringContaining(error),
   });
+  await expect(pid()).rejects.toThrow('ENOENT');
+});
+
+test('starts wait while the runtime’s files are moved, and a later stop calls them off', async () => {
+  const { host } = await openAgent();
+  await host.start(params);
+  const phases: string[] = [];
+  const work = host.whileStopped(async () => {
+    await new Promise(resolve => setTimeout(resolve, 100));
+    phases.push(host.getState().phase);
+  });
+  const waiting = host.start(params);
+  await work;
+  expect(phases).toEqual(['stopped']);
+  expect((await waiting).phase).toBe('ready');
+
+  const restart = host.restart(params);
+  await host.stop();
+  expect((await restart).phase).toBe('stopped');
+  expect(host.getState().phase).toBe('stopped');
+});
+
+test('a stop does not wait for a self-check that hangs', async () => {
+  const { host, release } = await openAgent();
+  const entry = join(release, 'harness', 'qel.mjs');
+  await writeFile(entry, "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000);");
+  const start = host.start(params);
+  await vi.waitFor(() => expect(host.recentLogs().join()).toContain('patch 已生成'));
+  await host.stop();
+  expect((await start).phase).toBe('stopped');
 });
 
 test('a command of the agent is answered once, by the page that was asked', async () => {

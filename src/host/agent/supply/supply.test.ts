@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { writeRelease } from '@sandbox/agent/standIn/release';
@@ -9,7 +9,8 @@ import { checkPluginTarget } from '@/common/agent/pluginTarget';
 import { pathsOfRelease, resolveRuntimePaths, runtimeFolder } from '../releases';
 import { profileFolder } from '../runtime/home';
 import { syncExperts } from './experts';
-import { installRuntime } from './installRuntime';
+import { installRuntime, recoverRelease } from './installRuntime';
+import { parseRuntimeManifest } from './manifest';
 import { createPlugins } from './plugins';
 import { addAllowBuilds, readInstalledPlugins } from './pluginWorkspace';
 import { syncSkills } from './skills';
@@ -60,6 +61,24 @@ test('a release is installed beside the one that works, and only whole', async (
   // The one that runs is installed anew.
   expect(await install('1.0.3')).toMatchObject({ ok: true });
   expect(whileStopped).toHaveBeenCalledOnce();
+
+  // The host was killed while it was replaced.
+  const folder = runtimeFolder(userData);
+  await rename(join(folder, '1.0.3'), join(folder, '.staging-1.0.3.old'));
+  await recoverRelease(userData);
+  expect(await version()).toBe('1.0.3');
+});
+
+test.each([
+  ['1.0.0', 'https://files.test/a', true],
+  ['../../projects', 'https://files.test/a', false],
+  ['current.json', 'https://files.test/a', false],
+  ['.staging-1.0.0', 'https://files.test/a', false],
+  ['1.0.0', 'http://files.test/a', false],
+])('a release that is called %s and lies at %s: %s', (releaseVersion, url, isFine) => {
+  const artifacts = ['node', 'harness'].map(kind => ({ kind, url, sha256: 'a'.repeat(64), sizeBytes: 1 }));
+  const facts = { releaseVersion, harnessVersion: '1', nodeVersion: '1', totalBytes: 2, artifacts };
+  expect(parseRuntimeManifest({ available: true, ...facts }).ok).toBe(isFine);
 });
 
 test('skills and experts follow what is published; a failure leaves what was there', async () => {
