@@ -1,8 +1,9 @@
-import { mkdir, rename, stat, writeFile } from 'node:fs/promises';
+import { rename, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { LegacyAssistant } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { writeWholeFile } from '../storage/replaceFile';
 import { type ExpertRecord, expertId } from './supply/experts';
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
@@ -34,11 +35,11 @@ export async function migrateExperts(
 ): Promise<{ migrated: number; skipped?: string }> {
   const experts = expertsOf(assistants);
   if (experts.length === 0) return { migrated: 0, skipped: '没有可迁移的助手' };
-  const folder = join(homeDir, 'tavrel', 'experts');
+  const file = join(homeDir, 'tavrel', 'experts', 'local.json');
+  // It was migrated before, and may have been edited since.
+  if (await stat(file).catch(() => undefined)) return { migrated: 0, skipped: '已有本地专家' };
   try {
-    await mkdir(folder, { recursive: true });
-    // What stands there was migrated before, and may have been edited since.
-    await writeFile(join(folder, 'local.json'), JSON.stringify(experts, null, 2), { flag: 'wx' });
+    await writeWholeFile(file, JSON.stringify(experts, null, 2));
     return { migrated: experts.length };
   } catch (error) {
     return { migrated: 0, skipped: errorMessage(error) };

@@ -155,5 +155,5 @@ export function buildAppPatch(options: PatchOptions): AppPatch {
     },
   ];
   // JSON is YAML, and no text from outside can leave its quotes.
-  return { text: JSON.stringify(rows, null, 2), disabledPresets };
+  return { text: `${JSON.stringify(rows, null, 2)}\n`, disabledPresets };
 }

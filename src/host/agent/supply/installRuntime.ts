@@ -2,7 +2,7 @@ import { mkdir, readdir, rename, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extract } from 'tar';
 import type { RuntimeInstallProgress } from '@/common/agent/records';
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage } from '@/common/errors';
 import { downloadArtifact } from '../../http/downloadArtifact';
 import { writeWholeFile } from '../../storage/replaceFile';
 import { pathsOfRelease, pointerFile, readInstalledVersion, runtimeFolder } from '../releases';
@@ -24,6 +24,7 @@ export interface RuntimeInstallation extends ReleaseRequest {
   keep?: number;
 }
 
+const isFull = '磁盘空间不足，请清理磁盘后重试';
 const smokeTimeoutMs = 60_000;
 /** The archives, what they hold, and room to breathe. */
 const spaceFactor = 4;
@@ -123,7 +124,7 @@ export async function installRuntime(
   try {
     await mkdir(folder, { recursive: true });
     report('space', 0);
-    if (!(await hasSpace(folder, totalBytes * spaceFactor))) return refuse('磁盘空间不足，请清理磁盘后重试');
+    if (!(await hasSpace(folder, totalBytes * spaceFactor))) return refuse(isFull);
     signal.throwIfAborted();
     await rm(staging, { recursive: true, force: true });
     for (const path of [staging, downloads]) await mkdir(path, { recursive: true });
@@ -187,7 +188,8 @@ export async function installRuntime(
     await writeWholeFile(pointerFile(userData), JSON.stringify({ releaseVersion }));
   } catch (error) {
     await rm(staging, { recursive: true, force: true }).catch(() => {});
-    return refuse(wasCancelled() ? '已取消' : step + errorMessage(error));
+    if (wasCancelled()) return refuse('已取消');
+    return refuse(errorCode(error) === 'ENOSPC' ? isFull : step + errorMessage(error));
   }
   await prune(folder, releaseVersion, options).catch(() => {});
   report('done');

@@ -143,6 +143,8 @@ const isThere = (path: string) =>
 export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOptions): Promise<SyncOutcome> {
   const folder = join(homeDir, 'tavrel', 'skills', 'remote');
   const old = join(dirname(folder), 'remote.old');
+  // A host that ended between the two renames below has left it there.
+  if (!(await isThere(folder))) await rename(old, folder).catch(() => {});
   const local = await readLocalSkillsManifest(join(folder, 'manifest.json'));
   const url = distributionAddress(baseUrl, '/api/qel/skills', { appVersion });
   return syncList('skills', { url, etag: local?.etag, schema: answer, log }, async ({ etag, skills }) => {
