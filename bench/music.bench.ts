@@ -111,6 +111,7 @@ try {
     name: 'music: opening with 2,000 songs',
     ours: timeOpening(many),
     theirs: timeOpening(few),
+    rounds: 25,
   });
 
   for (const page of [many, few]) {

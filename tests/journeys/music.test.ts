@@ -68,6 +68,8 @@ test('a stretch of a song is remixed at the promised speed, and a double click p
   const { page } = studio;
   await page.locator('.react-flow__pane').dblclick({ position: { x: 500, y: 300 } });
   await menuRow(studio, '音乐工作台').click();
+  // The console makes way, for it has nothing to do with songs.
+  await button(studio, '展开中控台').waitFor();
   await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
   await button(studio, '跳过').click();
   await button(studio, '改编音乐').click();

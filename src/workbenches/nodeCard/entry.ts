@@ -3,6 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import type { NodeView } from '@/canvas/nodes/registry/records';
 import { nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import {
   consoleKeepsSelection,
@@ -30,12 +31,17 @@ function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data
   return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
 }
 
+/** Its songs aren't on the canvas, so beside it the console would only offer pictures. */
+const isMusicNode = ({ nodeKind }: CanvasNodeData): boolean => nodeKind === 'music';
+
 /** The console gives way for as long as such a node is selected, so it doesn't come and go with every drag. */
 function tellConsole(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
   const node = another ? undefined : openDocument.node(id);
   const hasPanel =
-    !!node && isContent(node) && (hasCard(node.data) || nodeToolStore.getState().tool !== null);
+    !!node &&
+    isContent(node) &&
+    (hasCard(node.data) || isMusicNode(node.data) || nodeToolStore.getState().tool !== null);
   const isOpen = hasPanel && !peekCanvasReadonly();
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
@@ -44,8 +50,10 @@ function tellConsole(): void {
 function followSelection(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
   const node = another ? undefined : openDocument.node(id);
-  const isEmpty = node && isContent(node) && node.data.configNode && !hasNodeMedia(node.data);
-  if (isEmpty && node.data.mode !== 'TEXT') updateControlPanelVisibility(false, 1);
+  if (node && isContent(node)) {
+    const isEmpty = node.data.configNode && !hasNodeMedia(node.data) && node.data.mode !== 'TEXT';
+    if (isEmpty || isMusicNode(node.data)) updateControlPanelVisibility(false, 1);
+  }
   tellConsole();
 }
 
@@ -60,9 +68,14 @@ function startCanvas(): () => void {
   const workbench = {
     Panel,
     subscribe: (listener: () => void) => useConsoleVisibility.subscribe(listener),
-    isOpen({ isOnlySelected }: { isOnlySelected: boolean }) {
+    isOpen({ isOnlySelected, data }: Pick<NodeView, 'isOnlySelected' | 'data'>) {
       const visibility = useConsoleVisibility.getState();
-      return isOnlySelected && visibility.isNodeCardOpen && !consoleKeepsSelection(visibility);
+      return (
+        isOnlySelected &&
+        !isMusicNode(data) &&
+        visibility.isNodeCardOpen &&
+        !consoleKeepsSelection(visibility)
+      );
     },
   };
   const stops = [

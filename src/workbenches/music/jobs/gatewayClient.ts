@@ -14,6 +14,7 @@ export const notSignedIn = '请先登录';
 /** Why nothing can be ordered now; nothing when it can. */
 export const checkBeforeRun = (): string | undefined => (getParloApiKey() ? undefined : notSignedIn);
 
+const firstPauseMs = 1000;
 const timeoutText = '等待音乐任务超时，可重试继续等待';
 
 export interface WaitOptions {
@@ -60,7 +61,8 @@ export function createMusicGatewayClient(given: Partial<typeof usualCollaborator
     async wait(taskId, { deadline, signal }) {
       const key = requireKey();
       let lastError = '';
-      for (;;) {
+      // An upload is done within a second or two, a song takes minutes.
+      for (let pause = Math.min(firstPauseMs, intervalMs); ; pause = intervalMs) {
         signal.throwIfAborted();
         let task: GatewayTaskStatus | undefined;
         try {
@@ -74,7 +76,7 @@ export function createMusicGatewayClient(given: Partial<typeof usualCollaborator
         if (isSuccessWord(task?.status)) return task as GatewayTaskStatus;
         if (isFailureWord(task?.status)) throw new TaskFailedError(task?.failReason || '生成失败');
         if (now() > deadline) throw new Error(timeoutText + (lastError && `。最后一次错误：${lastError}`));
-        await sleep(intervalMs, signal);
+        await sleep(pause, signal);
       }
     },
 
