@@ -151,5 +151,12 @@ export const useApiConfigStore = create<ApiConfig & ApiConfigActions>()(set => {
 /** Takes over what logging in, logging out or a renewed token have changed in the store. */
 export const refreshApiConfig = (): void => useApiConfigStore.setState(readApiConfig());
 
+/** Hears when an account can ask for its tasks again: somebody has logged in, or got another key. */
+export const onAccountKey = (listener: () => void): (() => void) =>
+  useApiConfigStore.subscribe((now, before) => {
+    const isSame = now.parloApiKey === before.parloApiKey && now.tavrelAccountId === before.tavrelAccountId;
+    if (now.parloApiKey && !isSame) listener();
+  });
+
 /** The record and its setters, for components. Each setter writes through to the storage at once. */
 export const useApiConfig = (): ApiConfig & ApiConfigActions => useApiConfigStore();

@@ -1,3 +1,4 @@
+import { onAccountKey } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
@@ -37,6 +38,8 @@ function openOutcomes(): Persistence<WaitingOutcome> | null {
 function onProjectChange(listener: () => void): () => void {
   const stops = [
     subscribeToReadonly(listener),
+    // Tasks wait for the account that has ordered them.
+    onAccountKey(listener),
     useOpenProject.subscribe((now, before) => {
       // The same project may have been loaded anew.
       const isLoaded = before.isOpening && !now.isOpening;

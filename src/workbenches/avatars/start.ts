@@ -1,3 +1,4 @@
+import { onAccountKey } from '@/account/apiConfig';
 import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { avatarLibrary, openAvatars, pendingClips } from './services';
@@ -18,4 +19,5 @@ export async function startAvatars(): Promise<void> {
   await openAvatars();
   await openPortraits();
   await videoJobRunner.resumeAll();
+  onAccountKey(() => void videoJobRunner.resumeAll());
 }

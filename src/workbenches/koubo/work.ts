@@ -1,3 +1,4 @@
+import { getParloApiKey } from '@/account/apiConfig';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { shouldAdoptTask } from '@/models/tasks/storedTask';
 import type { NodeWorkKind } from '@/projects/nodeWork';
@@ -25,9 +26,13 @@ async function resumeStages(nodeId: string, stages: readonly KouboStageName[]) {
   for (const stage of stages) startKouboStage(nodeId, stage, { isResumed: true });
 }
 
-/** Another account's task waits for that account, and another device's run is left to that device. */
-const isOurs = ({ stages }: KouboState, name: KouboStageName) => {
+/**
+ * Another account's task waits for that account, or for the key of this one, and another device's run is left to that
+ * device.
+ */
+export const isOurs = ({ stages }: KouboState, name: KouboStageName) => {
   const { taskId, accountId, originDeviceId, startedAt = 0 } = stages[name];
+  if (taskId && !getParloApiKey()) return false;
   return shouldAdoptTask(
     { startedAt, originDeviceId, ...(taskId && { accountId }) },
     { budgetMs: longestRunMs },

@@ -1,11 +1,11 @@
-import { findNodeWork, startNodeWork } from '@/projects/nodeWork';
-import { readKoubo } from '../model/state';
+import { changeWorkbench, findNodeWork, startNodeWork } from '@/projects/nodeWork';
+import { changedKoubo, kouboFields, readKoubo, withStage } from '../model/state';
 import type { KouboStageName } from '../records';
 import { kouboWork } from '../work';
 import { runKouboAvatarStage } from './avatar/avatarStage';
 import { runKouboCoverStage } from './coverStage';
 import { runKouboFinalStage } from './finalStage';
-import type { KouboRun } from './runner';
+import { type KouboRun, stoppedText } from './runner';
 import { type KouboScriptRequest, runKouboScriptStage } from './scriptStage';
 import { runKouboSubtitleStage } from './subtitleStage';
 import { runKouboVoiceStage } from './voiceStage';
@@ -42,6 +42,17 @@ export function startKouboStage(
   });
 }
 
-/** Ends a run. What it has ordered is remembered, for the next one. */
-export const cancelKouboStage = (nodeId: string, stage: KouboStageName): void =>
-  findNodeWork(kouboWork, { nodeId, part: stage })?.stop();
+/** Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. */
+export function cancelKouboStage(nodeId: string, stage: KouboStageName): void {
+  const work = findNodeWork(kouboWork, { nodeId, part: stage });
+  if (work) {
+    work.stop();
+    return;
+  }
+  changeWorkbench(nodeId, data => {
+    const state = readKoubo(data);
+    if (state.stages[stage].status !== 'running') return undefined;
+    const ended = { status: 'error', error: stoppedText, updatedAt: Date.now() } as const;
+    return { ...kouboFields(changedKoubo(state, { stages: withStage(state.stages, stage, ended) })) };
+  });
+}

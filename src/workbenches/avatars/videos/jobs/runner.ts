@@ -13,7 +13,7 @@ import {
 import { mergeKouboOutcome } from '../../../koubo/stages/outcome';
 import type { KouboRun } from '../../../koubo/stages/runner';
 import type { KouboScriptRequest } from '../../../koubo/stages/scriptStage';
-import { canGoOn, interruptedText } from '../../../koubo/work';
+import { canGoOn, interruptedText, isOurs } from '../../../koubo/work';
 import type { AvatarRecord } from '../../records';
 import type { VideoJob, VideoJobAsset } from './records';
 import {
@@ -46,6 +46,8 @@ function addressesIn(value: unknown): string[] {
   if (typeof value === 'string') return value.startsWith('asset://') ? [value] : [];
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(addressesIn) : [];
 }
+
+const lockOf = (id: string, stage: KouboStageName) => `video-job:${id}/${stage}`;
 
 const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
 
@@ -112,7 +114,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   ) {
     const stop = new AbortController();
     stops.set(`${id}/${stage}`, stop);
-    await lock(`video-job:${id}/${stage}`, async () => {
+    await lock(lockOf(id, stage), async () => {
       const state = stateOf(id);
       if (!state) return;
       const land: KouboRun['land'] = async outcome => {
@@ -294,12 +296,21 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     });
   }
 
-  /** Goes on with what the studio was closed over. */
+  /** Whether nobody works on a stage that runs. What another window does is waited for. */
+  async function isLeftBehind(id: string, stage: KouboStageName): Promise<boolean> {
+    const isRunning = () => stateOf(id)?.stages[stage].status === 'running';
+    if (!isRunning() || stops.has(`${id}/${stage}`)) return false;
+    await lock(lockOf(id, stage), () => jobs.refresh(id));
+    return isRunning();
+  }
+
+  /** Goes on with what the studio was closed over, or what has waited for its account. */
   async function resume(id: string): Promise<void> {
     await solely(id, 'resume', async () => {
       for (const stage of kouboStageNames) {
+        const isLeft = await isLeftBehind(id, stage);
         const state = stateOf(id);
-        if (state?.stages[stage].status !== 'running') continue;
+        if (!isLeft || !state || !isOurs(state, stage)) continue;
         if (!canGoOn(state, stage)) {
           const ended = { status: 'error', error: interruptedText, updatedAt: now() } as const;
           change(id, ({ stages }) => ({ stages: withStage(stages, stage, ended) }));

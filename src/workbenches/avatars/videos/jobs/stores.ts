@@ -7,6 +7,8 @@ export const createVideoJobStore = (persistence = storePersistence<VideoJob>(get
   createPersistentCollection<VideoJob>({
     tag: 'videoJobs',
     persistence,
+    // Another window may be making the film.
+    shared: { channel: 'tavrel-video-jobs', persistence },
     failureMessage: '任务保存到本地失败',
   });
 

@@ -1,0 +1,140 @@
+/**
+ * The four lip-synced pieces of a film of 3 minutes lie on the disk. The built studio joins them under the voice and
+ * composes the film, against ffmpeg doing both in one pass; and the peak memory of page and host, against a film of 30 s.
+ */
+
+import { execFile } from 'node:child_process';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { logIn } from '@tests/journeys/steps';
+import { toAssetUrl } from '@/common/assetUrl';
+import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import { buildAssSubtitles } from '@/host/media/koubo/assSubtitles';
+import { printVerdict } from './measure';
+import { memoryOf, peakDuring } from './memory';
+import { startStudio } from './studio';
+
+const { folder, sandbox, host, browser, stop } = await startStudio();
+const run = promisify(execFile);
+const ffmpeg = (line: string) => run('ffmpeg', ['-v', 'error', '-y', ...line.split(' ')], { cwd: folder });
+const addressOf = (name: string) => toAssetUrl(join(folder, name));
+
+const pieceSeconds = 45;
+const pieces = 4;
+const whole = pieces * pieceSeconds;
+
+async function makeMedia() {
+  const film = '-f lavfi -i testsrc2=s=360x640:r=25,noise=alls=6:allf=t -f lavfi -i sine=r=44100';
+  const encoder = '-c:v libx264 -preset veryfast -pix_fmt yuv420p -c:a aac';
+  // As the lip-sync leaves them: a little longer than their part of the voice.
+  await ffmpeg(`${film} -t ${pieceSeconds + 0.08} ${encoder} piece.mp4`);
+  await ffmpeg(`-f lavfi -i sine=r=44100:d=${whole} voice.wav`);
+  await ffmpeg('-f lavfi -i color=red:s=400x300:d=0.04 -frames:v 1 logo.png');
+}
+
+function describeFilm(seconds: number): Omit<KouboComposeRequest, 'videoPath' | 'rootPath'> {
+  return {
+    nodeId: 'bench',
+    trimStart: 0,
+    trimEnd: 0,
+    audioSec: seconds,
+    subtitles: Array.from({ length: seconds / 3 }, (_, at) => ({
+      start: at * 3,
+      end: at * 3 + 3,
+      text: `第 ${at + 1} 句：海风吹过清晨的港口，渔船正在归来`,
+    })),
+    subtitleStyleId: 'standard',
+    overlays: [
+      {
+        filePath: addressOf('logo.png'),
+        isImage: true,
+        start: 2,
+        end: seconds - 2,
+        x: '8%',
+        y: '8%',
+        width: '32%',
+        height: 'auto',
+        opacity: 1,
+      },
+    ],
+    outputWidth: 360,
+    outputHeight: 640,
+  };
+}
+
+try {
+  await makeMedia();
+  const page = await browser.newPage();
+  page.setDefaultTimeout(0);
+  await page.goto(await host.address());
+  await logIn({ page, sandbox });
+
+  /** Answers the time from the last piece's arrival to the finished film. */
+  async function finish(seconds: number): Promise<number> {
+    const start = performance.now();
+    const clips = Array.from({ length: Math.ceil(seconds / pieceSeconds) }, (_, at) => ({
+      videoUrl: addressOf('piece.mp4'),
+      until: Math.min(seconds, (at + 1) * pieceSeconds),
+    }));
+    const error = await page.evaluate(
+      async ({ clips, audioUrl, film, rootPath }) => {
+        const output = { rootPath, filename: `speaking-${Date.now()}.mp4` };
+        const joined = await DesktopBridge?.mergeVideos?.({ clips, sound: { audioUrl }, output });
+        if (!joined?.success) return joined?.error ?? 'nothing was joined';
+        const composed = await DesktopBridge?.composeKoubo?.({
+          ...film,
+          videoPath: joined.path ?? '',
+          rootPath,
+        });
+        return composed?.success ? undefined : (composed?.error ?? 'nothing was composed');
+      },
+      {
+        clips,
+        audioUrl: addressOf('voice.wav'),
+        film: describeFilm(seconds),
+        rootPath: join(folder, 'films'),
+      },
+    );
+    if (error) throw new Error(error);
+    return performance.now() - start;
+  }
+
+  await writeFile(join(folder, 'sub.ass'), buildAssSubtitles(describeFilm(whole)));
+  await writeFile(join(folder, 'pieces.txt'), `file 'piece.mp4'\noutpoint ${pieceSeconds}\n`.repeat(pieces));
+
+  async function finishByFfmpeg(): Promise<number> {
+    const start = performance.now();
+    const graph = [
+      '[0:v]scale=360:640,setsar=1[film]',
+      '[2:v]scale=114:-2,format=rgba,loop=loop=-1:size=1,fps=25,trim=end=176,setpts=PTS-STARTPTS+2/TB[logo]',
+      "[film][logo]overlay=29:51:format=auto:enable='between(t,2,178)'[both]",
+      '[both]subtitles=sub.ass[picture]',
+    ].join(';');
+    const encoder = '-c:v libx264 -preset medium -crf 23 -pix_fmt yuv420p -c:a aac -movflags +faststart';
+    await ffmpeg(
+      `-f concat -i pieces.txt -i voice.wav -i logo.png -filter_complex ${graph} -map [picture] -map 1:a -t ${whole} ${encoder} reference.mp4`,
+    );
+    return performance.now() - start;
+  }
+
+  const memory = await memoryOf(browser, [host.pid]);
+  // It also fills the caches and the profile for what is timed.
+  const short = await peakDuring(memory, () => finish(30));
+  let ours = 0;
+  const long = await peakDuring(memory, async () => {
+    ours = await finish(whole);
+  });
+  const theirs = await finishByFfmpeg();
+  printVerdict(
+    `koubo: from the last lip-synced piece to the finished film of 3 minutes: ${(ours / theirs).toFixed(2)} × one pass of ffmpeg with the same filters (limit 1.5; ${ours.toFixed(0)} ms, ${theirs.toFixed(0)} ms)`,
+    ours / theirs <= 1.5,
+  );
+  const [longMb, shortMb] = [long, short].map(bytes => Math.round(bytes / 2 ** 20));
+  printVerdict(
+    `koubo: peak memory of page and host meanwhile: ${(long / short).toFixed(2)} × that of a film of 30 s (limit 1.25; ${longMb} MB, ${shortMb} MB)`,
+    long / short <= 1.25,
+  );
+} finally {
+  await stop();
+}
