@@ -4,6 +4,7 @@ import { maskSecrets } from '@/common/redact';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { platformHost } from '@/platform/platformHost';
 import type { OverlayProps } from '../../frame/records';
 import { useAvatarRequest } from '../clips/useAvatarRequest';
 import type { AvatarRecord } from '../records';
@@ -70,7 +71,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
   const images = useStudioImages();
   const view = views.at(-1);
   useEffect(() => void openAvatars(), []);
-  const canMakeFilms = getCurrentConfigs()['koubo.enabled'];
+  const canMakeFilms = getCurrentConfigs()['koubo.enabled'] && platformHost.capabilities.ffmpeg;
 
   const open = (next: View) => setViews(opened => [...opened, next]);
   const back = () => setViews(opened => opened.slice(0, -1));

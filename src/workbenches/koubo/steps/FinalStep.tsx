@@ -325,7 +325,7 @@ export function KouboFinalStep() {
           字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。
         </small>
       )}
-      <StageRun stage="final" label="合成成片" againLabel="重新合成" />
+      <StageRun stage="final" label="合成成片" againLabel="重新合成" runningLabel="合成中…" />
     </>
   );
 }

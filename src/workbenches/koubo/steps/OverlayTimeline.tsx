@@ -72,6 +72,7 @@ export function KouboOverlayTimeline({ clips, duration, onChange, onRemove, onAd
       {clips.map((clip, index) => {
         const name = `叠加 ${index + 1}`;
         const { start, end } = spanOf(clip);
+        const times = `${formatPlayTime(start)}–${formatPlayTime(end)}`;
         const share = (time: number) =>
           Math.min(100, Math.max(0, duration > 0 ? (100 * time) / duration : 0));
         return (
@@ -81,11 +82,12 @@ export function KouboOverlayTimeline({ clips, duration, onChange, onRemove, onAd
               <div
                 className={styles.block}
                 data-tint={index % 3}
+                title={times}
                 style={{ left: `${share(start)}%`, width: `${Math.max(1, share(end - start))}%` }}
                 {...handle(clip, 'move')}
               >
                 <span aria-hidden title={`${name}：拖动改起点`} {...handle(clip, 'start')} />
-                {`${formatPlayTime(start)}–${formatPlayTime(end)}`}
+                <span className={styles.times}>{times}</span>
                 <span aria-hidden title={`${name}：拖动改终点`} {...handle(clip, 'end')} />
               </div>
             </div>

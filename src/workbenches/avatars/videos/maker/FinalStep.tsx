@@ -165,7 +165,7 @@ export function FinalStep({ job, state, onPlace, onClose }: MakerStepProps) {
               放到画布
             </Button>
           )}
-          {film && !isBusy && <Button onClick={onClose}>完成</Button>}
+          {film && <Button onClick={onClose}>完成</Button>}
           {film && (isBusy || isChanged) && composeButton('按当前设置重新合成')}
           {!film && composeButton(failed.length > 0 ? '重试' : '合成成片')}
           {!film && stages.subtitle.status !== 'done' && (
