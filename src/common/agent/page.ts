@@ -39,10 +39,12 @@ export interface AgentPageNews {
   'tq:feature-tutorials': { available: boolean };
   'tq:entry-flags': Record<string, boolean>;
   'tq:theme': QelThemePayload;
+  /** The page answers that it is there. */
+  'tq:ping': null;
 }
 
 /** What the agent's page sends: a channel and its arguments. */
 export interface AgentPageMessage {
-  channel: 'tq:frame-ready' | 'tq:host-action' | 'tq:host-focus-node' | 'tq:open-link';
+  channel: 'tq:frame-ready' | 'tq:host-action' | 'tq:host-focus-node' | 'tq:open-link' | 'tq:alive';
   args: unknown[];
 }

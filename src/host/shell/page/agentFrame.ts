@@ -57,12 +57,15 @@ const news = {
       : undefined,
   ),
   'tq:theme': createNews(given => given),
+  'tq:ping': createNews(given => given),
 } satisfies Record<keyof AgentPageNews, unknown>;
 
 news['tq:theme'].subscribe((theme: unknown) => {
   Object.assign(globalThis, { __TQ_QEL_THEME__: theme });
   window.dispatchEvent(new Event('tq-qel-theme'));
 });
+
+news['tq:ping'].subscribe(() => send('tq:alive'));
 
 let port: MessagePort | undefined;
 const waiting: AgentPageMessage[] = [];

@@ -27,10 +27,7 @@ const entryFlags = () =>
 
 const canvasAccess = () => ({ remote: isQelCanvasRemoteEnabled(), user: isQelCanvasUserAllowed() });
 
-/** A page that says nothing for so long isn't the agent's, or doesn't run. */
 const startLimitMs = 20_000;
-/** Its first word may arrive after the frame has loaded. */
-const silenceMs = 3000;
 
 /** Each message has the whole present value, so one that says nothing new does no harm. */
 function tellNews({ send }: PageSession): () => void {
@@ -58,14 +55,16 @@ interface AgentPageOptions {
 
 /** Connects the agent's page with the studio, for as long as its frame is mounted. */
 export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
-  const [status, setStatus] = useState<'starting' | 'ready' | 'lost'>('starting');
+  const [isTakenOver, setTakenOver] = useState(false);
+  const [isOverdue, setOverdue] = useState(false);
+  const [isSilent, setSilent] = useState(false);
   const [session, setSession] = useState<PageSession>();
   const [areTutorialsOpen, setTutorialsOpen] = useState(false);
   const tutorials = useFeatureTutorials('qel');
   const hasTutorials = tutorials.length > 0;
 
   const receive = useEffectEvent(({ channel, args: [value] }: AgentPageMessage) => {
-    if (channel === 'tq:frame-ready') setStatus('ready');
+    if (channel === 'tq:frame-ready') setTakenOver(true);
     if (channel === 'tq:host-focus-node') focusNode(value);
     if (channel === 'tq:open-link') openOutsideLink(value);
     if (channel !== 'tq:host-action' || typeof value !== 'string') return;
@@ -84,53 +83,46 @@ export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
 
   useEffect(() => {
     if (!frame) return;
-    let timer: ReturnType<typeof setTimeout>;
-    let isConnected = false;
-    const waitFor = (ms: number) => {
-      clearTimeout(timer);
-      timer = setTimeout(() => setStatus(now => (now === 'ready' ? now : 'lost')), ms);
-    };
-    const begin = (ms: number) => {
-      setStatus('starting');
+    const begin = () => {
+      setTakenOver(false);
+      setOverdue(false);
       loseSidebar();
-      waitFor(ms);
     };
+    begin();
+    setSilent(false);
     const started = startPageSession({
       frame,
       origin: new URL(url).origin,
       onMessage: receive,
+      onSilence: setSilent,
       onConnect() {
-        isConnected = true;
-        begin(startLimitMs);
+        begin();
         greet(started);
       },
-      onGone() {
-        isConnected = false;
-        begin(silenceMs);
-      },
     });
-    // A page that the browser refuses to show loads, too.
-    const loaded = () => isConnected || waitFor(silenceMs);
-    frame.addEventListener('load', loaded);
-    begin(startLimitMs);
     setSession(started);
     const stopNews = tellNews(started);
     return () => {
-      clearTimeout(timer);
-      frame.removeEventListener('load', loaded);
       stopNews();
       started.end();
       loseSidebar();
     };
   }, [frame, url]);
 
+  useEffect(() => {
+    if (!frame || isTakenOver) return;
+    const timer = setTimeout(() => setOverdue(true), startLimitMs);
+    return () => clearTimeout(timer);
+  }, [frame, isTakenOver]);
+
   useEffect(
     () => session?.send('tq:feature-tutorials', { available: hasTutorials }),
     [session, hasTutorials],
   );
 
+  const isLost = isSilent || (isOverdue && !isTakenOver);
   return {
-    status,
+    status: isLost ? ('lost' as const) : isTakenOver ? ('ready' as const) : ('starting' as const),
     tutorials,
     areTutorialsOpen,
     closeTutorials: () => setTutorialsOpen(false),

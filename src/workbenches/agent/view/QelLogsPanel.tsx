@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
@@ -10,6 +10,7 @@ const refreshMs = 1500;
 /** The last lines of the runtime's log, as they come. */
 export function QelLogsPanel({ onClose }: { onClose(): void }) {
   const [text, setText] = useState('');
+  const lines = useRef<HTMLPreElement>(null);
   useEffect(() => {
     const read = () =>
       agentHost()
@@ -20,6 +21,12 @@ export function QelLogsPanel({ onClose }: { onClose(): void }) {
     const timer = setInterval(read, refreshMs);
     return () => clearInterval(timer);
   }, []);
+  // The newest stand at the end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the text
+  useEffect(() => {
+    const { current } = lines;
+    if (current) current.scrollTop = current.scrollHeight;
+  }, [text]);
   return (
     <section className={styles.logs} aria-label="运行日志">
       <header>
@@ -31,7 +38,7 @@ export function QelLogsPanel({ onClose }: { onClose(): void }) {
           ✕
         </IconButton>
       </header>
-      <pre>{text || '还没有日志'}</pre>
+      <pre ref={lines}>{text || '还没有日志'}</pre>
     </section>
   );
 }
