@@ -12,23 +12,26 @@ import {
 } from 'lexical';
 import { createRoot } from 'react-dom/client';
 import { startTheme } from '@/kit/theme/startTheme';
+import { cosySpeech } from '@/workbenches/speech/engines/cosy/cosySpeech';
+import { chooseEngine } from '@/workbenches/speech/engines/engineChoice';
 import { voiceMention } from '@/workbenches/speech/script/plainScript';
-import { ScriptEditor } from '@/workbenches/speech/script/ScriptEditor';
-import { createSpeechDocument, useSpeechDocument } from '@/workbenches/speech/stores/speechDocument';
+import { speechNavigation } from '@/workbenches/speech/shell/navigation';
+import { TTSEditor } from '@/workbenches/speech/shell/SpeechEditor';
 
-/** What `speech.bench.ts` compares: the studio's script editor, and with "?bare" the kit below it with the same text. */
+/** What `speech.bench.ts` compares: the studio's speech editor, and with "?bare" the kit below it with the same text. */
 const voices = Array.from({ length: 50 }, (_, index) => ({ id: `voice-${index}`, name: `角色${index}` }));
 const line = `${'守塔人点亮灯，等一艘船。'.repeat(33)}\n`;
 
-const script = createSpeechDocument({
-  page: 'audio-gen',
-  initial: () => ({ text: voices.map(voice => `${voiceMention(voice)}：${line}`).join('') }),
-  fields: { text: { group: 'text', label: '编辑文案' } },
-});
-
+/** On the page of the engine that takes the longest scripts. */
 function Studio() {
-  const text = useSpeechDocument(script, doc => doc.text);
-  return <ScriptEditor value={text} onChange={text => script.change({ text })} max={30_000} timeSpans />;
+  return <TTSEditor request={undefined} onClose={() => {}} />;
+}
+
+function openScript() {
+  chooseEngine('cosyvoice-v3-flash');
+  speechNavigation.setState({ page: 'audio-gen' });
+  const text = voices.map(voice => `${voiceMention(voice)}：${line}`).join('');
+  cosySpeech['cosyvoice-v3-flash'].document.change({ text });
 }
 
 class BareChip extends DecoratorNode<string> {
@@ -74,5 +77,6 @@ function BareKit() {
 }
 
 startTheme();
+openScript();
 const root = document.getElementById('root');
 if (root) createRoot(root).render(location.search === '?bare' ? <BareKit /> : <Studio />);

@@ -54,25 +54,16 @@ function strengthOf({ samples, rate }: Sound, { start, end }: Span, frequency: n
   return before * before + last * last - factor * before * last;
 }
 
-/** The notes of each phrase, as one digit for each syllable, in the voice that explains the sound best. */
-function notesOf(sound: Sound, phrases: readonly Span[][]): string[] {
-  let best = { sum: -1, notes: [] as string[] };
-  for (const { pitch } of speechVoices) {
-    let sum = 0;
-    const notes = phrases.map(syllables =>
-      syllables
-        .map(syllable => {
-          const strengths = speechNotes.map(note => strengthOf(sound, syllable, note * pitch));
-          const most = Math.max(...strengths);
-          sum += most;
-          return strengths.indexOf(most);
-        })
-        .join(''),
-    );
-    if (sum > best.sum) best = { sum, notes };
-  }
-  return best.notes;
-}
+/** The notes of a phrase, as one digit for each syllable: once for each voice that may have said it. */
+const readingsOf = (sound: Sound, syllables: readonly Span[]): string[] =>
+  speechVoices.map(({ pitch }) =>
+    syllables
+      .map(syllable => {
+        const strengths = speechNotes.map(note => strengthOf(sound, syllable, note * pitch));
+        return strengths.indexOf(Math.max(...strengths));
+      })
+      .join(''),
+  );
 
 /** Phrases with the mark that ends them. */
 const phrasesOf = (text: string) =>
@@ -95,13 +86,13 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
     if (phrase && syllable.start - (phrase.at(-1)?.end ?? 0) < pauseSeconds) phrase.push(syllable);
     else phrases.push([syllable]);
   }
-  const heard = notesOf(sound, phrases);
+  const heard = phrases.map(phrase => readingsOf(sound, phrase));
   let best: { count: number; texts: string[] } = { count: 0, texts: [] };
   for (const text of spoken) {
     const known = phrasesOf(text);
     let next = 0;
-    const texts = heard.map(notes => {
-      const at = known.findIndex((phrase, place) => place >= next && phrase.notes === notes);
+    const texts = heard.map(readings => {
+      const at = known.findIndex((phrase, place) => place >= next && readings.includes(phrase.notes));
       if (at >= 0) next = at + 1;
       return known[at]?.text ?? '';
     });

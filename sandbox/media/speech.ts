@@ -2,8 +2,8 @@ import { runFfmpeg } from './ffmpeg';
 
 export interface SpeechWish {
   text: string;
-  /** A name; each sounds different. */
-  voice?: string;
+  /** A name; each sounds different. Several take the text's lines, one each. */
+  voice?: string | readonly string[];
   format?: 'mp3' | 'wav' | 'ogg';
 }
 
@@ -35,10 +35,9 @@ function voiceOf(name = '') {
   return speechVoices[sum % speechVoices.length] ?? { pitch: 1, overtones: [1] };
 }
 
-/** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
-export function speechSamples(text: string, voiceName?: string): Int16Array {
+function humsOf(voiceName?: string): Int16Array[] {
   const { pitch, overtones } = voiceOf(voiceName);
-  const hums = speechNotes.map(note =>
+  return speechNotes.map(note =>
     Int16Array.from({ length: samplesPerSyllable }, (_, sample) => {
       const angle = (2 * Math.PI * note * pitch * sample) / speechRate;
       const swell = Math.sin((Math.PI * sample) / samplesPerSyllable);
@@ -46,10 +45,19 @@ export function speechSamples(text: string, voiceName?: string): Int16Array {
       return 6000 * swell * wave;
     }),
   );
+}
+
+/** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
+export function speechSamples(text: string, voice?: SpeechWish['voice']): Int16Array {
+  const voices = typeof voice === 'object' ? voice : [voice];
+  const humsByVoice = new Map([...new Set(voices)].map(name => [name, humsOf(name)]));
+  let line = 0;
   const syllables = syllablesOf(text);
   const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
   for (const [place, syllable] of syllables.entries()) {
-    const hum = isPause(syllable) ? undefined : hums[noteOf(syllable)];
+    if (syllable === '\n') line++;
+    const hums = humsByVoice.get(voices[Math.min(line, voices.length - 1)]);
+    const hum = isPause(syllable) ? undefined : hums?.[noteOf(syllable)];
     if (hum) samples.set(hum, place * samplesPerSyllable);
   }
   return samples;

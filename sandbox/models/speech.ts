@@ -77,9 +77,22 @@ const speechOf = ({ text, extra }: z.output<typeof speechTask>) => ({
   voice: 'voice_id' in extra ? extra.voice_id : extra.custom_voice_id,
 });
 
-/** What is heard of a prompt: neither who speaks nor how. */
-const spokenOf = (prompt: string) =>
-  prompt.replace(/\[[^\]]*\]|【[^】]*】|^@音频\d(（[^）]*）)?：/gm, '').trim() || prompt;
+const turnMark = /^ *@音频(\d)(?:（[^）]*）)?：/;
+
+/** What is heard of a prompt, without how it is to be said, and who speaks each line. */
+function spokenOf(prompt: string, speakers: readonly string[]) {
+  const lines = prompt
+    .replace(/\[[^\]]*\]|【[^】]*】/g, '')
+    .trim()
+    .split('\n');
+  let speaker = speakers[0] ?? '';
+  const voice = lines.map(line => {
+    // A line that names nobody goes on in the voice before it.
+    speaker = speakers[Number(turnMark.exec(line)?.[1]) - 1] ?? speaker;
+    return speaker;
+  });
+  return { text: lines.map(line => line.replace(turnMark, '')).join('\n') || prompt, voice };
+}
 
 /** When each character is heard, in ms. */
 function spokenWords(said: string) {
@@ -113,10 +126,10 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
     price: body => priceOf(body.text_prompt),
     async answer(body, { origin, path }) {
       const { text_prompt: prompt, audio_config: config, references = [] } = body;
-      const said = spokenOf(prompt);
       const format = config.format === 'ogg_opus' ? 'ogg' : config.format;
-      const speaker = references.map(one => ('speaker' in one ? one.speaker : '')).join('');
-      const wish = { text: said, voice: speaker, format } as const;
+      const speakers = references.map((one, at) => ('speaker' in one ? one.speaker : `sample ${at + 1}`));
+      const wish = { ...spokenOf(prompt, speakers), format } as const;
+      const said = wish.text;
       const { url } = tasks.start(path, body, media.add(origin, format, 'speech', wish));
       const audio = await makeSpeech(wish);
       const duration = speechSeconds(said);

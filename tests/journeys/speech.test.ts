@@ -4,6 +4,7 @@ import {
   logIn,
   menuRow,
   newProject,
+  openProject,
   patience,
   readDocument,
   sandboxRequests,
@@ -17,7 +18,7 @@ const words = '海边的猫在等一封信。';
 const script = page.getByRole('textbox', { name: '配音文案' });
 const orders = async () => (await sandboxRequests(studio, '/v1/audio/generations')).length;
 
-test('a script outlives its window; its speech is ordered once, found in the history, and put on the canvas', async () => {
+test('a script outlives its window; its speech is ordered once, found in the history, and plays on the canvas', async () => {
   await logIn(studio);
   await newProject(studio, '配音');
   await button(studio, '配音工具').click();
@@ -47,4 +48,12 @@ test('a script outlives its window; its speech is ordered once, found in the his
   await page.keyboard.press('Escape');
   const sounds = async () => (await readDocument(studio))?.nodes.map(({ data }) => data?.audio);
   await expect.poll(sounds, patience).toEqual([expect.stringMatching(/^asset:/)]);
+
+  await page.getByText('已保存').waitFor();
+  await studio.restart();
+  await openProject(studio, '配音');
+  const sound = page.locator('.react-flow__node');
+  await sound.getByRole('button', { name: '播放' }).click();
+  const time = () => sound.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime);
+  await expect.poll(time, patience).toBeGreaterThan(0.2);
 });

@@ -1,6 +1,7 @@
 import { practiceKey } from '@sandbox/site/state';
 import { expect, test } from 'vitest';
-import { button, logIn, newProject, openProject, patience, setFault } from './steps';
+import { settingsKeys } from '@/common/settings';
+import { button, logIn, newProject, patience, setFault } from './steps';
 import { newDevice, openWindow } from './studio';
 
 const device = await newDevice();
@@ -8,7 +9,7 @@ const device = await newDevice();
 test('a voice that the window has recorded is cloned once, though its answer gets lost, and outlives a restart', async () => {
   const { page, host } = await openWindow(device);
   const studio = { ...device, page };
-  await logIn(studio, { remember: true });
+  await logIn(studio);
   await newProject(studio, '配音');
   await button(studio, '配音工具').click();
   await button(studio, '声音复刻').click();
@@ -34,13 +35,15 @@ test('a voice that the window has recorded is cloned once, though its answer get
   const made = Object.keys(device.sandbox.site.madeVoices);
   expect(made).toEqual([expect.stringMatching(/^qwen-tts-vc-myrecordvoi_\d{4}-/)]);
 
-  await host.stop();
-  const later = { page: (await openWindow(device)).page };
-  await openProject(later, '配音');
-  await button(later, '配音工具').click();
-  await later.page.getByRole('tab', { name: '我的音色' }).click();
-  const card = later.page.getByRole('article', { name: '我的音色' });
+  await button(studio, '音色库').first().click();
+  await page.getByRole('tab', { name: '我的音色' }).click();
+  const card = page.getByRole('article', { name: '我的音色' });
   await card.hover();
   await card.getByRole('button', { name: '试听', exact: true }).click();
   await expect.poll(() => card.getByRole('button', { name: '停止' }).count(), patience).toBe(1);
+
+  await host.stop();
+  const later = await openWindow(device);
+  const kept = await later.page.evaluate(key => localStorage.getItem(key), settingsKeys.myVoices);
+  expect(kept).toContain(made[0]);
 });

@@ -1,13 +1,21 @@
 import { AudioLines } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { type StoreApi, useStore } from 'zustand';
 import { Button } from '@/kit/controls/Button';
 import { plainScript } from '../script/plainScript';
 import { ScriptTextImport } from '../script/ScriptTextImport';
 import type { SpeechDocument } from '../stores/speechDocument';
 import styles from './engines.module.css';
 
+interface SpokenScript {
+  text: string;
+  voice: string;
+}
+
 interface ActionBarProps {
-  document: Pick<SpeechDocument<{ text: string; voice: string }>, 'read' | 'change' | 'step'>;
+  document: Pick<SpeechDocument<SpokenScript>, 'change' | 'step'> & {
+    store: Pick<StoreApi<SpokenScript>, 'getState' | 'getInitialState' | 'subscribe'>;
+  };
   max: number;
   isGenerating: boolean;
   onGenerate(): void;
@@ -16,8 +24,7 @@ interface ActionBarProps {
 
 /** What can be done with a script in which one voice speaks. */
 export function ActionBar({ document, max, isGenerating, onGenerate, children }: ActionBarProps) {
-  // Its page draws anew with every change of the document.
-  const { text, voice } = document.read();
+  const { text, voice } = useStore(document.store);
   return (
     <div className={styles.row}>
       {children}

@@ -12,15 +12,19 @@ export function keyProblem(key: string): string | undefined {
   return key.startsWith(keyPrefix) ? undefined : `请使用${keyForm}`;
 }
 
-/** How a failed order is told. */
-export const failureOf =
-  (modelId: string, { mode, voice, text }: { mode: string; voice: string; text: string }) =>
-  (error: unknown): SpeechFailure =>
+/** How an order that starts now is told of if it fails. */
+export function failureOf(
+  modelId: string,
+  { mode, voice, text }: { mode: string; voice: string; text: string },
+): (error: unknown) => SpeechFailure {
+  const startedAt = Date.now();
+  return error =>
     describeSpeechFailure(error, 'generate', {
       page: 'audio-gen' satisfies TtsPageId,
       action: 'generate',
       modelId,
       mode,
       params: [`音色：${voice || '未选择'}`, `文本：${text.length} 字`],
-      startedAt: Date.now(),
+      startedAt,
     });
+}

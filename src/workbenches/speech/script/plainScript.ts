@@ -20,16 +20,8 @@ export function plainScript(script: string, mentions: MentionMap = {}): string {
 }
 
 /** A character outside the basic plane counts once, in every limit of the editor. */
-export function countScriptChars(text: string): number {
-  let count = text.length;
-  for (let at = 0; at < text.length; at++) {
-    if ((text.charCodeAt(at) & 0xfc00) === 0xd800 && (text.charCodeAt(at + 1) & 0xfc00) === 0xdc00) {
-      count--;
-      at++;
-    }
-  }
-  return count;
-}
+export const countScriptChars = (text: string): number =>
+  text.length - (text.match(/[\ud800-\udbff][\udc00-\udfff]/g)?.length ?? 0);
 
 /** The script of a history entry as the user wrote it. */
 export function scriptBodyOf({ text, config }: Pick<TtsHistoryEntry, 'text' | 'config'>): string {

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
 import { type BurstHistory, type EditKind, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { isEqual } from '@/canvas/model/plainValues';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -124,3 +125,12 @@ export function useSpeechDocument<Doc extends object, Part>(
 ): Doc | Part {
   return useStore(store, select ?? ((doc: Doc): Doc | Part => doc));
 }
+
+/** All but the script: a page that doesn't ask for that isn't drawn anew with every key. */
+export const useSpeechSettings = <Doc extends { text: string }>({
+  store,
+}: SpeechDocument<Doc>): Omit<Doc, 'text'> =>
+  useStore(
+    store,
+    useShallow(({ text: _, ...settings }: Doc) => settings),
+  );

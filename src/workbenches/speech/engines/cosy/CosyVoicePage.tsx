@@ -11,13 +11,14 @@ import { ScriptArea } from '../../script/ScriptArea';
 import { type VoicePreset, voicePresetService } from '../../script/ssml/presets';
 import { type SpeechAdvancedParams, SpeechParamsChip } from '../../script/ssml/SpeechParamsChip';
 import type { ScriptHandle } from '../../script/useScriptEditing';
-import { useSpeechDocument } from '../../stores/speechDocument';
+import { useSpeechSettings } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
 import { ActionBar } from '../ActionBar';
+import { DocumentText } from '../DocumentText';
 import { chooseEngine, type EnginePageProps } from '../engineChoice';
 import shared from '../engines.module.css';
 import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
-import { systemInstruction, usualInstruct } from '../instruct/instructions';
+import { hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
@@ -37,7 +38,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const { model, document, run, generate } = speech;
   const { change } = document;
   const script = useRef<ScriptHandle>(null);
-  const doc = useSpeechDocument(document);
+  const doc = useSpeechSettings(document);
   const { isGenerating } = useSpeechRun(run);
   const voices = useCosyPickerVoices(model);
   const [picker, setPicker] = useOpenPart<VoiceTab>(active);
@@ -74,7 +75,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
     change(params);
   }
   function loadPreset({ params: { instructText: text, ...params } }: VoicePreset) {
-    change({ ...params, ...(text && { instructText: text }) });
+    change({ ...params, ...(text && takesInstruction && { instructText: text }) });
   }
   function savePreset(name: string) {
     if (!name.trim()) return toast.error('请输入预设名称');
@@ -85,29 +86,35 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   return (
     <>
       <DashScopeKeyBanner />
-      <ScriptArea
-        ref={script}
-        value={doc.text}
-        max={cosyLimit}
-        disabled={isGenerating}
-        placeholder={mode === 'voice-clone' ? undefined : speechScriptPlaceholder(mode, ssmlMode)}
-        ssmlMode={ssmlMode}
-        ssmlParams={ssmlParams}
-        onSsmlParamsChange={next => change({ ssmlParams: next })}
-        pickedVoices={picked}
-        activeVoiceId={voice}
-        onChange={text => change({ text })}
-        onOpenVoicePicker={() => setPicker(ownTab)}
-        onRemoveVoice={() => clearVoice(document)}
-        onChipRemoved={id => id === voice && change({ voice: '' })}
-      />
+      <DocumentText document={document}>
+        {text => (
+          <ScriptArea
+            ref={script}
+            value={text}
+            max={cosyLimit}
+            disabled={isGenerating}
+            placeholder={mode === 'voice-clone' ? undefined : speechScriptPlaceholder(mode, ssmlMode)}
+            ssmlMode={ssmlMode}
+            ssmlParams={ssmlParams}
+            onSsmlParamsChange={next => change({ ssmlParams: next })}
+            pickedVoices={picked}
+            activeVoiceId={voice}
+            onChange={next => change({ text: next })}
+            onOpenVoicePicker={() => setPicker(ownTab)}
+            onRemoveVoice={() => clearVoice(document)}
+            onChipRemoved={id => id === voice && change({ voice: '' })}
+          />
+        )}
+      </DocumentText>
       {mode === 'instruct' && (
         <>
-          <SpeechInstructionInput
-            value={instructText}
-            disabled={isGenerating}
-            onChange={text => change({ instructText: text })}
-          />
+          {takesInstruction && !isClone && !hasSystemInstruct(voice) && (
+            <SpeechInstructionInput
+              value={instructText}
+              disabled={isGenerating}
+              onChange={text => change({ instructText: text })}
+            />
+          )}
           <InstructPanelSwitch
             voiceId={voice}
             isCloneVoice={isClone}
@@ -117,7 +124,11 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
             currentInstruction={instructText}
             onInstructionChange={text => change({ instructText: text })}
           />
-          {voice && !takesInstruction && <p className={shared.hint}>当前音色不支持语音指令，将按原文朗读</p>}
+          {!takesInstruction && (
+            <p className={shared.hint}>
+              {voice ? '当前音色不支持语音指令，将按原文朗读' : '选择音色后，可在此设定它的语气'}
+            </p>
+          )}
         </>
       )}
       <ActionBar

@@ -8,9 +8,10 @@ import { VoiceSelectModal, type VoiceTab } from '../../../voices/picker/VoiceSel
 import { useApplyVoiceListener } from '../../../voices/useApplyVoiceListener';
 import { ScriptEditor } from '../../script/ScriptEditor';
 import type { ScriptHandle } from '../../script/useScriptEditing';
-import { useSpeechDocument } from '../../stores/speechDocument';
+import { useSpeechSettings } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
 import { ActionBar } from '../ActionBar';
+import { DocumentText } from '../DocumentText';
 import type { EnginePageProps } from '../engineChoice';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
@@ -27,7 +28,7 @@ const { change } = qwenDocument;
 /** Speaks with Qwen, also in voices that the user makes on the spot. */
 export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const script = useRef<ScriptHandle>(null);
-  const { text, voice, languageType, instruction } = useSpeechDocument(qwenDocument);
+  const { voice, languageType, instruction } = useSpeechSettings(qwenDocument);
   const { isGenerating } = useSpeechRun(qwenRun);
   const voices = useQwenPickerVoices();
   const [picker, setPicker] = useOpenPart<VoiceTab>(active);
@@ -47,23 +48,27 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
       {!isMaking && <DashScopeKeyBanner />}
       {mode === 'voice-design' && <QwenVoiceDesignPanel {...panel} />}
       {mode === 'voice-clone' && <QwenVoiceClonePanel {...panel} />}
-      <ScriptEditor
-        ref={script}
-        value={text}
-        max={qwenLimit}
-        disabled={isGenerating}
-        placeholder={
-          isMaking
-            ? '请输入要转换为语音的文本内容...（@ 或「＋添加参考音色」选择音色）'
-            : speechScriptPlaceholder(mode)
-        }
-        pickedVoices={picked}
-        activeVoiceId={voice}
-        onChange={next => change({ text: next })}
-        onOpenVoicePicker={() => setPicker('standard')}
-        onRemoveVoice={() => clearVoice(qwenDocument)}
-        onChipRemoved={id => id === voice && change({ voice: '' })}
-      />
+      <DocumentText document={qwenDocument}>
+        {text => (
+          <ScriptEditor
+            ref={script}
+            value={text}
+            max={qwenLimit}
+            disabled={isGenerating}
+            placeholder={
+              isMaking
+                ? '请输入要转换为语音的文本内容...（@ 或「＋添加参考音色」选择音色）'
+                : speechScriptPlaceholder(mode)
+            }
+            pickedVoices={picked}
+            activeVoiceId={voice}
+            onChange={next => change({ text: next })}
+            onOpenVoicePicker={() => setPicker('standard')}
+            onRemoveVoice={() => clearVoice(qwenDocument)}
+            onChipRemoved={id => id === voice && change({ voice: '' })}
+          />
+        )}
+      </DocumentText>
       {mode === 'instruct' && (
         <SpeechInstructionInput
           value={instruction}
