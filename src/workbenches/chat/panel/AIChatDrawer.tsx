@@ -12,7 +12,7 @@ import { ZoomReadingPanel } from '../thread/ZoomReadingPanel';
 import { chatDrawerId } from './chatDrawer';
 import { Composer } from './composer/Composer';
 import { addComposerFiles } from './composer/files';
-import { typeIntoComposer } from './composer/typing';
+import { focusComposer, typeIntoComposer } from './composer/typing';
 import { ChatHeader } from './header/ChatHeader';
 import styles from './panel.module.css';
 
@@ -33,6 +33,10 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
   const [zoomed, setZoomed] = useState<ChatMessage>();
   const [isDropping, setDropping] = useState(false);
   useEffect(() => void loadConversations(), []);
+  // Whoever opens the chat wants to ask something.
+  useEffect(() => {
+    if (isOpen) focusComposer();
+  }, [isOpen]);
 
   function zoom(message: ChatMessage | undefined) {
     setZoomed(message);
