@@ -72,9 +72,11 @@ test('an answer fills the console, and the film is made from the picture that it
 test('files reach the model, and the answer becomes a text node', async () => {
   await button(studio, '选择能力').click();
   await page.getByRole('button', { name: /GPT 5\.5/ }).click();
+  // What is selected would go with each question, and count each time.
+  await button(studio, '自动带上选中的参考图').click();
   await addFiles();
   await ask('什么是升格镜头？');
-  await page.getByText('并看了 5 个附件').waitFor(patience);
+  await page.getByText('并看了 4 个附件').waitFor(patience);
   const before = (await readDocument(studio)).nodes.length;
   await button(studio, '发送到画布（成为文本节点）').last().click();
   await expect.poll(async () => (await readDocument(studio)).nodes.length).toBe(before + 1);
@@ -98,7 +100,7 @@ test('what was paid is on the disk while it still arrives, through a cut line an
   await button(studio, '展开 AI 对话').click();
   await button(studio, '会话列表').click();
   await page.getByRole('button', { name: /^为选中的「山谷」/ }).click();
-  const answers = page.getByText('并看了 5 个附件');
+  const answers = page.getByText('并看了 4 个附件');
   await answers.first().waitFor();
   const known = await answers.count();
   await ask('还记得那些文件吗？');
