@@ -115,7 +115,7 @@ export function AvatarDetailDialog(props: AvatarDetailDialogProps) {
           }}
         />
         <span className={styles.label}>音色</span>
-        <AvatarVoicePicker value={voiceId} onChange={setVoiceId} />
+        <AvatarVoicePicker ariaLabel="音色" value={voiceId} onChange={setVoiceId} />
         {voiceId !== avatar.voiceId && (
           <>
             <small>

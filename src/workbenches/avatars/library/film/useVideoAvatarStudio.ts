@@ -96,10 +96,11 @@ export function useVideoAvatarStudio({
   }
 
   /** False when it came too soon after another. */
-  function start(ready: VideoAvatarForm): void {
-    if (Date.now() - startedAt.current < pauseMs) return;
+  function start(ready: VideoAvatarForm): boolean {
+    if (Date.now() - startedAt.current < pauseMs) return false;
     startedAt.current = Date.now();
     follow(pendingClips.start(filmRequestOf(ready)));
+    return true;
   }
 
   async function reload(avatar: AvatarRecord, take: (loaded: VideoAvatarForm) => Partial<Intake>) {
@@ -137,7 +138,9 @@ export function useVideoAvatarStudio({
     },
     pickFile,
     generate() {
-      if (!state.isBusy && !problem) start(form);
+      if (state.isBusy || problem || !start(form)) return;
+      // The next one from this film needs a name of its own.
+      setForm(now => ({ ...now, name: '' }));
     },
     edit,
     regenerate: (avatar: AvatarRecord) =>
