@@ -76,5 +76,3 @@ export const useIsPortraitRunning = (batchId: string): boolean =>
 
 export const useIsRestyling = (avatarId: string): boolean =>
   useSyncExternalStore(subscribe, () => avatarStudioStore.isRestyling(avatarId));
-
-export const useIsStudioReady = (): boolean => useSyncExternalStore(subscribe, () => avatarStudioStore.ready);

@@ -93,12 +93,12 @@ test('the history tells why a picture is missing, and a running batch can not be
   await userEvent.keyboard('{Enter}');
   await expect.element(field('人像图名字')).not.toBeInTheDocument();
   expect(props.onSavePortrait).toHaveBeenCalledWith(expect.objectContaining({ id }), 0, '阿水');
-  await button('再次生成').click();
-  expect(props.onRegenerate).toHaveBeenCalledOnce();
   await button('删除').click();
   expect(props.onRemoveBatch).not.toHaveBeenCalled();
   await button('删除').click();
   expect(props.onRemoveBatch).toHaveBeenCalledWith(id);
+  await button('再次生成').click();
+  expect(props.onRegenerate).toHaveBeenCalledOnce();
 });
 
 test('a new look: pose stands alone, tags write the sentence until the user does', async () => {
