@@ -1,34 +1,81 @@
 import { expect, test } from 'vitest';
-import { button, logIn, menuRow, newProject, patience, screenshot } from './steps';
-import { openStudio } from './studio';
+import {
+  button,
+  clearFaults,
+  goHome,
+  logIn,
+  menuRow,
+  newProject,
+  openProject,
+  patience,
+  sandboxRequests,
+  sandboxTasks,
+  screenshot,
+  setFault,
+} from './steps';
+import { openSandbox, openStudio } from './studio';
 
-const studio = await openStudio();
+// A clip is still being made when the studio has asked for it once.
+const studio = await openStudio(await openSandbox({ taskSeconds: 5 }));
 const { page } = studio;
 
-test('one sentence becomes portraits, and one of them a digital human that speaks', async () => {
-  await logIn(studio, { remember: true });
-  await newProject(studio, '数字人');
+const inDialog = (name: string) => page.getByRole('dialog', { name });
+
+async function openLibrary() {
   await page.mouse.click(700, 110, { button: 'right' });
   await menuRow(studio, '新增节点').hover();
   await menuRow(studio, '数字人').click();
+}
+
+async function openPortraits() {
+  await openLibrary();
   await button(studio, '创建数字人').click();
   await page.getByRole('button', { name: /一张照片/ }).click();
+}
+
+test('one sentence becomes portraits, which arrive though their window and project are closed', async () => {
+  await logIn(studio, { remember: true });
+  await newProject(studio, '数字人');
+  await openPortraits();
   await page.getByLabel('创意描述').fill('三十岁左右的女主播，浅色西装，演播室背景');
-  const composer = page.getByRole('region', { name: '生成参数' });
-  await composer.getByRole('button', { name: '生成', exact: true }).click();
-  const use = page.getByRole('button', { name: '生成数字人' }).first();
-  await use.waitFor({ state: 'attached', timeout: 30_000 });
+  await page.getByLabel('生成张数').getByText('4').click();
+  await setFault(studio, { kind: 'task-fails', path: '/', times: 1, message: '画面没有通过审核' });
+  await inDialog('图片/文生数字人').getByRole('button', { name: '生成', exact: true }).click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await goHome(studio);
+  await newProject(studio, '另一个');
+  await openPortraits();
+  await page.getByText('历史记录').click();
+  const results = page.getByRole('region', { name: '生成结果' });
+  await expect.poll(() => results.locator('li img').count(), { timeout: 30_000 }).toBe(3);
+  await results.getByText('画面没有通过审核').waitFor();
+  expect(await sandboxTasks(studio)).toHaveLength(4);
   await screenshot(studio, 'avatars-portraits');
-  await use.click({ force: true });
+});
+
+test('a portrait gets a voice; killed meanwhile and started offline, the studio fetches the clip it paid for', async () => {
+  const clips = async () => (await sandboxTasks(studio)).filter(({ path }) => path === '/runninghub/v1/app');
+  await page.getByRole('button', { name: '生成数字人' }).first().click({ force: true });
   await page.getByLabel('数字人名称').fill('主播小满');
   await button(studio, '声音').click();
   await page.getByRole('button', { name: /^低沉男声/ }).click();
-  await page
-    .getByRole('dialog', { name: '生成数字人' })
-    .getByRole('button', { name: '生成', exact: true })
-    .click();
-  await page.keyboard.press('Escape');
+  await inDialog('生成数字人').getByRole('button', { name: '生成', exact: true }).click();
+  // It is stored before anybody asks for it.
+  const questions = async () => {
+    const [clip] = await clips();
+    return clip ? (await sandboxRequests(studio, `/runninghub/v1/tasks/${clip.id}`)).length : 0;
+  };
+  await expect.poll(questions, { timeout: 30_000 }).toBeGreaterThan(0);
+  await studio.host.stop('SIGKILL');
+  await setFault(studio, { kind: 'refuse', path: '/' });
+  await studio.restart();
+  await openProject(studio, '另一个');
+  await openLibrary();
+  await button(studio, '生成中：主播小满').or(button(studio, '查看数字人 主播小满 的详情')).waitFor();
+  await clearFaults(studio);
   await button(studio, '查看数字人 主播小满 的详情').click({ timeout: 60_000 });
+  expect(await clips()).toHaveLength(1);
   await expect
     .poll(
       () =>
