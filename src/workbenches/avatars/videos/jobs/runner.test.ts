@@ -26,7 +26,7 @@ const avatar = (more: Partial<AvatarRecord> = {}): AvatarRecord => ({
 });
 
 /** Stages that make something new at each run, and count what they cost. */
-function studio() {
+function studio({ voice = Promise.resolve() }: { voice?: Promise<void> } = {}) {
   const paid: KouboStageName[] = [];
   const jobs = createVideoJobStore(memory<VideoJob>() as never);
   const assets = createVideoAssetStore(memory<VideoJobAsset>() as never);
@@ -41,6 +41,7 @@ function studio() {
         if (stage === 'script' && request?.mode === 'manual')
           return { ...request, source: 'manual' } as never;
         paid.push(stage);
+        if (stage === 'voice') await voice;
         const address = `asset://${stage}-${paid.length}`;
         const outputs = {
           voice: { audioUrl: address, origin: 'tts', durationSec: 8 },
@@ -99,4 +100,20 @@ test('a finished film of an asset can be composed anew, and a deleted asset leav
   expect(paid).toEqual(['voice', 'avatar']);
   expect(await runner.removeAsset(film?.id ?? '')).toBe(true);
   expect(sweep).toHaveBeenCalledWith(expect.arrayContaining(['asset://avatar-2']));
+});
+
+test('a login while a voice is being made leaves it alone', async () => {
+  let end = () => {};
+  const { runner, jobs, paid } = studio({ voice: new Promise(resolve => (end = resolve)) });
+  const { id } = runner.createJob(avatar());
+  runner.setOpen(id);
+  const speaking = runner.synthesize(id, speech);
+  const voice = () => jobs.get(id)?.data.koubo.stages.voice.status;
+  await vi.waitFor(() => expect(voice()).toBe('running'));
+  await runner.resumeAll();
+  expect(voice()).toBe('running');
+  end();
+  await speaking;
+  expect(voice()).toBe('done');
+  expect(paid).toEqual(['voice']);
 });
