@@ -10,6 +10,7 @@ import { promisify } from 'node:util';
 import { logIn } from '@tests/journeys/steps';
 import { toAssetUrl } from '@/common/assetUrl';
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import type { MergeClip, MergeRequest } from '@/common/bridge/mediaOpsApi';
 import { buildAssSubtitles } from '@/host/media/koubo/assSubtitles';
 import { printVerdict } from './measure';
 import { memoryOf, peakDuring } from './memory';
@@ -70,33 +71,35 @@ try {
   await page.goto(await host.address());
   await logIn({ page, sandbox });
 
-  /** Answers the time from the last piece's arrival to the finished film. */
+  const rootPath = join(folder, 'films');
+
+  async function merge(request: Omit<MergeRequest, 'output'>): Promise<string> {
+    const answer = await page.evaluate(request => DesktopBridge?.mergeVideos?.(request), {
+      ...request,
+      output: { rootPath, filename: `merged-${Date.now()}.mp4` },
+    });
+    if (!answer?.path) throw new Error(answer?.error ?? 'nothing was merged');
+    return toAssetUrl(answer.path);
+  }
+  const cutPiece = (from: number, until: number) =>
+    merge({ clips: [{ videoUrl: addressOf('piece.mp4'), from, until }] });
+
+  /** Answers the time from the last piece's arrival to the finished film. The others were cut when they came. */
   async function finish(seconds: number): Promise<number> {
-    const start = performance.now();
-    const clips = Array.from({ length: Math.ceil(seconds / pieceSeconds) }, (_, at) => ({
-      videoUrl: addressOf('piece.mp4'),
-      until: Math.min(seconds, (at + 1) * pieceSeconds),
-    }));
-    const error = await page.evaluate(
-      async ({ clips, audioUrl, film, rootPath }) => {
-        const output = { rootPath, filename: `speaking-${Date.now()}.mp4` };
-        const joined = await DesktopBridge?.mergeVideos?.({ clips, sound: { audioUrl }, output });
-        if (!joined?.success) return joined?.error ?? 'nothing was joined';
-        const composed = await DesktopBridge?.composeKoubo?.({
-          ...film,
-          videoPath: joined.path ?? '',
-          rootPath,
-        });
-        return composed?.success ? undefined : (composed?.error ?? 'nothing was composed');
-      },
-      {
-        clips,
-        audioUrl: addressOf('voice.wav'),
-        film: describeFilm(seconds),
-        rootPath: join(folder, 'films'),
-      },
-    );
-    if (error) throw new Error(error);
+    const clips: MergeClip[] = [];
+    let start = 0;
+    for (let from = 0; from < seconds; from += pieceSeconds) {
+      start = performance.now();
+      const until = Math.min(seconds, from + pieceSeconds);
+      clips.push({ videoUrl: await cutPiece(from, until), until, isCut: true });
+    }
+    const videoPath = await merge({ clips, sound: { audioUrl: addressOf('voice.wav') } });
+    const answer = await page.evaluate(request => DesktopBridge?.composeKoubo?.(request), {
+      ...describeFilm(seconds),
+      videoPath,
+      rootPath,
+    });
+    if (!answer?.success) throw new Error(answer?.error ?? 'nothing was composed');
     return performance.now() - start;
   }
 

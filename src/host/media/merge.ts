@@ -28,8 +28,9 @@ function checkOutputSpec({ width, height, fps }: MediaSpec, lead = ''): void {
 function clipsOf({ videoData, clips, sound, output }: MergeRequest): MergeClip[] {
   const list: MergeClip[] =
     clips ?? (Array.isArray(videoData) ? videoData.map(bytes => ({ videoData: bytes })) : []);
-  // A single clip may still get another sound.
-  if (!Array.isArray(list) || list.length < (sound ? 1 : 2)) throw new Error('至少需要两个视频片段');
+  // A single clip may still get another sound or length.
+  if (!Array.isArray(list) || list.length < (sound || list[0]?.until ? 1 : 2))
+    throw new Error('至少需要两个视频片段');
   const { maxClips, maxTotalBytes } = mergeLimits;
   const sizes = list.map(clip =>
     clip.videoData == null ? undefined : bytesFromPayload(clip.videoData)?.length,
@@ -96,21 +97,29 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     );
     const spec = { ...own, fps: positive(request.fps) ?? own.fps };
     checkOutputSpec(spec);
+    const specs = [own];
     for (const [place, input] of others.entries()) {
       const name = `第 ${place + 2} 段`;
       const own = await describe(input).catch(error =>
         Promise.reject(new Error(`无法验证${name}视频规格：${errorMessage(error)}`)),
       );
       checkOutputSpec(own, name);
+      specs.push(own);
     }
+    const isReady = (place: number) =>
+      sound && clips[place]?.isCut && JSON.stringify(specs[place]) === JSON.stringify(spec);
 
     const nameOf = (place: number) => `normalized-${place}.mp4`;
-    let begun = 0;
+    let begun = Math.round((positive(clips[0]?.from) ?? 0) * spec.fps);
     for (const [place, input] of inputs.entries()) {
       const ended = Math.round((positive(clips[place]?.until) ?? 0) * spec.fps);
       const frames = positive(ended - begun);
       begun = ended;
-      await normalizeClip(tools, input, join(folder, nameOf(place)), { spec, frames, isSilent: !!sound });
+      const output = join(folder, nameOf(place));
+      if (isReady(place)) {
+        const picture = ['-map', '0:v:0', '-c', 'copy'];
+        await tools.ffmpeg.run([...localInput(input), ...picture, ...outputAs('mp4', output)]);
+      } else await normalizeClip(tools, input, output, { spec, frames, isSilent: !!sound });
     }
     // Names beside the list need no quoting, whatever the folder is called.
     const list = join(folder, 'concat.txt');

@@ -50,16 +50,24 @@ test('a sound that sets in late keeps its place beside the silent film', async (
   for (const sound of [audioPath, path]) expect(readOnsets(sound)).toEqual([expect.closeTo(1.5, 1)]);
 });
 
-test('clips of given lengths lie under one sound without drifting', async () => {
+test('clips of given lengths lie under one sound without drifting, also when each was cut alone', async () => {
   const clips = [2, 1, 2].map((seconds, place) => ({
     videoUrl: toAssetUrl(make(`clip-${place}.mp4`, [countingPicture(25, seconds), `sine=d=${seconds}`])),
     until: ((place + 1) * 37) / 25,
   }));
   const sound = { audioUrl: toAssetUrl(make('voice.wav', [beeps(4)])) };
-  const answer = await call('mergeVideos', { clips, sound, output: output('whole.mp4') });
   const held = [...range(0, 25), ...Array(12).fill(24)];
-  expect(readFrameNumbers(answer.path)).toEqual([...range(0, 37), ...held, ...range(0, 37)]);
-  expect(readOnsets(answer.path)).toEqual([0.8, 1.8, 2.8, 3.8].map(at => expect.closeTo(at, 1)));
+  const cut: typeof clips = [];
+  for (const [place, clip] of clips.entries()) {
+    const alone = { ...clip, from: clips[place - 1]?.until };
+    const { path } = await call('mergeVideos', { clips: [alone], output: output(`piece-${place}.mp4`) });
+    cut.push({ ...clip, videoUrl: toAssetUrl(path) });
+  }
+  for (const pieces of [clips, cut.map(clip => ({ ...clip, isCut: true }))]) {
+    const answer = await call('mergeVideos', { clips: pieces, sound, output: output('whole.mp4') });
+    expect(readFrameNumbers(answer.path)).toEqual([...range(0, 37), ...held, ...range(0, 37)]);
+    expect(readOnsets(answer.path)).toEqual([0.8, 1.8, 2.8, 3.8].map(at => expect.closeTo(at, 1)));
+  }
 });
 
 test('clips of given lengths keep their own sound, or get silence', async () => {

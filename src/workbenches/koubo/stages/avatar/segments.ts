@@ -152,7 +152,7 @@ export async function runSegmentedLipSync(
       const film = taskId
         ? await untilAborted(signal, during('对口型失败: ', services.awaitFilm(taskId)))
         : await order(segment);
-      const videoUrl = await services.keep(film, 'video');
+      const videoUrl = await services.cutFilm(film, segment);
       segments[index] = { ...segment, status: 'done', videoUrl };
       await write(index, { status: 'done', videoUrl, taskId: null });
       log.info(`${place}完成`);

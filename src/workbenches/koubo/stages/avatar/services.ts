@@ -1,5 +1,7 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { toAssetUrl } from '@/common/assetUrl';
+import { createSerialQueue } from '@/common/async';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { scopeTaskId } from '@/models/contract/taskIds';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { pollGatewayTaskUrl } from '@/models/tasks/gatewayTask';
@@ -30,6 +32,8 @@ export interface FoundFaces {
 export interface LipSyncSession extends KouboFace {
   sessionId: string;
 }
+
+const inTurn = createSerialQueue();
 
 /** The clients of the lip-sync never throw. */
 const orThrow = <Answer extends { success: boolean; error?: string; taskFailed?: boolean }>(
@@ -102,11 +106,27 @@ export const presenterServices = {
   canEditFilms: (): boolean => platformHost.capabilities.ffmpeg,
   hostLoop,
 
-  /** Joins films under the whole voice. Each ends at its second of the whole, so that the lips fit to the end. */
+  /**
+   * Cuts a piece to its seconds of the whole, so that the lips fit to the end. As soon as it is there: the last one is
+   * waited for. One at a time, since each keeps all cores busy.
+   */
+  async cutFilm(film: string, { start, end }: TimeRange): Promise<string> {
+    const videoUrl = await kouboServices.keep(film, 'video');
+    const { path } = await inTurn('cut', () =>
+      askMediaJob('mergeVideos', rootPath => ({
+        clips: [{ videoUrl, from: start, until: end }],
+        output: { rootPath, filename: `koubo-piece-${Date.now()}.mp4` },
+      })),
+    );
+    if (!path) throw new Error('裁剪分段失败');
+    return toAssetUrl(path);
+  },
+
+  /** Joins pieces that were cut under the whole voice. */
   async joinFilms(films: readonly { videoUrl: string; until: number }[], audioUrl: string): Promise<string> {
     const filename = `koubo-avatar-${Date.now()}.mp4`;
     const { path } = await askMediaJob('mergeVideos', rootPath => ({
-      clips: [...films],
+      clips: films.map(film => ({ ...film, isCut: true })),
       sound: { audioUrl },
       output: { rootPath, filename },
     }));
