@@ -49,7 +49,7 @@ function chooseMode(engine: SpeechEngine, mode: EngineMode) {
   if (engine === 'qwen') clearVoice(qwenDocument);
   if (engine === 'seed-audio') {
     referenceDocument.step('切换参考类型', () =>
-      referenceDocument.change(({ text }) => ({ refItems: [], text: withoutOthers(text) })),
+      referenceDocument.change(({ text }) => ({ mode, refItems: [], text: withoutOthers(text) })),
     );
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TtsHistoryEntry } from '../records';
 import { voiceMention } from '../script/plainScript';
-import { resolveHistorySubMode } from './engineChoice';
+import { modeOf, resolveHistorySubMode } from './engineChoice';
 import { systemInstruction, usualInstruct } from './instruct/instructions';
 import { mentionMapOf } from './reference/mentions';
 import { applyToReferences, referenceDocument, referenceInput } from './reference/referenceDocument';
@@ -130,4 +130,15 @@ test('another voice takes the chips of the last one away', () => {
   };
   chooseVoice(document, null, { id: 'li', name: '李' });
   expect(doc).toEqual({ text: '早安', voice: 'li' });
+});
+
+test('undo brings the kind of references back with them', () => {
+  const { step, change, history } = referenceDocument;
+  const refItems = [{ id: 'a', kind: 'audio', name: '海', url: 'asset:a' }] as const;
+  change({ refItems });
+  step('切换参考类型', () => change({ mode: 'image-ref', refItems: [] }));
+  expect(modeOf('seed-audio')).toBe('image-ref');
+  history.undo();
+  expect(modeOf('seed-audio')).toBe('standard');
+  expect(referenceDocument.read().refItems).toEqual(refItems);
 });

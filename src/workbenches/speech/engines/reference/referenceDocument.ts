@@ -4,7 +4,7 @@ import { normalizeSeedAudioFormat, seedAudioDefaults } from '@/models/speech/see
 import { plainScript } from '../../script/plainScript';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
-import { type ApplyHistory, modeOf } from '../engineChoice';
+import { type ApplyHistory, chooseEngine, type EngineMode, modeOf } from '../engineChoice';
 import { generateSeedSpeech } from '../seed/generateSeedSpeech';
 import {
   type ReferenceItem,
@@ -16,6 +16,8 @@ import {
 import { mentionMapOf } from './mentions';
 
 export interface ReferenceDoc extends SeedAudioSettings {
+  /** The kind of references: undo brings it back with them. */
+  mode: EngineMode;
   text: string;
   /** Voices and sounds, or one picture. */
   refItems: readonly ReferenceItem[];
@@ -34,8 +36,9 @@ const settings = { group: 'settings', label: '调整参数' };
 
 export const referenceDocument = createSpeechDocument<ReferenceDoc>({
   page: 'audio-gen',
-  initial: () => ({ ...usualSettings, text: '', refItems: [] }),
+  initial: () => ({ ...usualSettings, mode: 'standard', text: '', refItems: [] }),
   fields: {
+    mode: { group: 'mode', label: '切换参考类型', lock: true },
     refItems: { group: 'refs', label: '增删参考素材' },
     text: { group: 'text', label: '编辑提示词' },
     format: settings,
@@ -45,6 +48,10 @@ export const referenceDocument = createSpeechDocument<ReferenceDoc>({
     pitchRate: { group: 'pitch', label: '调语调' },
     enableSubtitle: settings,
   },
+});
+
+referenceDocument.store.subscribe(({ mode }) => {
+  if (mode !== modeOf('seed-audio')) chooseEngine('seed-audio', mode);
 });
 
 export const referenceRun = createSpeechRun<SeedSpeech>('seed-reference');
@@ -102,6 +109,7 @@ export const applyToReferences: ApplyHistory = ({ audioUrl, config, text, autoGe
       );
       referenceDocument.change({
         ...Object.fromEntries(numbers.map(name => [name, config[name]])),
+        mode: modeOf('seed-audio'),
         format: normalizeSeedAudioFormat(config.format),
         enableSubtitle: config.enableSubtitle === true,
         refItems: readReferences(config),
