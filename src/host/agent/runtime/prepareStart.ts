@@ -29,7 +29,7 @@ interface Preparation {
   homeDir: string;
   workspaceDir: string;
   parentEnv: NodeJS.ProcessEnv;
-  log: RuntimeLog;
+  log: Pick<RuntimeLog, 'log'>;
   signal: AbortSignal;
 }
 

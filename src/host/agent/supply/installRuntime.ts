@@ -1,12 +1,20 @@
 import { mkdir, readdir, rename, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extract } from 'tar';
-import type { RuntimeInstallProgress } from '@/common/agent/records';
+import type { QelStartParams, RuntimeInstallProgress } from '@/common/agent/records';
 import { errorCode, errorMessage } from '@/common/errors';
 import { downloadArtifact } from '../../http/downloadArtifact';
 import { writeWholeFile } from '../../storage/replaceFile';
-import { pathsOfRelease, pointerFile, readInstalledVersion, runtimeFolder } from '../releases';
+import {
+  pathsOfRelease,
+  pointerFile,
+  readBundledPlugins,
+  readInstalledVersion,
+  runtimeFolder,
+} from '../releases';
 import { buildChildEnv } from '../runtime/childEnv';
+import type { RuntimePaths } from '../runtime/home';
+import { prepareStart } from '../runtime/prepareStart';
 import { runCommand } from '../runtime/processes';
 import { fetchRuntimeManifest, type ReleaseRequest, type RuntimeArtifact } from './manifest';
 import { evaluateSmokeRun, prepareRuntimeExecutables } from './smoke';
@@ -94,6 +102,41 @@ async function prune(
     await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
 }
 
+/** With what a release is tried. Nothing is asked of a model. */
+const trialParams: QelStartParams = {
+  ...{ apiKey: 'trial', gatewayBaseUrl: 'http://127.0.0.1/v1', shellEnabled: false, locale: null },
+  models: [{ id: 'trial', api: 'openai-chat' }],
+};
+
+/**
+ * What speaks against a release; null when it works. It also has to pass the self-check of each start, in a home of its
+ * own: one that fails there would take the place of one that works.
+ */
+async function tryRelease(
+  paths: RuntimePaths,
+  { signal, log }: Pick<RuntimeInstallation, 'signal' | 'log'>,
+): Promise<string | null> {
+  const env = buildChildEnv(process.env, { NO_COLOR: '1' });
+  const run = { env, timeoutMs: smokeTimeoutMs, signal };
+  const problem = evaluateSmokeRun(await runCommand(paths.nodeBin, [paths.qelEntry, '--version'], run));
+  if (problem || signal.aborted) return problem;
+  const homeDir = join(paths.runtimeDir, 'trial-home');
+  try {
+    await prepareStart({
+      ...{ params: trialParams, configFingerprint: 'trial', paths, homeDir, signal },
+      plugins: await readBundledPlugins(paths),
+      workspaceDir: join(homeDir, 'workspace'),
+      parentEnv: process.env,
+      log: { log: (_source, text) => log(text) },
+    });
+    return null;
+  } catch (error) {
+    return errorMessage(error);
+  } finally {
+    await rm(homeDir, { recursive: true, force: true });
+  }
+}
+
 /** Downloads, checks and activates the present release. The one before stays in use until the last step. Never fails. */
 export async function installRuntime(
   options: RuntimeInstallation,
@@ -168,10 +211,7 @@ export async function installRuntime(
     step = '安装失败：';
     report('smoke');
     const paths = await pathsOfRelease(staging, releaseVersion);
-    const run = { env: buildChildEnv(process.env, { NO_COLOR: '1' }), timeoutMs: smokeTimeoutMs, signal };
-    const problem = paths
-      ? evaluateSmokeRun(await runCommand(paths.nodeBin, [paths.qelEntry, '--version'], run))
-      : '运行时冒烟自检失败';
+    const problem = paths ? await tryRelease(paths, options) : '运行时冒烟自检失败';
     signal.throwIfAborted();
     if (problem) {
       await rm(staging, { recursive: true, force: true });

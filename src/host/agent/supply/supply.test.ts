@@ -51,22 +51,27 @@ test('a release is installed beside the one that works, and only whole', async (
   const cancelled = new AbortController();
   cancelled.abort();
   expect(await install('1.0.1', cancelled.signal)).toEqual({ ok: false, message: '已取消' });
+  await tell('agent?release=renamed');
+  expect(await install('1.0.1')).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('配置自检失败'),
+  });
   expect(await version()).toBe('1.0.1');
   expect(whileStopped).not.toHaveBeenCalled();
 
   await tell('agent?release=newer');
   expect(await install('1.0.1')).toMatchObject({ ok: true });
-  expect(await version()).toBe('1.0.3');
-  expect((await readdir(runtimeFolder(userData))).sort()).toEqual(['1.0.1', '1.0.3', 'current.json']);
+  expect(await version()).toBe('1.0.4');
+  expect((await readdir(runtimeFolder(userData))).sort()).toEqual(['1.0.1', '1.0.4', 'current.json']);
   // The one that runs is installed anew.
-  expect(await install('1.0.3')).toMatchObject({ ok: true });
+  expect(await install('1.0.4')).toMatchObject({ ok: true });
   expect(whileStopped).toHaveBeenCalledOnce();
 
   // The host was killed while it was replaced.
   const folder = runtimeFolder(userData);
-  await rename(join(folder, '1.0.3'), join(folder, '.staging-1.0.3.old'));
+  await rename(join(folder, '1.0.4'), join(folder, '.staging-1.0.4.old'));
   await recoverRelease(userData);
-  expect(await version()).toBe('1.0.3');
+  expect(await version()).toBe('1.0.4');
 });
 
 test.each([
