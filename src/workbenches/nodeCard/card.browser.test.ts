@@ -2,7 +2,7 @@ import { connect, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import { createConfigNodeData } from '@/canvas/model/newNodeData';
+import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
 import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
@@ -26,6 +26,7 @@ import {
   typePrompt,
 } from './state/actions';
 import { type Card, createCard } from './state/card';
+import { followExtensionSource } from './state/extension';
 import { startCardHistory } from './state/history';
 import { admitLibraryImage, connect as connectSource, disconnect, followMentions } from './state/references';
 import { hasSessionRefs } from './state/sessionRefs';
@@ -264,4 +265,26 @@ test('a stored size is held to its range, and a drag keeps the edge under the po
     width: 659,
     promptHeight: 74,
   });
+});
+
+test('a node that continues a film becomes an ordinary one when its connection is gone for good', () => {
+  vi.useFakeTimers();
+  const extension = createVideoExtendNodeData(undefined, {
+    sourceVideo: 'asset://film',
+    sourceNodeId: 'film',
+    clipUrl: 'asset://clip',
+    start: 3,
+    end: 8,
+  });
+  const card = open(extension, film('film'));
+  onTestFinished(followExtensionSource(card));
+  const edges = openDocument.connections;
+  openDocument.setConnections([]);
+  vi.advanceTimersByTime(399);
+  openDocument.setConnections(edges);
+  vi.advanceTimersByTime(1000);
+  expect(card.data().extendClip).toBe('asset://clip');
+  openDocument.setConnections([]);
+  vi.advanceTimersByTime(400);
+  expect([card.data().extendClip, card.data().workbenchTaskType]).toEqual([undefined, undefined]);
 });
