@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isEqual } from '@/canvas/model/plainValues';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
@@ -29,6 +30,9 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
   const [dragged, setDragged] = useState<TimeRange>();
   const [isCutting, setCutting] = useState(false);
   const range = chosen ?? clip.range ?? { start: 0, end: duration };
+  const shown = dragged ?? range;
+  // A run takes what was cut, whatever has been chosen since.
+  const isCut = clip.url !== undefined && isEqual(shown, clip.range);
 
   async function cut() {
     if (!canCut()) return promptDesktopOnly('视频裁剪');
@@ -47,9 +51,9 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
     <section aria-label="重拍片段" className={styles.reshoot}>
       <header>
         原视频抽帧 · 拖动选择重拍片段
-        <output data-cut={clip.url !== undefined || undefined}>
-          {spanText(dragged ?? range)}
-          {clip.url && ' ✓ 已裁'}
+        <output data-cut={isCut || undefined}>
+          {spanText(shown)}
+          {isCut && ' ✓ 已裁'}
         </output>
       </header>
       <ClipStrip
