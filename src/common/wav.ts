@@ -3,7 +3,7 @@ export function toPcm16(samples: Float32Array): Int16Array<ArrayBuffer> {
   const pcm = new Int16Array(samples.length);
   for (let at = 0; at < samples.length; at++) {
     const sample = Math.min(Math.max(samples[at] ?? 0, -1), 1);
-    pcm[at] = Math.round(sample * (sample < 0 ? 32768 : 32767));
+    pcm[at] = sample * (sample < 0 ? 32768 : 32767);
   }
   return pcm;
 }
