@@ -113,7 +113,8 @@ async function expectPicture(file: string | Buffer, size: number[], colours: [nu
 }
 
 async function useTool(name: string) {
-  await picture.click({ position: { x: 30, y: 60 } });
+  // Its left edge may lie below the rail, when the canvas has moved for results.
+  await picture.click({ position: { x: 300, y: 60 } });
   await button(studio, name).click();
 }
 

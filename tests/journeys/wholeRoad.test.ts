@@ -22,7 +22,7 @@ async function make(medium: 'video' | 'audio', words: string) {
   await page.keyboard.insertText(words);
   await pressRun(studio);
   await expect.poll(async () => (await nodeAt(place))?.data[medium], slowly).toMatch(/^asset:/);
-  await page.locator('.react-flow__pane').click({ position: { x: 300, y: 30 } });
+  await page.locator('.react-flow__pane').click({ position: { x: 120, y: 30 } });
 }
 
 test('two clips and a speech from prompts become a film with a transition and captions', {
