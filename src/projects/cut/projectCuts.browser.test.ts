@@ -1,5 +1,5 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
 import { useOpenProject } from '../open/openProject';
 import { projectActions, projectManager, projectPackages, saveCurrentProject } from '../services';
@@ -89,6 +89,20 @@ test('a newer cut takes the place of one without edits; where both have changed,
   expect((await openCut(id)).clip).toBe('fourth');
   const copy = readProjectsList().find(({ name }) => name === '短片（另一版剪辑）');
   expect((await openCut(copy?.id ?? '')).clip).toBe('second');
+});
+
+test('a cut that is stored late leaves the version alone that has come meanwhile', async () => {
+  const id = await openWithCut('first');
+  await openWithCut('second');
+  const { cut } = useOpenProject.getState();
+  handleCloseProject();
+  await edit(id, 'third');
+  const before = await projectManager.loadProject(id);
+  vi.spyOn(projectManager, 'loadProject').mockResolvedValueOnce(before && { ...before, cut });
+  await keepCut(id);
+  expect((await projectManager.loadProject(id))?.cut).toEqual(before?.cut);
+  await keepCut(id);
+  expect((await projectManager.loadProject(id))?.cut).not.toEqual(before?.cut);
 });
 
 test('an edit that could not be stored is not taken for kept, and follows later', async () => {

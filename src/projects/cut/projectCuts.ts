@@ -79,10 +79,11 @@ async function storeCut(
 }
 
 /** The body of a project that isn't open. Nothing when another window has it. */
-const attachToClosed = (projectId: string, cut: ProjectCut) =>
+const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | undefined) =>
   borrowProjectLock(projectId, async () => {
     const record = await projectManager.loadProject(projectId);
-    if (!record) return;
+    // While the cut's media were stored, another version of the project may have come.
+    if (!record || record.cut?.hash !== known?.hash) return;
     const { timestamp } = (await projectManager.saveProject(projectId, { ...record, cut })).projectData;
     indexMirror.persistProjectsIndex(
       readProjectsList().map(entry =>
@@ -113,7 +114,7 @@ async function keep(projectId: string) {
   if (isOpen(projectId) && peekCanvasReadonly()) return;
   const { known, latest: cut } = await readCuts(projectId);
   if (!cut || cut === known) return;
-  if (!isOpen(projectId)) await attachToClosed(projectId, cut);
+  if (!isOpen(projectId)) await attachToClosed(projectId, cut, known);
   else if (useOpenProject.getState().cut === known) {
     useOpenProject.setState({ cut });
     await saveCurrentProject({ updateProjectListState: false });
