@@ -15,6 +15,10 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return target.isContentEditable || target.matches('input, textarea, select');
 }
 
+/** The same, but for a slider, which has the focus after it was moved and takes no text. */
+export const takesText = (target: EventTarget | null): boolean =>
+  isTypingTarget(target) && !(target instanceof HTMLInputElement && target.type === 'range');
+
 /** A field commits what was typed when it is left. For when something happens that takes no focus from it in time. */
 export function leaveFocusedField(): void {
   const field = document.activeElement;

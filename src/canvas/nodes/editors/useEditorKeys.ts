@@ -2,14 +2,11 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, takesText } from '@/kit/keys';
 import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
 import type { ImageEditApi } from './editApi';
 import { imageEditStore } from './editState';
-
-const takesText = (target: EventTarget | null) =>
-  isTypingTarget(target) && !(target instanceof HTMLInputElement && target.type === 'range');
 
 /**
  * While the user is at an editor, its node is neither deleted nor undone from under it: those keys are the editor's. What

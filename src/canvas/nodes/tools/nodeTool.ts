@@ -3,7 +3,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, takesText } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import type { NodePanel, NodePanelKind } from '../registry/records';
 
@@ -60,7 +60,7 @@ export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): No
 
 function closeOnEscape(event: KeyboardEvent) {
   // In a field it belongs to what is typed there.
-  if (event.key !== 'Escape' || isComposingKey(event) || isTypingTarget(event.target)) return;
+  if (event.key !== 'Escape' || isComposingKey(event) || takesText(event.target)) return;
   // What lies over the tool closes first.
   if (!nodeToolStore.getState().tool || isAnyOverlayOpen()) return;
   event.preventDefault();

@@ -24,7 +24,10 @@ const expertRecord = z.object({
   persona: words,
   mode: z.enum(['one-shot', 'continuable']),
   backend: z.enum(['spawn', 'fork']),
-  enabled: z.unknown().transform(value => value !== false),
+  enabled: z
+    .unknown()
+    .optional()
+    .transform(value => value !== false),
   version: z.int().nonnegative(),
   model: model
     .nullish()

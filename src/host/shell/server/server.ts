@@ -92,7 +92,8 @@ export async function listen(port: number): Promise<StudioServer> {
   const ready = new Promise<ServerParts>(resolve => {
     serve = resolve;
   });
-  const server = createServer(async (request, response) => {
+  // Another page of this machine may leave cookies here, which must not keep the studio's own from being read.
+  const server = createServer({ maxHeaderSize: 1024 * 1024 }, async (request, response) => {
     try {
       await answer(await ready, request, response);
     } catch (error) {

@@ -40,7 +40,6 @@ export async function allowCanvas(): Promise<void> {
     message: '它会自己选择模型并生成图片和视频，每次都消耗积分，而且不会逐次询问。你可以随时关闭。',
     confirmLabel: '允许',
     cancelLabel: '不允许',
-    danger: false,
   });
   isAsking = false;
   if (isAgreed) setQelCanvasUserAllowed(true);

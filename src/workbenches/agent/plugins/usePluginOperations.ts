@@ -37,7 +37,7 @@ export function usePluginOperations() {
       const shown = answer && describePluginOpResult(answer, { cancelledByUser: isCancelled.current });
       const isRemoval = operation === 'uninstallPlugin';
       if (shown && isRemoval && shown.kind === 'ok') shown.message = '已移除。重启TavrelAgent 后生效。';
-      if (shown && isRemoval && shown.kind === 'failed') shown.message = '移除失败';
+      if (shown && isRemoval && shown.kind === 'failed' && !isCancelled.current) shown.message = '移除失败';
       setResult(shown);
     } catch (error) {
       setRefusal(cleanHostErrorMessage(error));

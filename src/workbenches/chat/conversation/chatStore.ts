@@ -53,7 +53,12 @@ export function showConversations(
   useChatController.setState(state => {
     const { conversations, currentConversationId } = { ...state, ...change };
     const current = conversations.find(({ id }) => id === currentConversationId);
-    return { conversations, currentConversationId, currentMessages: current?.messages ?? noMessages };
+    return {
+      conversations,
+      // Another tab may have deleted it: the next question begins a new one.
+      currentConversationId: current?.id ?? null,
+      currentMessages: current?.messages ?? noMessages,
+    };
   });
 }
 

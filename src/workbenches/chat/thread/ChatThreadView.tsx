@@ -45,7 +45,8 @@ export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
   const reply = useChatController(state => state.reply);
   const assistant = useChatController(state => state.currentAssistant);
   const { currentModel } = useChatModel();
-  const { viewport, content } = useStickToBottom(messages.length);
+  const id = useChatController(state => state.currentConversationId);
+  const { viewport, content } = useStickToBottom(messages.length, id);
   const days = dayLines(messages);
   const isRunning = (message: ChatMessage) => messageKey(message) === reply?.key;
   return (

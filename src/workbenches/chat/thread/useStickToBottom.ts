@@ -3,13 +3,18 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 /** So near to the end, in pixels, the reader wants to see what comes. */
 const near = 80;
 
-/** Keeps the end of a growing list in view until the user scrolls up. A new item always brings it back. */
-export function useStickToBottom(count: number) {
+/** Keeps the end of a growing list in view until the user scrolls up. A new item, or another list, brings it back. */
+export function useStickToBottom(count: number, listId: string | null) {
   const viewport = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const sticks = useRef(true);
   const known = useRef(0);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its end
+  useLayoutEffect(() => {
+    sticks.current = true;
+    if (viewport.current) viewport.current.scrollTop = viewport.current.scrollHeight;
+  }, [listId]);
   useLayoutEffect(() => {
     if (count > known.current) sticks.current = true;
     known.current = count;

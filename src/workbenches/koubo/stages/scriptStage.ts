@@ -44,6 +44,7 @@ async function rewrite(
     },
     signal,
   );
+  if (!text.trim()) throw new Error('改写失败：模型返回了空内容');
   const isOwn = previous.title && previous.title !== saved?.title;
   const titleAuto = !isOwn && (previous.titleAuto ?? previous.title === titleOfScript(previous.text));
   return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };

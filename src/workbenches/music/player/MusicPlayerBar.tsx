@@ -36,7 +36,7 @@ export function MusicPlayerBar({ state: { player }, actions, songs, queue, ready
 
   function goBack() {
     if (!previous) return;
-    setTrail({ ...trail, backTo: previous.id });
+    if (mode === 'shuffle') setTrail({ ...trail, backTo: previous.id });
     actions.play(previous.id);
   }
   function goOn() {

@@ -44,7 +44,9 @@ function engineOfVoice(voiceId: string): SpeechEngine {
 }
 
 function chooseMode(engine: SpeechEngine, mode: EngineMode) {
+  const isOther = mode !== modeOf(engine);
   chooseEngine(engine, mode);
+  if (!isOther) return;
   // Each mode of Qwen has voices of its own, and pictures go with no other reference.
   if (engine === 'qwen') clearVoice(qwenDocument);
   if (engine === 'seed-audio') {
@@ -73,13 +75,12 @@ export function AudioGenPage({ page, active }: SpeechPageProps) {
     }
     const { script } = options;
     if (script !== undefined) {
-      chooseEngine('seed-audio');
+      chooseMode('seed-audio', 'standard');
       referenceDocument.step('载入模板', () => referenceDocument.change({ text: script }));
     }
     if (!options.reference) return;
     const { audioUrl, name } = options.reference;
-    if (modeOf('seed-audio') === 'image-ref') chooseMode('seed-audio', 'standard');
-    else chooseEngine('seed-audio');
+    chooseMode('seed-audio', 'standard');
     void addMedium({ id: `speech-${audioUrl}`, kind: 'audio', name, url: audioUrl });
   });
   useEffect(() => {

@@ -96,7 +96,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   return (
     <div className={styles.page}>
       <DashScopeKeyBanner />
-      <CloneForm failure={failure ?? listFailure} hasKey={Boolean(apiKey)} onClone={clone} />
+      <CloneForm failure={failure} hasKey={Boolean(apiKey)} onClone={clone} />
       <section aria-label="已克隆的音色">
         <div className={styles.listHead}>
           已克隆的音色（{modelNames[model]}）
@@ -110,7 +110,8 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
             {isLoading ? '刷新中...' : '刷新'}
           </Button>
         </div>
-        {own.length === 0 && (
+        <SpeechErrorPanel failure={listFailure} onRetry={load} />
+        {own.length === 0 && !listFailure && (
           <EmptyState size="sm" title="还没有克隆任何音色" hint="使用上方表单创建您的第一个音色" />
         )}
         <div className={styles.rows}>
@@ -145,6 +146,11 @@ function CloneForm({
     const found = checkCosySample(chosen);
     setProblem(found);
     if (!found) cosyCloneDocument.change({ file: chosen, prefix: proposePrefix(chosen.name) });
+  }
+  function order() {
+    // What was wrong with a refused file says nothing of this one.
+    setProblem(undefined);
+    onClone();
   }
   return (
     <>
@@ -190,8 +196,8 @@ function CloneForm({
           onChange={value => cosyCloneDocument.change({ language: value })}
         />
       </div>
-      <SpeechErrorPanel failure={problem ? { title: problem } : failure} onRetry={onClone} />
-      <Button loading={isGenerating} disabled={!file || !prefix || !hasKey} onClick={onClone}>
+      <SpeechErrorPanel failure={problem ? { title: problem } : failure} onRetry={order} />
+      <Button loading={isGenerating} disabled={!file || !prefix || !hasKey} onClick={order}>
         {steps[step]}
       </Button>
       <Banner variant="warn">CosyVoice 使用阿里云付费 API，请确保账户有足够额度</Banner>

@@ -42,7 +42,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const { isGenerating } = useSpeechRun(run);
   const voices = useCosyPickerVoices(model);
   const [picker, setPicker] = useOpenPart<VoiceTab>(active);
-  const { voice, rate, pitch, volume, ssmlMode, ssmlParams, instructText } = doc;
+  const { voice, rate, pitch, volume, ssmlMode, ssmlParams, instructText, instructChoice } = doc;
   const preset = voices.find(({ id }) => id === voice);
   const isClone = isCloneVoice(voice, model);
   const takesInstruction = isClone || Boolean(preset?.instruct);
@@ -72,6 +72,8 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
 
   function changeAdvanced({ enableInstruct, ...params }: Partial<SpeechAdvancedParams>) {
     if (enableInstruct !== undefined) chooseEngine(model, enableInstruct ? 'instruct' : 'standard');
+    // What is shown as chosen is said again.
+    if (enableInstruct) change({ instructText: systemInstruction(voice, instructChoice) });
     change(params);
   }
   function loadPreset({ params: { instructText: text, ...params } }: VoicePreset) {

@@ -47,7 +47,7 @@ function ask(user: string, model = textModelFor('speechPolish'), answerLength?: 
 const withoutFence = (reply: string) =>
   reply
     .trim()
-    .replace(/^```.*(\n|$)/, '')
+    .replace(/^```(?:\w*\n|json)?\s*/i, '')
     .replace(/\s*```$/, '')
     .trim();
 
