@@ -10,7 +10,8 @@ export interface TextModelQuestion {
   system?: string;
   user: string;
   attachments?: TextMessage['attachments'];
-  featureKey: FeatureKey;
+  /** Null where the asker tells of the work himself, which would count twice otherwise. */
+  featureKey: FeatureKey | null;
   temperature?: number;
   /** Characters that the answer may need, where it can be longer than the question. */
   answerLength?: number;

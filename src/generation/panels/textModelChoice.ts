@@ -22,17 +22,16 @@ export type TextModelUse =
 const readChoices = () =>
   readJsonSetting<Record<string, unknown>>(settingsKeys.textModelChoices, isRecord, {});
 
-/** The wanted model while it is on offer, else the catalogue's own default, else the first; nothing without any. */
-export function usableTextModel(catalogue: TextModelCatalog, wanted?: unknown): string | undefined {
+/** The first wanted model that is on offer, else the catalogue's own default, else the first; nothing without any. */
+export function usableTextModel(catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined {
   const offered = listCanvasTextModels(catalogue).map(({ id }) => id);
-  return (
-    offered.find(id => id === wanted) ?? offered.find(id => id === catalogue.defaultChatModelId) ?? offered[0]
-  );
+  const choice = [...wanted, catalogue.defaultChatModelId].find(id => offered.some(offer => offer === id));
+  return (choice as string | undefined) ?? offered[0];
 }
 
-/** The model that a use takes when nobody is asked. */
-export const textModelFor = (use: TextModelUse): string | undefined =>
-  usableTextModel(getCurrentTextModelCatalog(), readChoices()[use]);
+/** The model that a use takes when nobody is asked. What somebody has chosen for this one piece of work comes first. */
+export const textModelFor = (use: TextModelUse, chosen?: string): string | undefined =>
+  usableTextModel(getCurrentTextModelCatalog(), chosen, readChoices()[use]);
 
 /** The fields that `TextModelPopover` and a plain select need to let the user choose a text model. */
 export function useTextModelChoice(use: TextModelUse) {

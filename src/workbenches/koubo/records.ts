@@ -129,6 +129,8 @@ export interface KouboSegmentLedger {
   totalSec: number;
   sourceVideo: string;
   segments: KouboSegment[];
+  /** As the stage's, while it is this voice that the stage makes. */
+  startedAt?: number;
 }
 
 /** The task that a run waits for is named here before anybody waits, until it has failed or its product is stored. */

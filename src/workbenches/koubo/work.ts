@@ -1,24 +1,30 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { shouldAdoptTask } from '@/models/tasks/storedTask';
+import { isOfOtherAccount, shouldAdoptTask } from '@/models/tasks/storedTask';
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { changedKoubo, kouboFields, readKoubo, withPresentFingerprints, withStage } from './model/state';
-import { type KouboStageName, type KouboState, kouboStageNames } from './records';
+import {
+  type KouboSegment,
+  type KouboStage,
+  type KouboStageName,
+  type KouboState,
+  kouboStageNames,
+} from './records';
 import { type KouboOutcome, mergeKouboOutcome } from './stages/outcome';
 
 /** By then the device that has started a stage has evidently given up. */
 const longestRunMs = 60 * 60 * 1000;
 
+/** The pieces of a long voice, while it is those that the stage makes. */
+function piecesOf({ startedAt, segments: ledger }: KouboStage): KouboSegment[] | undefined {
+  return ledger && ledger.startedAt === startedAt ? ledger.segments : undefined;
+}
+
 /** What was ordered for a stage that the studio was closed over can still be had, or costs nothing to make again. */
 export function canGoOn({ stages }: KouboState, name: KouboStageName): boolean {
-  const { taskId, segments } = stages[name];
-  if (taskId || name === 'final') return true;
+  if (stages[name].taskId || name === 'final') return true;
   // A piece that was being ordered just then may be charged: the user decides about it.
-  return (
-    name === 'avatar' &&
-    Boolean(segments?.segments.some(segment => segment.taskId)) &&
-    !segments?.segments.some(segment => segment.status === 'running' && !segment.taskId)
-  );
+  return piecesOf(stages[name])?.every(({ status, taskId }) => taskId || status !== 'running') ?? false;
 }
 
 async function resumeStages(nodeId: string, stages: readonly KouboStageName[]) {
@@ -30,14 +36,16 @@ async function resumeStages(nodeId: string, stages: readonly KouboStageName[]) {
  * Another account's task waits for that account, or for the key of this one, and another device's run is left to that
  * device.
  */
-export const isOurs = ({ stages }: KouboState, name: KouboStageName) => {
-  const { taskId, accountId, originDeviceId, startedAt = 0 } = stages[name];
-  if (taskId && !getParloApiKey()) return false;
-  return shouldAdoptTask(
-    { startedAt, originDeviceId, ...(taskId && { accountId }) },
-    { budgetMs: longestRunMs },
+export function isOurs({ stages }: KouboState, name: KouboStageName): boolean {
+  const { originDeviceId, startedAt = 0 } = stages[name];
+  const pieces = piecesOf(stages[name]);
+  const tasks = [stages[name], ...(pieces ?? [])].filter(({ taskId }) => taskId);
+  if ((pieces || tasks.length > 0) && !getParloApiKey()) return false;
+  return (
+    !tasks.some(isOfOtherAccount) &&
+    shouldAdoptTask({ startedAt, originDeviceId }, { budgetMs: longestRunMs })
   );
-};
+}
 
 export const interruptedText = '上次生成未完成，应用已关闭。请重新生成。';
 

@@ -29,6 +29,8 @@ export interface MediumToInsert {
   feature: string;
   /** The node beside which it stands and that it is connected to. In view without one, or when that is gone. */
   sourceId?: string;
+  /** Nothing is inserted once the source is gone. */
+  needsSource?: boolean;
   /** The project that it was made for; the open one when left out. */
   projectId?: string;
   /** Where it comes from, when not made on this machine from its source. */
@@ -81,6 +83,7 @@ export async function insertMedium(request: MediumToInsert): Promise<InsertedMed
   if (leftOriginProject(projectId) || isCanvasReadonly()) return undefined;
 
   const [id, source] = [createNewNodeId(), contentNode(sourceId)];
+  if (request.needsSource && !source) return undefined;
   const medium: CanvasNodeData = {
     ...data,
     [kind]: url,

@@ -48,6 +48,7 @@ async function exportProduct(nodeId: string, product: KouboProduct): Promise<Kou
       medium,
       feature: '口播',
       sourceId: nodeId,
+      needsSource: true,
       origin: { origin: 'generated', channel: 'generate' },
       data: { ...(title && { label: title, autoName: title }), sourceType: 'generated' },
     });

@@ -1,7 +1,9 @@
 import { resolveParloApiModelId } from '@/generation/catalogue/groups/imageModelLists';
 import { isPollType } from '@/generation/families/collectTask';
 import { collectPicture, drawPicture } from '@/generation/panels/drawPicture';
+import { stripTaskScope, taskScopeOf } from '@/models/contract/taskIds';
 import { storeTask } from '@/models/tasks/storedTask';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { KouboState } from '../records';
 import { coverImageModel } from './coverModel';
 import { coverStyleOf } from './coverStyles';
@@ -26,25 +28,24 @@ export function runKouboCoverStage(run: KouboRun): Promise<void> {
     run,
     async task => {
       kouboGateway();
-      const model = modelId();
       const resultId = `${ownerId}-cover`;
-      const image = await task.collect(
-        remember =>
-          drawPicture({
-            model,
-            prompt: buildKouboCoverPrompt(state),
-            aspectRatio: '3:4',
-            resultId,
-            // How to ask for it goes with the id.
-            onTask: ({ pollType, taskId }) => void remember(`${pollType}:${taskId}`),
-          }),
-        scopedId => {
-          const [, pollType = '', taskId = ''] = /^([^:]+):(.*)$/.exec(scopedId) ?? [];
-          if (!isPollType(pollType)) throw new Error(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
-          return collectPicture({ ...storeTask(taskId), pollType, model }, { resultId });
-        },
-      );
-      return { image };
+      const draw = () =>
+        drawPicture({
+          model: modelId(),
+          prompt: buildKouboCoverPrompt(state),
+          aspectRatio: '3:4',
+          resultId,
+          // How to ask for it goes with the id.
+          onTask: ({ pollType, taskId }) => void task.remember(`${pollType}:${taskId}`),
+        });
+      const collect = async (scopedId: string) => {
+        const pollType = taskScopeOf(scopedId);
+        if (!isPollType(pollType))
+          throw new TaskFailedError(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
+        const ordered = { ...storeTask(stripTaskScope(scopedId)), pollType, model: modelId() };
+        return collectPicture(ordered, { resultId });
+      };
+      return { image: await task.collect(task.ordered ? collect(task.ordered) : draw()) };
     },
     { modelId },
   );

@@ -2,8 +2,9 @@ import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { isOfOtherAccount, type StoredTask, storeTask, taskOwner } from '@/models/tasks/storedTask';
-import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
 import { kouboStageFingerprint } from '../model/fingerprint';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
 import type { KouboOutcome } from './outcome';
@@ -24,24 +25,45 @@ export interface KouboRun {
   land(outcome: KouboOutcome): Promise<void>;
 }
 
-/** What a stage's body gets beside the run. */
+/** What a stage's body pays with. Nothing is ordered twice, and nothing is ordered for a run that was stopped. */
 export interface StageTask {
   /**
-   * Answers the product of the stage's one paid task. What an earlier run has ordered for the same inputs is asked for
-   * first. What is ordered now is remembered before anybody waits for it.
+   * What was ordered before for the same inputs, or by the run that goes on: it is asked for before anything else is
+   * ordered.
    */
-  collect<Result>(
-    order: (remember: (taskId: string) => Promise<void>) => Promise<Result>,
-    resume: (taskId: string) => Promise<Result>,
-  ): Promise<Result>;
+  ordered?: string;
+  /** When the run began, also if the studio was closed since. */
+  startedAt: number;
+  /** Pays for what is ready to be sent. The task is remembered before anybody waits for it. */
+  order(submit: () => Promise<string>): Promise<string>;
+  /** For what can't be ordered and waited for apart. */
+  remember(taskId: string): Promise<void>;
+  /** Answers what the task has made. One that will never bring anything is forgotten. */
+  collect<Product>(product: Promise<Product>): Promise<Product>;
 }
 
 const noTask = { taskId: null, accountId: null, originDeviceId: null };
 
 export const stoppedText = '已停止生成';
 
-/** Whether nobody will ever get anything for this task. After any other failure it may still be made, and is paid for. */
-export const isTaskGone = (error: unknown): boolean => hasTaskFailed(error) || isEndpointMissing(error);
+/**
+ * Whether nobody will ever get anything for this task, whatever words stand around the failure. After any other it may
+ * still be made, and is paid for.
+ */
+export const isTaskGone = (error: unknown): boolean =>
+  hasTaskFailed(error) ||
+  isEndpointMissing(error) ||
+  (error instanceof Error && error.cause !== undefined && isTaskGone(error.cause));
+
+/** Stores what a task has made. A link that has died will not come to life: asking again brings the same one. */
+export async function keepProduct(keep: Promise<string>): Promise<string> {
+  try {
+    return await keep;
+  } catch (cause) {
+    const isDead = cause instanceof RefusedMediaError && [403, 404, 410].includes(cause.status);
+    throw isDead ? new TaskFailedError('生成结果的链接已失效，请重新生成', { cause }) : cause;
+  }
+}
 
 const withoutStart = ({ startedAt: _startedAt, ...task }: StoredTask) => task;
 
@@ -56,16 +78,26 @@ export async function runKouboStage<Name extends KouboStageName>(
   const land = (write: NonNullable<KouboOutcome<Name>['write']>) =>
     run.land({ stage, write: { ...write, updatedAt: Date.now() } } as KouboOutcome);
   const earlier = state.stages[stage];
-  const fingerprint = isResumed ? earlier.fingerprint : kouboStageFingerprint(state, stage);
+  // A composition orders nothing: it goes on with what is there by now.
+  const fingerprint =
+    isResumed && stage !== 'final' ? earlier.fingerprint : kouboStageFingerprint(state, stage);
   const isOrdered = earlier.taskId !== undefined && earlier.fingerprint === fingerprint;
+  const startedAt = (isResumed && earlier.startedAt) || Date.now();
   const settleTelemetry = startStageTelemetry(ownerId, stage, modelId);
 
   const task: StageTask = {
-    async collect(order, resume) {
-      const taskId = isOrdered && !isOfOtherAccount(earlier) ? earlier.taskId : undefined;
-      const remember = (id: string) => land(withoutStart(storeTask(id)));
+    ordered: isOrdered && !isOfOtherAccount(earlier) ? earlier.taskId : undefined,
+    startedAt,
+    async order(submit) {
+      signal.throwIfAborted();
+      const taskId = await submit();
+      await task.remember(taskId);
+      return taskId;
+    },
+    remember: taskId => land(withoutStart(storeTask(taskId))),
+    async collect(product) {
       try {
-        return await untilAborted(signal, taskId ? resume(taskId) : order(remember));
+        return await untilAborted(signal, product);
       } catch (error) {
         if (isTaskGone(error)) await land(noTask);
         throw error;
@@ -77,18 +109,20 @@ export async function runKouboStage<Name extends KouboStageName>(
     status: 'running',
     fingerprint,
     error: null,
-    ...(!isResumed && { startedAt: Date.now() }),
+    startedAt,
     // Also without a task, so that another device leaves the run to this one.
     ...(!isOrdered && { ...noTask, ...taskOwner() }),
   });
+  const work = body(task);
   try {
-    const output = await body(task);
-    signal.throwIfAborted();
+    const output = await untilAborted(signal, work);
     await land({ status: 'done', fingerprint, error: null, ...noTask, output });
     settleTelemetry(true);
   } catch (error) {
     const text = signal.aborted ? stoppedText : maskSecrets(errorMessage(error));
     await land({ status: 'error', error: text });
     settleTelemetry(false);
+    // What is being ordered at this moment is remembered before the stage can be started again.
+    await work.catch(() => {});
   }
 }

@@ -26,27 +26,31 @@ async function readLink(url: string): Promise<Script> {
   return { text, title: titleAuto ? titleOfScript(text) : title, titleAuto, source: 'link', sourceUrl: url };
 }
 
+/** What was chosen for this film may be no longer on offer. */
+const rewriteModel = ({ params }: KouboState) => textModelFor('kouboRewrite', params.script?.modelId);
+
 async function rewrite(
-  { params, stages }: KouboState,
+  state: KouboState,
   { instruction, draft }: Extract<KouboScriptRequest, { mode: 'rewrite' }>,
   signal: AbortSignal,
 ): Promise<Script> {
-  const saved = stages.script.output;
+  const saved = state.stages.script.output;
   const previous: Script | undefined = draft ? { source: 'manual', ...saved, ...draft } : saved;
   if (!previous?.text) throw new Error('尚无可改写的文案，请先手动填写或从链接提取');
   kouboGateway();
   const text = await askTextModel(
     {
-      modelId: params.script?.modelId ?? textModelFor('kouboRewrite'),
+      modelId: rewriteModel(state),
       system: instruction || rewriteInstruction,
       user: previous.text,
-      featureKey: 'studio.koubo',
+      featureKey: null,
     },
     signal,
   );
   if (!text.trim()) throw new Error('改写失败：模型返回了空内容');
-  const isOwn = previous.title && previous.title !== saved?.title;
-  const titleAuto = !isOwn && (previous.titleAuto ?? previous.title === titleOfScript(previous.text));
+  const isTyped = previous.title !== saved?.title;
+  const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
+  const titleAuto = !previous.title || (isDerived && !isTyped);
   return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
 }
 
@@ -56,8 +60,7 @@ export function runKouboScriptStage(
   request: KouboScriptRequest = { mode: 'rewrite' },
 ): Promise<void> {
   const { state, signal } = run;
-  const modelId = () =>
-    request.mode === 'rewrite' ? (state.params.script?.modelId ?? textModelFor('kouboRewrite')) : undefined;
+  const modelId = () => (request.mode === 'rewrite' ? rewriteModel(state) : undefined);
   return runKouboStage(
     'script',
     run,

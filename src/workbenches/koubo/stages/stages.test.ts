@@ -1,30 +1,11 @@
+import { production } from '@tests/builders/kouboProduction';
 import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { changedKoubo, createKouboState, withStage } from '../model/state';
-import type { KouboState } from '../records';
 import { alignSubtitlesToScript } from './alignSubtitles';
 import { planVoiceSegments } from './avatar/segments';
-import { mergeKouboOutcome } from './outcome';
 import { runKouboStage } from './runner';
 import { runKouboVoiceStage } from './voiceStage';
-
-/** A production that keeps what its runs land, as a node does. */
-function production(start: KouboState = createKouboState()) {
-  let state = start;
-  return {
-    get state() {
-      return state;
-    },
-    run: (signal = new AbortController().signal) => ({
-      ownerId: 'n',
-      state,
-      signal,
-      land: async (outcome: Parameters<typeof mergeKouboOutcome>[1]) => {
-        state = changedKoubo(state, mergeKouboOutcome(state, JSON.parse(JSON.stringify(outcome))));
-      },
-    }),
-  };
-}
 
 const script = { text: '第一句。第二句。', title: '第一句', source: 'manual' } as const;
 const written = () =>

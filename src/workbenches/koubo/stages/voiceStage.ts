@@ -1,7 +1,7 @@
 import { createLog } from '@/common/log';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
-import type { KouboOutputs } from '../records';
-import { type KouboRun, runKouboStage, type StageTask } from './runner';
+import type { KouboOutputs, KouboState } from '../records';
+import { type KouboRun, keepProduct, runKouboStage, type StageTask } from './runner';
 import { type KouboServices, kouboServices, kouboVoiceModel } from './services';
 import { paddedVoiceSec, padVoiceWithSilence } from './voiceSound';
 
@@ -35,35 +35,38 @@ async function padVoice(audioUrl: string, seconds: number, services: VoiceServic
   return plain;
 }
 
+/** Orders the script as speech, unless that was done before. */
+async function speak(
+  { params, stages }: KouboState,
+  task: StageTask,
+  services: VoiceServices,
+): Promise<string> {
+  async function order() {
+    const text = stages.script.output?.text;
+    if (!text) throw new Error('尚未完成文案，无法合成配音');
+    const { voiceId: ttsVoiceId, speed: ttsSpeed, volume: ttsVolume, emotion: ttsEmotion } = params.voice;
+    return task.order(() => services.orderSpeech({ text, ttsVoiceId, ttsSpeed, ttsVolume, ttsEmotion }));
+  }
+  const taskId = task.ordered ?? (await order());
+  return task.collect(services.awaitSpeech(taskId).then(link => keepProduct(services.keep(link, 'audio'))));
+}
+
+async function keepRecording({ materials }: KouboState, { keep }: VoiceServices): Promise<string> {
+  if (!materials.uploadedAudio) throw new Error('尚未上传配音音频');
+  return keep(materials.uploadedAudio, 'audio');
+}
+
 /** The recording, or the spoken script. */
 export async function synthesizeKouboVoice(
-  { state: { materials, params, stages } }: Pick<KouboRun, 'state'>,
+  { state }: Pick<KouboRun, 'state'>,
   task: StageTask,
   services: VoiceServices,
 ): Promise<KouboOutputs['voice']> {
-  const { origin, voiceId, speed, volume, emotion } = params.voice;
-  let source = materials.uploadedAudio;
-  if (origin === 'upload') {
-    if (!source) throw new Error('尚未上传配音音频');
-  } else {
-    const text = stages.script.output?.text;
-    if (!text) throw new Error('尚未完成文案，无法合成配音');
-    source = await task.collect(
-      async remember => {
-        const taskId = await services.orderSpeech({
-          text,
-          ttsVoiceId: voiceId,
-          ttsSpeed: speed,
-          ttsVolume: volume,
-          ttsEmotion: emotion,
-        });
-        await remember(taskId);
-        return services.awaitSpeech(taskId);
-      },
-      taskId => services.awaitSpeech(taskId),
-    );
-  }
-  const audioUrl = await services.keep(source, 'audio');
+  // A speech that was ordered stays one, whatever the user has chosen since.
+  const origin = task.ordered ? 'tts' : state.params.voice.origin;
+  const audioUrl = await (origin === 'upload'
+    ? keepRecording(state, services)
+    : speak(state, task, services));
   const seconds = await services.measure(audioUrl, 'audio');
   // A length of 0 can't be lip-synced, and the next stage says so.
   if (!seconds || seconds <= 0) return { audioUrl, origin, durationSec: 0 };

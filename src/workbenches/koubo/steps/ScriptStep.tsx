@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
-import { useTextModelChoice } from '@/generation/panels/textModelChoice';
+import { textModelFor, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
@@ -137,7 +137,7 @@ export function KouboScriptStep() {
             <span>模型</span>
             <Select
               aria-label="改写模型"
-              value={models.options.some(({ value }) => value === modelId) ? modelId : models.modelId}
+              value={textModelFor('kouboRewrite', modelId)}
               options={models.options}
               onChange={id => patchParams(nodeId, 'script', { modelId: id })}
             />

@@ -1,11 +1,19 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { untilAborted } from '@/common/async';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
-import { chosenFace, isLongVoice, kouboAvatarRoute, needsSourceLoop } from '../../model/predicates';
+import {
+  chosenFace,
+  isLongVoice,
+  kouboAvatarRoute,
+  needsSourceLoop,
+  willAutoIdentifyFaces,
+} from '../../model/predicates';
 import type { KouboOutputs, KouboState } from '../../records';
-import { type KouboRun, runKouboStage, type StageTask } from '../runner';
-import { during, orderLipSync, prepareLoopedSession } from './lipSync';
-import { runSegmentedLipSync } from './segments';
-import { type LipSyncSession, type PresenterServices, presenterServices } from './services';
+import { type KouboRun, keepProduct, runKouboStage, type StageTask } from '../runner';
+import { during, hostVoice, prepareLoopedSession } from './lipSync';
+import { type LongVoice, runSegmentedLipSync } from './segments';
+import { type LipSyncSession, type PresenterServices, presenterServices, routeOfTask } from './services';
 
 interface Voice {
   audioUrl: string;
@@ -23,46 +31,45 @@ function chosenSession(state: KouboState): LipSyncSession {
   return { sessionId: found.sessionId, ...face };
 }
 
-async function syncLips(
-  run: KouboRun,
+/** Orders a film whose lips fit a short voice; answers its task. */
+async function orderLips(
+  { state, signal }: KouboRun,
   task: StageTask,
   services: PresenterServices,
   { audioUrl, seconds }: Voice,
-): Promise<{ film: string; faceId?: string }> {
-  const { state, signal } = run;
+): Promise<string> {
   const { sourceVideo = '', sourceVideoSec: sourceSec = 0 } = state.materials;
-  if (isLongVoice(seconds)) {
-    const voice = { audioUrl, totalSec: seconds, sourceVideo, sourceSec };
-    return { film: await runSegmentedLipSync(run, services, voice) };
-  }
-  const isLooped = needsSourceLoop(sourceSec, seconds);
-  const resume = (taskId: string) => during('对口型失败: ', services.awaitFilm(taskId));
-  const film = await task.collect(async remember => {
-    const session = isLooped
-      ? await prepareLoopedSession({ sourceVideo, sourceSec, targetSec: seconds }, services, signal)
-      : chosenSession(state);
-    signal.throwIfAborted();
-    const taskId = await orderLipSync(session, audioUrl, seconds, services);
-    await remember(taskId);
-    return resume(taskId);
-  }, resume);
-  return { film, faceId: isLooped ? undefined : state.params.avatar?.lipsync?.faceId };
+  const session = needsSourceLoop(sourceSec, seconds)
+    ? await untilAborted(
+        signal,
+        prepareLoopedSession({ sourceVideo, sourceSec, targetSec: seconds }, services, signal),
+      )
+    : chosenSession(state);
+  const step = '对口型提交失败: ';
+  const hosted = await untilAborted(signal, during(step, hostVoice(audioUrl, seconds, services)));
+  return task.order(() => during(step, services.orderLipSync(session, hosted, seconds)));
 }
 
-async function animatePortrait(
-  { state: { materials } }: KouboRun,
+/** Orders a film in which a portrait speaks; answers its task. */
+async function orderPortrait(
+  { state: { materials }, signal }: KouboRun,
   task: StageTask,
   services: PresenterServices,
   { audioUrl, seconds }: Voice,
-): Promise<{ film: string; faceId?: string }> {
+): Promise<string> {
   const { portraitImage } = materials;
   if (!portraitImage) throw new Error('尚未提供人像图，无法生成数字人视频');
-  const film = await task.collect(async remember => {
-    const taskId = await services.orderPortrait(portraitImage, audioUrl, seconds);
-    await remember(taskId);
-    return services.awaitFilm(taskId);
-  }, services.awaitFilm);
-  return { film };
+  const hosting = Promise.all([services.host(portraitImage, 'image'), services.host(audioUrl, 'audio')]);
+  const [image, voice] = await untilAborted(signal, hosting);
+  return task.order(() => services.orderPortrait(image, voice, seconds));
+}
+
+function checkedVoice(state: KouboState): Voice {
+  const { audioUrl, durationSec: seconds = 0 } = state.stages.voice.output ?? {};
+  if (!audioUrl) throw new Error('尚未完成配音，无法生成数字人视频');
+  if (!kouboAvatarRoute(state)) throw new Error('请先提供一张人像图或一段出镜视频');
+  if (!(seconds > 0)) throw new Error('无法确定音频时长，请重新配音或更换音频后再试');
+  return { audioUrl, seconds };
 }
 
 /** Makes the presenter say what the voice says. */
@@ -70,22 +77,47 @@ export function runKouboAvatarStage(
   run: KouboRun,
   services: PresenterServices = presenterServices,
 ): Promise<void> {
-  const route = kouboAvatarRoute(run.state);
+  const { state, isResumed } = run;
+
+  async function collect(task: StageTask, taskId: string): Promise<KouboOutputs['avatar']> {
+    const film = services.awaitFilm(taskId).then(link => keepProduct(services.keep(link, 'video')));
+    const videoUrl = await task.collect(film);
+    const kind = routeOfTask(taskId);
+    const hasChosenFace = kind === 'lipsync' && !willAutoIdentifyFaces(state);
+    return { videoUrl, kind, faceId: hasChosenFace ? state.params.avatar?.lipsync?.faceId : undefined };
+  }
+
+  const speakInPieces = async (task: StageTask, voice: LongVoice): Promise<KouboOutputs['avatar']> => ({
+    videoUrl: await runSegmentedLipSync(run, task, services, voice),
+    kind: 'lipsync',
+  });
+
+  /** What was ordered is followed, whatever was spoken or chosen since. */
+  async function make(task: StageTask): Promise<KouboOutputs['avatar']> {
+    if (task.ordered) return collect(task, task.ordered);
+    const { segments: ledger } = state.stages.avatar;
+    if (isResumed && ledger) {
+      const sourceSec = (await services.measure(ledger.sourceVideo, 'video')) ?? 0;
+      return speakInPieces(task, { ...ledger, sourceSec });
+    }
+    const voice = checkedVoice(state);
+    if (kouboAvatarRoute(state) === 'infinitetalk')
+      return collect(task, await orderPortrait(run, task, services, voice));
+    if (!isLongVoice(voice.seconds)) return collect(task, await orderLips(run, task, services, voice));
+    const { sourceVideo = '', sourceVideoSec: sourceSec = 0 } = state.materials;
+    return speakInPieces(task, { audioUrl: voice.audioUrl, totalSec: voice.seconds, sourceVideo, sourceSec });
+  }
 
   async function body(task: StageTask): Promise<KouboOutputs['avatar']> {
     services.gateway();
-    const { audioUrl, durationSec: seconds = 0 } = run.state.stages.voice.output ?? {};
-    if (!audioUrl) throw new Error('尚未完成配音，无法生成数字人视频');
-    if (!route) throw new Error('请先提供一张人像图或一段出镜视频');
-    if (!(seconds > 0)) throw new Error('无法确定音频时长，请重新配音或更换音频后再试');
-    const make = route === 'lipsync' ? syncLips : animatePortrait;
-    const { film, faceId } = await make(run, task, services, { audioUrl, seconds });
-    const videoUrl = await services.keep(film, 'video');
-    const videoSec = await services.measure(videoUrl, 'video');
-    return { videoUrl, kind: route, ...(faceId && { faceId }), ...(videoSec && { videoSec }) };
+    const film = await make(task);
+    return withoutUndefined({ ...film, videoSec: await services.measure(film.videoUrl, 'video') });
   }
 
   return runKouboStage('avatar', run, body, {
-    modelId: () => (route === 'infinitetalk' ? resolveModelRoute(infiniteTalkModel).apiModelId : undefined),
+    modelId: () =>
+      kouboAvatarRoute(state) === 'infinitetalk'
+        ? resolveModelRoute(infiniteTalkModel).apiModelId
+        : undefined,
   });
 }

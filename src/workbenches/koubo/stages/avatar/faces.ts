@@ -42,7 +42,8 @@ export function identifyFaces(nodeId: string): void {
   const show = (status: FaceIdentifyStatus) => statuses.setState({ [sourceVideo]: status });
   if (statuses.getState()[sourceVideo]?.state === 'running') return;
   show({ state: 'running' });
-  startNodeWork(kouboWork, { nodeId, part: 'faces' }, async ({ land }) => {
+  // Another film is looked at beside this one: the user may change his mind meanwhile.
+  startNodeWork(kouboWork, { nodeId, part: `faces:${sourceVideo}` }, async ({ land }) => {
     try {
       await land({ faces: await identifyKouboFaces(state) });
       show(undefined);

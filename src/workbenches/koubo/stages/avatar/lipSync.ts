@@ -32,17 +32,16 @@ export async function withAddress<Result>(
   }
 }
 
-/** Orders a film for the whole of a short voice. A studio's recording is made smaller first. */
-export async function orderLipSync(
-  session: LipSyncSession,
+/** A public address of the whole of a short voice. A studio's recording is made smaller first. */
+export async function hostVoice(
   audioUrl: string,
   seconds: number,
-  { read, orderLipSync: order }: Pick<PresenterServices, 'read' | 'orderLipSync'>,
+  { read, host }: Pick<PresenterServices, 'read' | 'host'>,
 ): Promise<string> {
   const voice = await read(audioUrl, 'audio/wav');
-  if (voice.size <= largestVoice) return during('对口型提交失败: ', order(session, audioUrl, seconds));
+  if (voice.size <= largestVoice) return host(audioUrl, 'audio');
   const [smaller = voice] = await cutVoice(voice, [{ start: 0, end: seconds }]);
-  return withAddress(smaller, address => during('对口型提交失败: ', order(session, address, seconds)));
+  return withAddress(smaller, address => host(address, 'audio'));
 }
 
 /** Repeats the presenter's film to a length and finds the one face in it. */

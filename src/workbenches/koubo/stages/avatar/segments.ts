@@ -1,12 +1,12 @@
 import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { storeTask } from '@/models/tasks/storedTask';
+import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
 import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { checkLongVoiceLength } from '../../model/predicates';
 import type { KouboSegment, KouboSegmentLedger, KouboStage } from '../../records';
 import type { KouboOutcome } from '../outcome';
-import { isTaskGone, type KouboRun } from '../runner';
+import { isTaskGone, type KouboRun, keepProduct, type StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
 import { during, prepareLoopedSession, withAddress } from './lipSync';
 import type { LipSyncSession, PresenterServices } from './services';
@@ -46,6 +46,7 @@ export interface LongVoice {
 function ledgerFor(
   { status, segments: earlier }: KouboStage<'avatar'>,
   { audioUrl, totalSec, sourceVideo }: LongVoice,
+  startedAt: number,
 ): KouboSegmentLedger {
   const isSame =
     status !== 'done' &&
@@ -60,7 +61,7 @@ function ledgerFor(
             : { ...segment, status: 'pending', error: undefined, videoUrl: undefined },
       )
     : planVoiceSegments(totalSec).map((plan): KouboSegment => ({ ...plan, status: 'pending' }));
-  return { audioUrl, totalSec, sourceVideo, segments };
+  return { audioUrl, totalSec, sourceVideo, segments, startedAt };
 }
 
 /** All parts speak with the face of one repeated film. It is made when the first part needs it, and anew when it expires. */
@@ -91,6 +92,7 @@ type SegmentWrite = Omit<NonNullable<KouboOutcome['segment']>, 'index'>;
  */
 export async function runSegmentedLipSync(
   { state, signal, land }: KouboRun,
+  { startedAt }: Pick<StageTask, 'startedAt'>,
   services: PresenterServices,
   voice: LongVoice,
 ): Promise<string> {
@@ -99,16 +101,23 @@ export async function runSegmentedLipSync(
       '当前环境不支持把长文案切段出片（仅桌面端支持）。请把文案改短到 58 秒以内，或改用「图片生成」路线。',
     );
   }
-  if (!(voice.sourceSec > 0)) {
+  const ledger = ledgerFor(state.stages.avatar, voice, startedAt);
+  const hasAll = ledger.segments.every(({ status, taskId }) => status === 'done' || taskId);
+  if (!(voice.sourceSec > 0) && !hasAll) {
     throw new Error('量不出这段出镜视频的时长，无法把它铺到每一段配音的长度。请重新选择素材。');
   }
-  const ledger = ledgerFor(state.stages.avatar, voice);
   const segments = [...ledger.segments];
   await land({ stage: 'avatar', write: { segments: ledger } });
 
   const write = (index: number, changes: SegmentWrite) =>
     land({ stage: 'avatar', segment: { index, ...changes } });
-  const parts = await cutVoice(await services.read(voice.audioUrl, 'audio/wav'), segments);
+  let parts: Promise<Blob[]> | undefined;
+  async function partOf(index: number): Promise<Blob> {
+    parts ??= services.read(voice.audioUrl, 'audio/wav').then(sound => cutVoice(sound, segments));
+    const part = (await parts)[index];
+    if (!part) throw new Error('切配音时少了一段。请重新配音后再试。');
+    return part;
+  }
   const targetSec = Math.max(...segments.map(({ durationSec }) => durationSec));
   const pool = createSessionPool(() => prepareLoopedSession({ ...voice, targetSec }, services, signal));
   const failures: { index?: number; error: unknown }[] = [];
@@ -117,17 +126,19 @@ export async function runSegmentedLipSync(
 
   /** Answers the film's address. What was ordered is remembered before anybody waits for it. */
   async function order({ index, durationSec }: KouboSegment): Promise<string> {
-    const part = parts[index];
-    if (!part) throw new Error('切配音时少了一段。请重新配音后再试。');
+    const part = await partOf(index);
     let isOrdered = false;
     const render = async (entry: ReturnType<typeof pool.acquire>) => {
       const session = await untilAborted(stop, entry.session);
-      const taskId = await withAddress(part, address =>
-        during('对口型提交失败: ', services.orderLipSync(session, address, durationSec)),
+      const step = '对口型提交失败: ';
+      const hosted = await untilAborted(
+        stop,
+        withAddress(part, address => during(step, services.host(address, 'audio'))),
       );
+      const taskId = await during(step, services.orderLipSync(session, hosted, durationSec));
       isOrdered = true;
       await write(index, withoutStart(taskId));
-      const film = await untilAborted(signal, during('对口型失败: ', services.awaitFilm(taskId)));
+      const film = await untilAborted(signal, services.awaitFilm(taskId));
       entry.hasServed = true;
       return film;
     };
@@ -144,20 +155,20 @@ export async function runSegmentedLipSync(
   }
 
   async function make(segment: KouboSegment): Promise<void> {
-    const { index, taskId } = segment;
+    const { index } = segment;
+    const taskId = isOfOtherAccount(segment) ? undefined : segment.taskId;
     const place = `[数字人/切段] 第 ${index + 1}/${segments.length} 段`;
     await write(index, { status: 'running', error: null, videoUrl: null });
     log.info(`${place}开始`);
     try {
-      const film = taskId
-        ? await untilAborted(signal, during('对口型失败: ', services.awaitFilm(taskId)))
-        : await order(segment);
-      const videoUrl = await services.cutFilm(film, segment);
+      const film = taskId ? await untilAborted(signal, services.awaitFilm(taskId)) : await order(segment);
+      const kept = await untilAborted(signal, keepProduct(services.keep(film, 'video')));
+      const videoUrl = await untilAborted(signal, services.cutFilm(kept, segment));
       segments[index] = { ...segment, status: 'done', videoUrl };
       await write(index, { status: 'done', videoUrl, taskId: null });
       log.info(`${place}完成`);
     } catch (error) {
-      if (stop.aborted && !isTaskGone(error)) {
+      if (stop.aborted && !isTaskGone(error) && !isOutcomeUnknown(error)) {
         await write(index, { status: 'pending' });
         return;
       }

@@ -2,7 +2,7 @@ import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { toAssetUrl } from '@/common/assetUrl';
 import { createSerialQueue } from '@/common/async';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { scopeTaskId } from '@/models/contract/taskIds';
+import { scopeTaskId, stripTaskScope, taskScopeOf } from '@/models/contract/taskIds';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { pollGatewayTaskUrl } from '@/models/tasks/gatewayTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
@@ -17,11 +17,20 @@ import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
-import type { KouboFace } from '../../records';
+import type { KouboFace, KouboRoute } from '../../records';
 import { kouboGateway, kouboServices } from '../services';
+import { during } from './lipSync';
 
 /** Stands before the ids of lip-sync tasks. */
 const lipSyncScope = 'koubo-lipsync';
+
+/** How a film is made that was ordered with this id. */
+export function routeOfTask(scopedId: string): KouboRoute {
+  const scope = taskScopeOf(scopedId);
+  if (scope === lipSyncScope) return 'lipsync';
+  if (scope === infiniteTalkScope) return 'infinitetalk';
+  throw new TaskFailedError(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
+}
 
 export interface FoundFaces {
   sessionId: string;
@@ -68,6 +77,12 @@ async function hostLoop(film: string, sourceSec: number, targetSec: number): Pro
 export const presenterServices = {
   ...kouboServices,
 
+  /** A public address, for whoever makes the film. What is hosted before it is ordered can still be stopped. */
+  async host(address: string, kind: 'image' | 'audio'): Promise<string> {
+    const [url = ''] = await hostReferenceMedia([address], { kind });
+    return url;
+  },
+
   /** Orders the portrait's film; answers the task's id with its scope. */
   orderPortrait(imageUrl: string, audioUrl: string, seconds: number): Promise<string> {
     const audioEndTime = infiniteTalkEnd(seconds);
@@ -94,12 +109,11 @@ export const presenterServices = {
   },
 
   /** Answers the film's address, whoever makes it. */
-  awaitFilm(scopedId: string): Promise<string> {
-    const [scope, taskId] = scopedId.split(/:(.*)/s);
-    if (!taskId || (scope !== lipSyncScope && scope !== infiniteTalkScope))
-      throw new Error(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
+  async awaitFilm(scopedId: string): Promise<string> {
+    const route = routeOfTask(scopedId);
     const { baseUrl, apiKey } = kouboGateway();
-    return pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'video');
+    const film = pollGatewayTaskUrl(baseUrl, apiKey, stripTaskScope(scopedId), 'video');
+    return route === 'lipsync' ? during('对口型失败: ', film) : film;
   },
 
   /** Whether films can be repeated and joined: not in a browser. */
@@ -110,8 +124,7 @@ export const presenterServices = {
    * Cuts a piece to its seconds of the whole, so that the lips fit to the end. As soon as it is there: the last one is
    * waited for. One at a time, since each keeps all cores busy.
    */
-  async cutFilm(film: string, { start, end }: TimeRange): Promise<string> {
-    const videoUrl = await kouboServices.keep(film, 'video');
+  async cutFilm(videoUrl: string, { start, end }: TimeRange): Promise<string> {
     const { path } = await inTurn('cut', () =>
       askMediaJob('mergeVideos', rootPath => ({
         clips: [{ videoUrl, from: start, until: end }],

@@ -1,0 +1,131 @@
+import { production } from '@tests/builders/kouboProduction';
+import { expect, test, vi } from 'vitest';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
+import { changedKoubo, createKouboState, withStage } from '../../model/state';
+import type { KouboSegment, KouboState } from '../../records';
+import { runKouboAvatarStage } from './avatarStage';
+import type { PresenterServices } from './services';
+
+const voice = (seconds: number) => ({
+  audioUrl: `asset://${seconds}.wav`,
+  origin: 'tts',
+  durationSec: seconds,
+});
+
+/** A voice that a portrait is to speak. */
+function spoken(seconds = 10, more: Partial<KouboState> = {}): KouboState {
+  const state = {
+    ...createKouboState(),
+    materials: { overlays: [], portraitImage: 'asset://me.png' },
+    ...more,
+  };
+  const stages = withStage(state.stages, 'voice', { status: 'done', output: voice(seconds) as never });
+  return changedKoubo(state, { stages });
+}
+
+const services = (more: Partial<PresenterServices> = {}) =>
+  ({
+    gateway: () => ({ apiKey: 'k', baseUrl: '' }),
+    host: vi.fn(async (address: string) => address.replace('asset:', 'https:')),
+    orderPortrait: vi.fn(async () => 'infinitetalk:1'),
+    orderLipSync: vi.fn(async () => 'koubo-lipsync:1'),
+    awaitFilm: vi.fn(async (taskId: string) => `https://cdn/${taskId}.mp4`),
+    keep: vi.fn(async (address: string) => address.replace('https:', 'asset:')),
+    measure: async () => 20,
+    canEditFilms: () => true,
+    segmentsAtOnce: () => 3,
+    cutFilm: async (film: string) => `${film}#cut`,
+    joinFilms: vi.fn(async () => 'asset://joined.mp4'),
+    ...more,
+  }) as unknown as PresenterServices;
+
+/** Ends by hand. */
+function held<Value>() {
+  let end: (value: Value) => void = () => {};
+  const promise = new Promise<Value>(resolve => {
+    end = resolve;
+  });
+  return { promise, end };
+}
+
+test('a stop while the voice is on its way orders nothing; what is ordered at that moment is remembered', async () => {
+  const hosting = held<string>();
+  const node = production(spoken());
+  const early = new AbortController();
+  const slow = services({ host: vi.fn(() => hosting.promise) });
+  const stopped = runKouboAvatarStage(node.run(early.signal), slow);
+  await vi.waitFor(() => expect(slow.host).toHaveBeenCalled());
+  early.abort();
+  hosting.end('https://voice');
+  await stopped;
+  expect(slow.orderPortrait).not.toHaveBeenCalled();
+  expect(node.state.stages.avatar).toMatchObject({ status: 'error', error: '已停止生成' });
+
+  const ordering = held<string>();
+  const late = new AbortController();
+  const paying = services({ orderPortrait: vi.fn(() => ordering.promise) });
+  const paid = runKouboAvatarStage(node.run(late.signal), paying);
+  await vi.waitFor(() => expect(paying.orderPortrait).toHaveBeenCalled());
+  late.abort();
+  await vi.waitFor(() => expect(node.state.stages.avatar.status).toBe('error'));
+  ordering.end('infinitetalk:7');
+  await paid;
+  const again = services();
+  await runKouboAvatarStage(node.run(), again);
+  expect(again.orderPortrait).not.toHaveBeenCalled();
+  expect(node.state.stages.avatar.output?.videoUrl).toBe('asset://cdn/infinitetalk:7.mp4');
+});
+
+const piece = (index: number, more: Partial<KouboSegment>): KouboSegment => ({
+  ...{ index, start: index * 50, end: index * 50 + 50, durationSec: 50, status: 'running' },
+  ...more,
+});
+
+test('a run that goes on follows what it has ordered, whatever was spoken or chosen since', async () => {
+  const running = { status: 'running', fingerprint: 'then', startedAt: 5 } as const;
+  const film = { overlays: [], sourceVideo: 'asset://new.mp4', sourceVideoSec: 9 };
+  const state = spoken(200, { materials: film });
+  const portrait = production({
+    ...state,
+    stages: withStage(state.stages, 'avatar', { ...running, taskId: 'infinitetalk:3' }),
+  });
+  const first = services();
+  await runKouboAvatarStage(portrait.run(undefined, true), first);
+  // Another voice is there by now.
+  expect(portrait.state.stages.avatar).toMatchObject({ status: 'stale', output: { kind: 'infinitetalk' } });
+
+  const ledger = {
+    ...{ audioUrl: 'asset://then.wav', totalSec: 100, sourceVideo: 'asset://then.mp4', startedAt: 5 },
+    segments: [piece(0, { taskId: 'koubo-lipsync:a' }), piece(1, { taskId: 'koubo-lipsync:b' })],
+  };
+  const long = production({
+    ...spoken(10),
+    stages: withStage(spoken(10).stages, 'avatar', { ...running, segments: ledger }),
+  });
+  const second = services();
+  await runKouboAvatarStage(long.run(undefined, true), second);
+  expect(second.joinFilms).toHaveBeenCalledWith(
+    [
+      { videoUrl: 'asset://cdn/koubo-lipsync:a.mp4#cut', until: 50 },
+      { videoUrl: 'asset://cdn/koubo-lipsync:b.mp4#cut', until: 100 },
+    ],
+    'asset://then.wav',
+  );
+  for (const { orderLipSync, orderPortrait } of [first, second]) {
+    expect(orderLipSync).not.toHaveBeenCalled();
+    expect(orderPortrait).not.toHaveBeenCalled();
+  }
+});
+
+const unknownTask = new Error('对口型失败: 404', { cause: Object.assign(new Error('404'), { status: 404 }) });
+
+test.each<[string, Partial<PresenterServices>, string | undefined]>([
+  ['the gateway no longer knows it', { awaitFilm: () => Promise.reject(unknownTask) }, undefined],
+  ['its link has died', { keep: () => Promise.reject(new RefusedMediaError('403', 403)) }, undefined],
+  ['the network is gone', { keep: () => Promise.reject(new Error('断网')) }, 'infinitetalk:1'],
+])('a task is forgotten only when nothing will come of it: %s', async (_name, fault, taskId) => {
+  const node = production(spoken());
+  await runKouboAvatarStage(node.run(), services(fault));
+  expect(node.state.stages.avatar).toMatchObject({ status: 'error' });
+  expect(node.state.stages.avatar.taskId).toBe(taskId);
+});
