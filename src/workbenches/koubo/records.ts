@@ -55,6 +55,11 @@ export interface KouboFace {
   faceImageUrl: string;
 }
 
+/** One face of a film that was looked at, as the lip-sync knows it. */
+export interface LipSyncSession extends KouboFace {
+  sessionId: string;
+}
+
 /** The faces that were found in a presenter's film. */
 export interface KouboFaces {
   sessionId: string;
@@ -121,6 +126,8 @@ export interface KouboSegment extends Partial<StoredTask> {
   status: 'pending' | 'running' | 'done' | 'error';
   videoUrl?: string;
   error?: string;
+  /** The face that speaks it. It costs to find, so the next pieces take it too. */
+  session?: LipSyncSession;
 }
 
 /** The pieces of one voice, spoken by one film. What is done is never ordered again. */

@@ -9,11 +9,11 @@ import {
   needsSourceLoop,
   willAutoIdentifyFaces,
 } from '../../model/predicates';
-import type { KouboOutputs, KouboState } from '../../records';
+import type { KouboOutputs, KouboState, LipSyncSession } from '../../records';
 import { type KouboRun, keepProduct, runKouboStage, type StageTask } from '../runner';
 import { during, hostVoice, prepareLoopedSession } from './lipSync';
 import { type LongVoice, runSegmentedLipSync } from './segments';
-import { type LipSyncSession, type PresenterServices, presenterServices, routeOfTask } from './services';
+import { type PresenterServices, presenterServices, routeOfTask } from './services';
 
 interface Voice {
   audioUrl: string;

@@ -1,8 +1,9 @@
 import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { isOutcomeUnknown, markOutcomeText, withoutOutcomeMark } from '@/models/transport/deliveryOutcome';
+import type { LipSyncSession } from '../../records';
 import { cutVoice } from '../voiceSound';
-import type { LipSyncSession, PresenterServices } from './services';
+import type { PresenterServices } from './services';
 
 /** What the lip-sync service takes. */
 const largestVoice = 5 * 1024 * 1024;

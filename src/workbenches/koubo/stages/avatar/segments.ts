@@ -4,12 +4,12 @@ import { createLog } from '@/common/log';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
 import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { checkLongVoiceLength } from '../../model/predicates';
-import type { KouboSegment, KouboSegmentLedger, KouboStage } from '../../records';
+import type { KouboSegment, KouboSegmentLedger, KouboStage, LipSyncSession } from '../../records';
 import type { KouboOutcome } from '../outcome';
 import { isTaskGone, type KouboRun, keepProduct, type StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
 import { during, prepareLoopedSession, withAddress } from './lipSync';
-import type { LipSyncSession, PresenterServices } from './services';
+import type { PresenterServices } from './services';
 
 const log = createLog('koubo');
 
@@ -64,13 +64,16 @@ function ledgerFor(
   return { audioUrl, totalSec, sourceVideo, segments, startedAt };
 }
 
-/** All parts speak with the face of one repeated film. It is made when the first part needs it, and anew when it expires. */
-function createSessionPool(prepare: () => Promise<LipSyncSession>) {
+/**
+ * All parts speak with the face of one repeated film: that of an earlier run, or else it is made when the first part needs
+ * it. It is made anew when it has expired.
+ */
+function createSessionPool(prepare: () => Promise<LipSyncSession>, known: LipSyncSession | undefined) {
   interface Entry {
     session: Promise<LipSyncSession>;
     hasServed: boolean;
   }
-  let current: Entry | undefined;
+  let current: Entry | undefined = known && { session: Promise.resolve(known), hasServed: true };
   const open = (): Entry => ({ session: prepare(), hasServed: false });
   return {
     acquire(): Entry {
@@ -119,7 +122,10 @@ export async function runSegmentedLipSync(
     return part;
   }
   const targetSec = Math.max(...segments.map(({ durationSec }) => durationSec));
-  const pool = createSessionPool(() => prepareLoopedSession({ ...voice, targetSec }, services, signal));
+  const pool = createSessionPool(
+    () => prepareLoopedSession({ ...voice, targetSec }, services, signal),
+    segments.findLast(segment => segment.session && !isOfOtherAccount(segment))?.session,
+  );
   const failures: { index?: number; error: unknown }[] = [];
   const stopped = new AbortController();
   const stop = AbortSignal.any([signal, stopped.signal]);
@@ -137,7 +143,7 @@ export async function runSegmentedLipSync(
       );
       const taskId = await during(step, services.orderLipSync(session, hosted, durationSec));
       isOrdered = true;
-      await write(index, withoutStart(taskId));
+      await write(index, { ...withoutStart(taskId), session });
       const film = await untilAborted(signal, services.awaitFilm(taskId));
       entry.hasServed = true;
       return film;

@@ -17,7 +17,7 @@ import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
-import type { KouboFace, KouboRoute } from '../../records';
+import type { KouboFace, KouboRoute, LipSyncSession } from '../../records';
 import { kouboGateway, kouboServices } from '../services';
 import { during } from './lipSync';
 
@@ -35,11 +35,6 @@ export function routeOfTask(scopedId: string): KouboRoute {
 export interface FoundFaces {
   sessionId: string;
   faces: KouboFace[];
-}
-
-/** One face of a film that was looked at. */
-export interface LipSyncSession extends KouboFace {
-  sessionId: string;
 }
 
 const inTurn = createSerialQueue();
