@@ -243,6 +243,7 @@ function History({ state }: { state: KouboState }) {
             <Button
               variant="secondary"
               size="sm"
+              disabled={state.stages.avatar.status === 'running'}
               onClick={() => patchKoubo(nodeId, newest => restoreAvatarFromHistory(newest, id))}
             >
               恢复这一版

@@ -8,6 +8,7 @@ import { Select } from '@/kit/overlays/Select';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { platformHost } from '@/platform/platformHost';
+import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import type { KouboOverlay } from '../records';
 import { patchFinal, patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { applyFinalPreset, buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
@@ -194,10 +195,10 @@ function OverlayRow({
   const medium = kind === 'image' ? overlay.image : overlay.videoUrl;
   const take = (address: string) => onChange(kind === 'image' ? { image: address } : { videoUrl: address });
 
-  async function choose(file: File) {
+  async function choose(store: () => Promise<string>) {
     onError('');
     try {
-      take(await storeMaterial(file, kind));
+      take(await store());
     } catch (error) {
       onError(errorMessage(error, '素材保存失败，请更换文件后重试。'));
     }
@@ -210,16 +211,16 @@ function OverlayRow({
       ) : (
         <CommittedField
           aria-label={`${name} 的素材`}
-          placeholder="点击右侧选择本地文件，或粘贴素材地址"
+          placeholder="点击右侧选择本地文件，或粘贴本地路径"
           value=""
-          onCommit={text => text.trim() && take(text.trim())}
+          onCommit={text => text.trim() && void choose(() => persistLibraryMedia(text.trim(), kind))}
         />
       )}
       <FileButton
         size="sm"
         accept={`${kind}/*`}
         aria-label={`${name} 选本地文件`}
-        onChoose={file => void choose(file)}
+        onChoose={file => void choose(() => storeMaterial(file, kind))}
       >
         选择文件
       </FileButton>

@@ -11,7 +11,8 @@ function withDone<Name extends KouboStageName>(
   output: KouboOutputs[Name],
 ): KouboState {
   const fingerprint = kouboStageFingerprint(state, stage);
-  const done = { status: 'done', fingerprint, updatedAt: Date.now(), error: undefined, output } as const;
+  const ended = { taskId: undefined, error: undefined };
+  const done = { status: 'done', fingerprint, updatedAt: Date.now(), ...ended, output } as const;
   return { ...state, stages: withStage(state.stages, stage, done as never) };
 }
 

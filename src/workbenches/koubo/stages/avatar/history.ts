@@ -16,14 +16,17 @@ export function withAvatarInHistory({
   return [entry, ...(avatarHistory ?? [])].slice(0, keptFilms);
 }
 
-/** The patch that shows an earlier film again. What it was made from may have changed since: then it turns stale. */
+/**
+ * The patch that shows an earlier film again; nothing while another is being made. What it was made from may have changed
+ * since: then it turns stale.
+ */
 export function restoreAvatarFromHistory(
   { stages, params, avatarHistory }: KouboState,
   entryId: string,
   now = Date.now(),
 ): KouboPatch | undefined {
   const entry = avatarHistory?.find(({ id }) => id === entryId);
-  if (!entry) return undefined;
+  if (!entry || stages.avatar.status === 'running') return undefined;
   const { id: _id, fingerprint, createdAt: _createdAt, ...output } = entry;
   const { lipsync } = params.avatar ?? {};
   const faces = lipsync && output.faceId ? { ...lipsync, faceId: output.faceId } : lipsync;
@@ -33,9 +36,8 @@ export function restoreAvatarFromHistory(
       status: 'done',
       fingerprint,
       error: undefined,
-      taskId: undefined,
-      accountId: undefined,
-      originDeviceId: undefined,
+      // Another take that is paid for can still be had.
+      ...(fingerprint !== stages.avatar.fingerprint && { taskId: undefined }),
       updatedAt: now,
       output,
     }),
