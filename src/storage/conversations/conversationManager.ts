@@ -15,12 +15,12 @@ export interface ConversationManager {
   hasConversationFiles(): boolean;
   /** Written once nothing was saved for two seconds. */
   saveChatConversation(conversation: ChatConversation): Promise<void>;
-  /** Newest first. A new conversation is listed once its file is written. */
+  /** Newest first. A new conversation is listed once its file is written. Fails when the files can't be listed. */
   getChatConversations(): Promise<ChatConversation[]>;
   /** Writes what is pending, now. */
   flushConversations(): Promise<void>;
   deleteChatConversation(id: string): Promise<void>;
-  /** Moves conversations that earlier versions kept in the settings store. They stay there until all are written. */
+  /** Moves conversations that earlier versions kept in the settings store. What can't be written stays there. */
   migrateConversationsToFiles(): Promise<{ migrated: number; failed: number }>;
   getChatConversationsFromLocalStorage(): ChatConversation[];
   saveChatConversationToLocalStorage(conversation: ChatConversation): void;
@@ -51,13 +51,23 @@ export function createConversationManager(): ConversationManager {
     requireSuccess(await platformMedia().saveConversationFile?.(file));
   }
 
+  /** Takes conversations out of the settings store. */
+  function dropFromSettings(isDropped: (conversation: ChatConversation) => boolean) {
+    const stored = legacy.read();
+    const others = stored.filter(conversation => !isDropped(conversation));
+    return others.length === stored.length || legacy.write(others);
+  }
+
   async function writeTaken(failureText: string) {
     const taken = [...pending.values()];
     pending.clear();
     for (const conversation of taken) {
       const { id } = conversation;
       await enqueue(id, async () => {
-        if (known.has(id)) await writeFile(conversation);
+        if (!known.has(id)) return;
+        await writeFile(conversation);
+        // Else an older copy that was never moved would take its place some day.
+        dropFromSettings(old => old.id === id);
       }).catch(error => {
         log.error(`${failureText} ${id}:`, error);
         if (known.has(id) && !pending.has(id)) pending.set(id, conversation);
@@ -118,15 +128,12 @@ export function createConversationManager(): ConversationManager {
 
     async getChatConversations() {
       if (!hasConversationFiles()) return legacy.read();
-      const listing = await platformMedia()
-        .getAllConversations?.()
-        .catch(error => {
-          log.error('从文件读取对话失败，回退到 localStorage:', error);
-          return undefined;
-        });
-      if (!listing?.success) return legacy.read();
-      const conversations = await mapWithLimit(listing.conversations, 16, ({ id }) => readConversation(id));
-      return conversations.filter(conversation => conversation !== undefined);
+      const listing = await platformMedia().getAllConversations?.();
+      requireSuccess(listing);
+      const listed = await mapWithLimit(listing?.conversations ?? [], 16, ({ id }) => readConversation(id));
+      const conversations = listed.filter(conversation => conversation !== undefined);
+      const unmoved = legacy.read().filter(old => conversations.every(({ id }) => id !== old.id));
+      return [...conversations, ...unmoved];
     },
 
     flushConversations: () => writePending('强制写入对话失败'),
@@ -139,27 +146,26 @@ export function createConversationManager(): ConversationManager {
           requireSuccess(await platformMedia().deleteConversationFile?.(id)),
         ).catch(error => log.error('删除文件失败:', error));
       }
-      const stored = legacy.read();
-      const others = stored.filter(conversation => conversation.id !== id);
-      if (others.length < stored.length && !legacy.write(others)) log.error('从 localStorage 删除失败:', id);
+      if (!dropFromSettings(conversation => conversation.id === id)) {
+        log.error('从 localStorage 删除失败:', id);
+      }
     },
 
     async migrateConversationsToFiles() {
       const stored = legacy.read();
       if (!hasConversationFiles() || stored.length === 0) return { migrated: 0, failed: 0 };
       log.info(`开始迁移 ${stored.length} 个对话到文件系统...`);
-      let failed = 0;
+      const moved = new Set<ChatConversation['id']>();
       for (const conversation of stored) {
-        await writeFile(conversation).catch(error => {
-          failed += 1;
-          log.error('迁移对话失败:', conversation.id, error);
-        });
+        await writeFile(conversation).then(
+          () => moved.add(conversation.id),
+          error => log.error('迁移对话失败:', conversation.id, error),
+        );
       }
-      if (failed === 0) {
-        legacy.write([]);
-        log.info('对话迁移完成，已清空 localStorage');
-      }
-      return { migrated: stored.length - failed, failed };
+      dropFromSettings(({ id }) => moved.has(id));
+      const failed = stored.length - moved.size;
+      if (failed === 0) log.info('对话迁移完成，已清空 localStorage');
+      return { migrated: moved.size, failed };
     },
   };
 }

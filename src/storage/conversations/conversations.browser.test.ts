@@ -80,13 +80,17 @@ test('what a full disk refused is written with the next try', async () => {
   expect(files.size).toBe(1);
 });
 
-test('old conversations leave the settings store only when every one of them is in a file', async () => {
+test('an old conversation leaves the settings store once it is in a file, and never takes the place of a newer one', async () => {
   for (const id of ['a', 'b']) conversations.saveChatConversationToLocalStorage(chat(id));
   saveConversationFile.mockResolvedValueOnce({ success: false, error: 'disk full' });
   expect(await conversations.migrateConversationsToFiles()).toEqual({ migrated: 1, failed: 1 });
-  expect(createConversationManager().getChatConversationsFromLocalStorage()).toHaveLength(2);
-  expect(await conversations.migrateConversationsToFiles()).toEqual({ migrated: 2, failed: 0 });
-  expect(createConversationManager().getChatConversationsFromLocalStorage()).toEqual([]);
+  expect(conversations.getChatConversationsFromLocalStorage()).toEqual([chat('a')]);
+  expect(await conversations.getChatConversations()).toEqual([chat('b'), chat('a')]);
+
+  await conversations.saveChatConversation(chat('a', '新'));
+  await conversations.flushConversations();
+  expect(await conversations.migrateConversationsToFiles()).toEqual({ migrated: 0, failed: 0 });
+  expect(await createConversationManager().getChatConversations()).toContainEqual(chat('a', '新'));
 });
 
 test('without files conversations live in the settings store, which says when it is full', async () => {

@@ -13,6 +13,8 @@ export interface RunningReply {
 export interface ChatState {
   /** All that are stored, in no order, and what is true of them: the disk is read once. */
   conversations: readonly ChatConversation[];
+  /** How far the disk has been read for them. */
+  listing: 'reading' | 'read' | 'failed';
   /** Null until something is asked. */
   currentConversationId: string | null;
   /** Those of the current conversation. While a reply streams, only its last message is a new object. */
@@ -30,6 +32,7 @@ export function emptyChat(): ChatState {
   const { maxTokens, temperature } = readParameters();
   return {
     conversations: [],
+    listing: 'reading',
     currentConversationId: null,
     currentMessages: noMessages,
     reply: undefined,

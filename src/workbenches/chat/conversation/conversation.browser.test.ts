@@ -12,7 +12,9 @@ import { emptyChat, useChatController } from './chatStore';
 import {
   clearConversation,
   deleteConversation,
+  loadConversations,
   newConversation,
+  readConversationsAgain,
   renameConversation,
   selectAssistant,
   switchConversation,
@@ -57,18 +59,23 @@ vi.mock('@/models/text/streamTextCompletion', () => ({
 }));
 
 const files = new Map<string, string>();
+const getAllConversations = vi.fn();
 const stored = (id: string): ChatConversation => JSON.parse(files.get(id) ?? '{}');
 
 beforeEach(() => {
   localStorage.clear();
   files.clear();
   asked.length = 0;
+  getAllConversations.mockResolvedValue({ success: true, conversations: [] });
+  readConversationsAgain();
   enterDesktop({
     saveConversationFile: async ({ conversationId, content }) => {
       files.set(conversationId, content);
       return { success: true, path: conversationId };
     },
     deleteConversationFile: async id => ({ success: files.delete(id) }),
+    readConversationFile: async id => ({ success: true, data: files.get(id) ?? '' }),
+    getAllConversations,
     saveAssetCache: async ({ extension }) => ({ success: true, path: `/assets/kept.${extension}` }),
   });
   void saveCredential(credentialNames.parloKey, 'sk-practice');
@@ -184,6 +191,20 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   clearConversation();
   newConversation();
   expect(state().currentConversationId).toBeNull();
+});
+
+test('conversations that could not be read are read with the next try, and an assistant goes on with its last one today', async () => {
+  const [coder = null] = presetAssistants;
+  const old = { id: 'old', title: '旧', createdAt: 1, updatedAt: 1, assistantId: coder?.id ?? null };
+  const messages = [{ id: 'm', role: 'user' as const, content: '问', timestamp: 1 }];
+  files.set('old', JSON.stringify({ ...old, messages }));
+  getAllConversations.mockResolvedValueOnce({ success: false, error: 'busy', conversations: [] });
+  await loadConversations();
+  expect(state().listing).toBe('failed');
+  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [{ id: 'old' }] });
+  await selectAssistant(coder);
+  expect(state()).toMatchObject({ listing: 'read', currentConversationId: 'old' });
+  expect(state().conversations[0]?.updatedAt).toBeGreaterThan(1);
 });
 
 test("a question's files leave its conversation for the asset store, also when another one is open", async () => {

@@ -13,15 +13,16 @@ const log = createLog('useMessages');
 async function moveIntoFiles(): Promise<void> {
   if (readSetting(settingsKeys.chatMigrated)) return;
   try {
-    const { migrated } = await conversationManager.migrateConversationsToFiles();
+    const { migrated, failed } = await conversationManager.migrateConversationsToFiles();
     if (migrated > 0) log.info(`已迁移 ${migrated} 个对话到文件系统`);
-    writeSetting(settingsKeys.chatMigrated, 'true');
+    if (failed === 0) writeSetting(settingsKeys.chatMigrated, 'true');
   } catch (error) {
     log.error('迁移对话失败:', error);
   }
 }
 
 async function readConversations(): Promise<void> {
+  useChatController.setState({ listing: 'reading' });
   await moveIntoFiles();
   const stored = await conversationManager.getChatConversations();
   // A question may have been quicker than the disk.
@@ -29,14 +30,19 @@ async function readConversations(): Promise<void> {
   showConversations({
     conversations: [...conversations, ...stored.filter(({ id }) => !findConversation(id))],
   });
+  useChatController.setState({ listing: 'read' });
 }
 
 let reading: Promise<void> | undefined;
 
-/** Reads the stored conversations when the chat first opens; from then on the list of the store is the truth. */
+/**
+ * Reads the stored conversations when the chat first opens; from then on the list of the store is the truth. After a
+ * failure the next call tries again.
+ */
 export function loadConversations(): Promise<void> {
   reading ??= readConversations().catch(error => {
     reading = undefined;
+    useChatController.setState({ listing: 'failed' });
     log.error('读取对话失败:', error);
   });
   return reading;
@@ -64,15 +70,20 @@ function openNewConversation(assistant: ChatAssistant | null): void {
   void storeConversation(conversation.id);
 }
 
-/** Shows a stored conversation, with the assistant that it was held with. By that it becomes one of today. */
+/** Shows a stored conversation. By that it becomes one of today. */
+function resumeConversation({ id, messages }: ChatConversation): void {
+  showConversations({ currentConversationId: id });
+  if (messages.length > 0) void saveConversation(id);
+}
+
+/** Shows a stored conversation, with the assistant that it was held with. */
 export function switchConversation({ id }: Pick<ChatConversation, 'id'>): void {
   const conversation = findConversation(id);
   if (!conversation || id === useChatController.getState().currentConversationId) return;
   stopGeneration();
-  showConversations({ currentConversationId: id });
   useChatController.setState({ currentAssistant: conversation.assistant ?? null });
   if (conversation.assistant?.settings) setParameters(conversation.assistant.settings);
-  if (conversation.messages.length > 0) void saveConversation(id);
+  resumeConversation(conversation);
 }
 
 /** Begins an empty conversation with the current assistant. */
@@ -97,7 +108,7 @@ export async function selectAssistant(assistant: ChatAssistant | null): Promise<
   const [latest] = conversations
     .filter(conversation => belongsToAssistant(conversation, assistant))
     .sort((one, other) => other.updatedAt - one.updatedAt);
-  if (latest) showConversations({ currentConversationId: latest.id });
+  if (latest) resumeConversation(latest);
   else openNewConversation(assistant);
 }
 

@@ -5,6 +5,7 @@ import { readSetting, settingsKeys } from '@/common/settings';
 import { selectChatModel } from '../../conversation/chatModel';
 import { sendMessage } from '../../conversation/replies/sendMessage';
 import { Composer } from './Composer';
+import { addMention, useComposer } from './composerStore';
 import { addComposerFiles } from './files';
 
 vi.mock('../../conversation/replies/sendMessage', () => ({ sendMessage: vi.fn(async () => {}) }));
@@ -62,7 +63,10 @@ test('a question waits for its files, and says which go by their names only', as
     new File([await picture.convertToBlob()], 'b.png', { type: 'image/png' }),
   ]);
   await userEvent.keyboard('{Enter}');
+  const late = { id: 'late', kind: 'asset', name: '晚到', mediaKind: 'text' } as const;
+  addMention(late);
   await expect.poll(() => vi.mocked(sendMessage).mock.calls).toHaveLength(1);
+  expect(useComposer.getState().mentions).toEqual([late]);
   expect(vi.mocked(sendMessage).mock.lastCall).toMatchObject([
     '请帮我分析这些附件/提及内容',
     {},

@@ -50,16 +50,19 @@ async function withUrl(mention: ChatMention, modelId: string): Promise<ChatMenti
   return { ...mention, resolvedUrl };
 }
 
+/** What the composer holds, as a question; nothing when there is nothing to ask. */
 async function compose() {
   const modelId = currentChatModel();
-  const mentions = await Promise.all(allMentions().map(mention => withUrl(mention, modelId)));
+  const given = allMentions();
+  const mentions = await Promise.all(given.map(mention => withUrl(mention, modelId)));
   await filesAreRead();
   const { text, files } = useComposer.getState();
   const byName = sentByName(files, mentions, modelId);
   const read = await Promise.all(
     files.map(async file => ({ ...file, url: byName.has(file.id) ? '' : await bytesFor(file, modelId) })),
   );
-  return composeMessage({ text, mentions, files: read, supports: supportsOf(modelId) });
+  const message = composeMessage({ text, mentions, files: read, supports: supportsOf(modelId) });
+  return message && { ...message, mentions: given, files };
 }
 
 /** Asks what the composer holds, once its media are read. While a reply is written, all stays as it is. */
@@ -73,7 +76,11 @@ export async function sendComposerMessage(): Promise<void> {
     // The user went elsewhere meanwhile: the question isn't meant for there.
     if (!message || now.reply || now.currentConversationId !== currentConversationId) return;
     void sendMessage(message.text, message.attachments[0], message.attachments);
-    useComposer.setState({ mentions: [], files: [] });
+    // What was added while the media were read belongs to the next question.
+    useComposer.setState(({ mentions, files }) => ({
+      mentions: mentions.filter(mention => !message.mentions.includes(mention)),
+      files: files.filter(file => !message.files.includes(file)),
+    }));
     setComposerText('');
   } catch (error) {
     showProblem(errorMessage(error));

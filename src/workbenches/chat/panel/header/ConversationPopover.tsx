@@ -1,13 +1,35 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { groupByDay } from '@/common/groupByDay';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { useChatController } from '../../conversation/chatStore';
-import { belongsToAssistant, newConversation, switchConversation } from '../../conversation/conversations';
+import {
+  belongsToAssistant,
+  loadConversations,
+  newConversation,
+  switchConversation,
+} from '../../conversation/conversations';
 import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
 import styles from '../popover.module.css';
 import { ConversationRow } from './ConversationRow';
 import { searchConversations } from './searchConversations';
+
+/** Why the list is shorter than the user expects. */
+function ListingNotice({ isEmpty }: { isEmpty: boolean }) {
+  const listing = useChatController(state => state.listing);
+  if (listing === 'failed') {
+    return (
+      <p className={styles.none} role="alert">
+        已保存的会话读取失败
+        <Button size="sm" variant="ghost" onClick={() => void loadConversations()}>
+          重试
+        </Button>
+      </p>
+    );
+  }
+  if (listing === 'reading') return <p className={styles.none}>正在读取会话…</p>;
+  return isEmpty && <p className={styles.none}>暂无会话</p>;
+}
 
 function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
   const [search, setSearch] = useState('');
@@ -15,6 +37,7 @@ function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
   const currentId = useChatController(state => state.currentConversationId);
   const conversations = useChatController(state => state.conversations);
   const wanted = useDeferredValue(search);
+  useEffect(() => void loadConversations(), []);
   const days = useMemo(() => {
     const shown = conversations.filter(conversation => belongsToAssistant(conversation, assistant));
     return groupByDay(searchConversations(shown, wanted));
@@ -41,7 +64,7 @@ function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
         </Button>
       </div>
       <div className={styles.list}>
-        {days.length === 0 && <p className={styles.none}>暂无会话</p>}
+        <ListingNotice isEmpty={days.length === 0} />
         {days.map(({ bucket, items }) => (
           <section key={bucket} aria-label={bucket}>
             <h3>{bucket}</h3>
