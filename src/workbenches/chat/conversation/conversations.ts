@@ -132,9 +132,10 @@ async function deleteConversations(ids: readonly string[]): Promise<void> {
 
 export const deleteConversation = (id: string): Promise<void> => deleteConversations([id]);
 
-export function deleteAssistantConversations(assistantId: string): Promise<void> {
+export async function deleteAssistantConversations(assistantId: string): Promise<void> {
+  await loadConversations();
   const { conversations } = useChatController.getState();
-  return deleteConversations(
+  await deleteConversations(
     conversations.filter(conversation => conversation.assistantId === assistantId).map(({ id }) => id),
   );
 }
