@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { defaultTextModelCatalog } from '@/platform/features/textModels';
 import { installPercent, installStageText } from './install/progressText';
+import { leadsToThisMachine } from './page/requests';
 import { deriveQelThemeTokens } from './page/theme';
 import { describePluginOpResult } from './plugins/pluginResult';
 import { buildQelStartParams } from './runtime/startParams';
@@ -83,4 +84,16 @@ test('progress and results in words', () => {
     message: expect.stringMatching(/^left-pad 装上了/),
     action: 'remove',
   });
+});
+
+test.each([
+  ['http://localhost.:80/', true],
+  ['http://tavrel.localhost', true],
+  ['http://[::ffff:127.0.0.1]', true],
+  ['http://2130706433', true],
+  ['http://0', true],
+  ['https://localhost.example', false],
+  ['https://[2606:4700::1]', false],
+])('%s leads to this machine: %s', (link, isHere) => {
+  expect(leadsToThisMachine(link)).toBe(isHere);
 });

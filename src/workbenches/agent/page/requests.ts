@@ -1,3 +1,4 @@
+import ipaddr from 'ipaddr.js';
 import { canvasNodeIdPattern } from '@/common/canvasCommands';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -16,24 +17,40 @@ export function focusNode(nodeId: unknown): void {
   sendWindowEvent('orvex_focus_node', { nodeId });
 }
 
-const thisMachine = /^(localhost|.*\.localhost|127\..*|0\.0\.0\.0|\[::1?\])$/;
+/** Its programs trust whoever sits at it. */
+export function leadsToThisMachine(link: string): boolean {
+  const name = new URL(link).hostname.replace(/^\[|\]$|\.+$/g, '');
+  return ipaddr.isValid(name)
+    ? ['loopback', 'unspecified'].includes(ipaddr.process(name).range())
+    : /(^|\.)localhost$/.test(name);
+}
 
-/** Opens a link of the agent's page in the user's browser; none to this machine, whose programs trust its user. */
-export function openOutsideLink(given: unknown): void {
+/**
+ * Whether the user has just clicked or typed. Each time counts once: the browser takes it back as soon as a right is
+ * handed on for it, even to the studio itself.
+ */
+function spendUserAction(): boolean {
+  if (!navigator.userActivation.isActive) return false;
+  const options = { targetOrigin: location.origin, delegate: 'fullscreen' };
+  window.postMessage(null, options);
+  return true;
+}
+
+/** Any code in the agent's page can ask at any time. The user does so with a click there. */
+const isAskedByUser = (frame: Element | null) =>
+  frame !== null && document.activeElement === frame && spendUserAction();
+
+/** Opens a link of the agent's page in the user's browser; none to this machine. */
+export function openOutsideLink(given: unknown, frame: Element | null): void {
   const link = webLinkOf(given);
-  // Links open when the user clicks, not when a script likes to.
-  if (link && navigator.userActivation.isActive && !thisMachine.test(new URL(link).hostname))
-    void openWebLink(link);
+  if (link && !leadsToThisMachine(link) && isAskedByUser(frame)) void openWebLink(link);
 }
 
 let isAsking = false;
 
-/**
- * Lets the agent generate on the canvas once the user has said so here: any code in its page can ask for it, and then
- * spend.
- */
-export async function allowCanvas(): Promise<void> {
-  if (isAsking || isQelCanvasUserAllowed()) return;
+/** Lets the agent generate on the canvas once the user has said so here: whoever can ask for it could then spend. */
+export async function allowCanvas(frame: Element | null): Promise<void> {
+  if (isAsking || isQelCanvasUserAllowed() || !isAskedByUser(frame)) return;
   isAsking = true;
   const isAgreed = await confirmDialog({
     title: '允许智能体在画布上生成？',
@@ -41,6 +58,8 @@ export async function allowCanvas(): Promise<void> {
     confirmLabel: '允许',
     cancelLabel: '不允许',
   });
+  // The answer is no wish to be asked again.
+  spendUserAction();
   isAsking = false;
   if (isAgreed) setQelCanvasUserAllowed(true);
 }

@@ -66,9 +66,9 @@ export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
   const receive = useEffectEvent(({ channel, args: [value] }: AgentPageMessage) => {
     if (channel === 'tq:frame-ready') setTakenOver(true);
     if (channel === 'tq:host-focus-node') focusNode(value);
-    if (channel === 'tq:open-link') openOutsideLink(value);
+    if (channel === 'tq:open-link') openOutsideLink(value, frame);
     if (channel !== 'tq:host-action' || typeof value !== 'string') return;
-    if (value === 'canvas-allow') void allowCanvas();
+    if (value === 'canvas-allow') void allowCanvas(frame);
     else if (value === 'canvas-deny') setQelCanvasUserAllowed(false);
     else if (value === 'open-tutorials') setTutorialsOpen(hasTutorials);
     else if (Object.hasOwn(actions, value)) actions[value as QelHostAction]?.();
