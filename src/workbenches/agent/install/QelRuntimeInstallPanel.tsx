@@ -5,8 +5,8 @@ import { Spinner } from '@/kit/status/Loading';
 import { agentHost } from '../runtime/useAgentRuntime';
 import panel from '../view/workspace.module.css';
 import styles from './install.module.css';
-import { cancelInstallation, installFirstRuntime } from './installRuntime';
 import { formatMegabytes, installPercent, installStageText } from './progressText';
+import { cancelInstallation, useInstallation } from './useInstallation';
 
 /** In bytes; null when nobody can tell, undefined until then. */
 function useDownloadSize(): number | null | undefined {
@@ -53,16 +53,15 @@ interface QelRuntimeInstallPanelProps {
 export function QelRuntimeInstallPanel(props: QelRuntimeInstallPanelProps) {
   const { installing, onInstalled, onShowLogs, onLater } = props;
   const [failure, setFailure] = useState<string>();
-  const [isStarting, setStarting] = useState(false);
   const size = useDownloadSize();
-
-  async function install() {
-    setFailure(undefined);
-    setStarting(true);
-    const reason = await installFirstRuntime();
-    setStarting(false);
+  const { isInstalling, install } = useInstallation('first', reason => {
     if (reason === undefined) onInstalled();
     else setFailure(reason.trim() || '安装失败，请重试');
+  });
+
+  function begin() {
+    setFailure(undefined);
+    install();
   }
 
   if (failure !== undefined)
@@ -70,14 +69,14 @@ export function QelRuntimeInstallPanel(props: QelRuntimeInstallPanelProps) {
       <div className={panel.body} role="alert">
         <p className={panel.failure}>{failure}</p>
         <div className={panel.buttons}>
-          <Button onClick={install}>重试</Button>
+          <Button onClick={begin}>重试</Button>
           <Button variant="secondary" onClick={onShowLogs}>
             查看日志
           </Button>
         </div>
       </div>
     );
-  if (installing || isStarting)
+  if (installing || isInstalling)
     return (
       <div className={panel.body}>
         <Progress progress={installing} />
@@ -90,7 +89,7 @@ export function QelRuntimeInstallPanel(props: QelRuntimeInstallPanelProps) {
     <div className={panel.body}>
       <p>{offerText(size)}</p>
       <div className={panel.buttons}>
-        <Button onClick={install}>开始下载</Button>
+        <Button onClick={begin}>开始下载</Button>
         <Button variant="secondary" onClick={onLater}>
           稍后
         </Button>

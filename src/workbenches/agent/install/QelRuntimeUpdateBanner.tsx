@@ -3,8 +3,8 @@ import type { RuntimeInstallProgress } from '@/common/agent/records';
 import { Button } from '@/kit/controls/Button';
 import { agentHost } from '../runtime/useAgentRuntime';
 import styles from '../view/workspace.module.css';
-import { cancelInstallation, updateRuntime } from './installRuntime';
 import { formatMegabytes, installStageText } from './progressText';
+import { cancelInstallation, useInstallation } from './useInstallation';
 
 interface Update {
   latestVersion: string;
@@ -49,17 +49,19 @@ export function QelRuntimeUpdateBanner({ active, installing, onRestart }: QelRun
   const update = useUpdateCheck(active);
   const [outcome, setOutcome] = useState<'updated' | 'dismissed' | { failure: string }>();
 
-  async function install() {
+  const { install } = useInstallation('update', failure =>
+    setOutcome(failure === undefined ? 'updated' : { failure }),
+  );
+  function begin() {
     setOutcome(undefined);
-    const failure = await updateRuntime();
-    setOutcome(failure === undefined ? 'updated' : { failure });
+    install();
   }
   const button = { size: 'sm', variant: 'secondary' } as const;
 
   if (typeof outcome === 'object')
     return (
       <Line text={`运行时更新失败：${outcome.failure}`}>
-        <Button size="sm" onClick={install}>
+        <Button size="sm" onClick={begin}>
           重试
         </Button>
         <Button {...button} onClick={() => setOutcome(undefined)}>
@@ -93,7 +95,7 @@ export function QelRuntimeUpdateBanner({ active, installing, onRestart }: QelRun
   if (!update || outcome === 'dismissed') return null;
   return (
     <Line text={`有新版运行时 ${update.latestVersion}（约 ${formatMegabytes(update.totalBytes)}）`}>
-      <Button size="sm" onClick={install}>
+      <Button size="sm" onClick={begin}>
         更新
       </Button>
       <Button {...button} onClick={() => setOutcome('dismissed')}>

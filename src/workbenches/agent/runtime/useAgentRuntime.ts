@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
+import { onQelRuntimeInstallSettled } from '../installSignal';
 import { moveAssistants } from './moveAssistants';
 import { currentStartParams } from './startParams';
 import { cleanHostErrorMessage, normalizeQelViewState, type QelViewState, unknownState } from './viewState';
@@ -36,34 +38,38 @@ export function useAgentRuntime() {
 
   useEffect(() => {
     const host = agentHost();
-    const stops = [host?.onStateChanged?.(change), host?.onRuntimeProgress?.(setInstalling)];
+    const stops = [
+      host?.onStateChanged?.(change),
+      host?.onRuntimeProgress?.(setInstalling),
+      onQelRuntimeInstallSettled(refresh),
+    ];
     return () => {
       for (const stop of stops) stop?.();
     };
-  }, [change]);
+  }, [change, refresh]);
 
   const isReady = known?.phase === 'ready';
   useEffect(() => {
     if (isReady) moveAssistants().catch(error => log.warn('助手未能迁移', error));
   }, [isReady]);
 
-  const ask = useCallback(
-    async (name: 'start' | 'stop' | 'restart') => {
-      const host = agentHost();
-      if (!host) return;
-      setFailure(null);
-      setRequest(name);
-      try {
-        const state = await (name === 'stop' ? host.stop?.() : host[name]?.(currentStartParams()));
-        if (state) change(state);
-      } catch (error) {
-        setFailure(cleanHostErrorMessage(error));
-      } finally {
-        setRequest(undefined);
-      }
-    },
-    [change],
-  );
+  async function ask(name: 'start' | 'stop' | 'restart') {
+    const host = agentHost();
+    if (!host) return;
+    setFailure(null);
+    setRequest(name);
+    try {
+      const state = await (name === 'stop' ? host.stop?.() : host[name]?.(currentStartParams()));
+      if (state) change(state);
+    } catch (error) {
+      const text = cleanHostErrorMessage(error);
+      // Whatever there is stays as it is, and stands where the text would.
+      if (known && known.phase !== 'stopped') toast.error(text);
+      else setFailure(text);
+    } finally {
+      setRequest(undefined);
+    }
+  }
 
   return {
     state: known ?? unknownState,
@@ -75,7 +81,7 @@ export function useAgentRuntime() {
     request,
     change,
     refresh,
-    start: useCallback(() => ask('start'), [ask]),
+    start: () => ask('start'),
     stop: () => ask('stop'),
     restart: () => ask('restart'),
   };

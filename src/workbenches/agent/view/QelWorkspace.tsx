@@ -61,9 +61,9 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   const toggleLogs = () => setLogsOpen(!areLogsOpen);
   const isBusy = actions.resetting || request !== undefined;
 
-  async function startInstalled() {
-    await runtime.refresh();
-    await runtime.start();
+  function startInstalled() {
+    void runtime.refresh();
+    void runtime.start();
   }
 
   function renderBody() {

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
 import { notifyQelRuntimeInstallSettled } from '../installSignal';
@@ -19,7 +20,7 @@ async function install(
   }
 }
 
-export async function installFirstRuntime(): Promise<string | undefined> {
+async function installFirst(): Promise<string | undefined> {
   const startedAt = Date.now();
   const { failure, code } = await install(undefined, '安装失败，请重试');
   trackEvent('op.settle', {
@@ -29,8 +30,39 @@ export async function installFirstRuntime(): Promise<string | undefined> {
   return failure;
 }
 
-export const updateRuntime = async (): Promise<string | undefined> =>
-  (await install({ force: true }, '更新失败，请重试')).failure;
+const kinds = {
+  first: installFirst,
+  update: async () => (await install({ force: true }, '更新失败，请重试')).failure,
+};
+
+/** They go on when the view that began them closes with its project. */
+const running: { [Kind in keyof typeof kinds]?: Promise<string | undefined> } = {};
+
+/** An installation that this view begins, or finds under way. `onEnd` hears why it failed, if it did. */
+export function useInstallation(kind: keyof typeof kinds, onEnd: (failure: string | undefined) => void) {
+  const [work, setWork] = useState(() => running[kind]);
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    let isOver = false;
+    void work?.then(failure => {
+      if (isOver) return;
+      setWork(undefined);
+      end(failure);
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [work]);
+  return {
+    isInstalling: work !== undefined,
+    install() {
+      running[kind] ??= kinds[kind]().finally(() => {
+        running[kind] = undefined;
+      });
+      setWork(running[kind]);
+    },
+  };
+}
 
 export const cancelInstallation = (): void =>
   void agentHost()
