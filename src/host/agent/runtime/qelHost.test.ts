@@ -52,9 +52,17 @@ const isAlive = (pid: number) => {
 };
 
 test('the runtime starts once, keeps its secrets, says when it dies, and starts again', async () => {
-  const { host, pid, homeDir, folder } = await openAgent();
+  const { host, pid, homeDir, folder, release } = await openAgent();
+  // A part of the release that lacks a module is no plugin which the user could remove.
+  const packages = join(release, 'harness', 'packages.mjs');
+  await writeFile(
+    packages,
+    (await readFile(packages, 'utf8')).replace('?? \'qelRequire("react")', '?? \'qelRequire("lost")'),
+  );
   const [first, second] = await Promise.all([host.start(params), host.start(params)]);
   expect(first).toMatchObject({ phase: 'ready', url: 'http://agent.test', error: null });
+  expect(first.incompatiblePlugins).toEqual([]);
+  expect(host.recentLogs().join()).toContain('tavrel-console 缺少 lost');
   expect(second).toEqual(first);
   const log = host.recentLogs().join('\n') + (await readFile(join(folder, 'qel.log'), 'utf8'));
   expect(log).not.toMatch(/sk-practice-0123|token=[0-9a-f]{8}/);

@@ -32,10 +32,13 @@ export function watchStart(
   const tail = () => log.recent().slice(-20).join('\n');
   const denied: DeniedRow[] = [];
   const readDeniedRow = createDeniedRowReader();
+  const { market } = runtimeNames(false);
   const watched = new Map([
-    [runtimeNames(false).market.id, '插件市场'],
+    [market.id, '插件市场'],
     ...plugins.map(({ entryId, label }): [string, string] => [entryId, label]),
   ]);
+  /** They come with the release, so the user can't remove them. */
+  const builtIn = new Set([market, ...plugins].map(({ packageName }) => packageName));
 
   async function examine(line: ReadyLine): Promise<IncompatiblePlugin[]> {
     const found = await runPluginPreflight({
@@ -48,7 +51,9 @@ export function watchStart(
     });
     const refused = await parseDeniedRows(denied, profileDir);
     const known = new Set(refused.map(({ id }) => id));
-    return [...refused, ...found.filter(({ id }) => !known.has(id))];
+    for (const { id, missing } of found)
+      if (builtIn.has(id)) warn(`内置插件 ${id} 缺少 ${missing.join('、')}`);
+    return [...refused, ...found.filter(({ id }) => !known.has(id) && !builtIn.has(id))];
   }
 
   let timer: NodeJS.Timeout | undefined;
@@ -98,7 +103,8 @@ export function watchStart(
       // Its last words are still on their way.
       await Promise.race([new Promise(done => child.once('close', done)), sleep(1000)]);
       const plugin = findBreakingPlugin(log.recent().slice(-60), profileDir);
-      reject(new StartFailure(`TavrelAgent 进程退出（码 ${code}）\n${tail()}`, plugin && [plugin]));
+      const isRemovable = plugin && !builtIn.has(plugin.id);
+      reject(new StartFailure(`TavrelAgent 进程退出（码 ${code}）\n${tail()}`, isRemovable ? [plugin] : []));
     });
   }).finally(() => clearTimeout(timer));
 }

@@ -5,7 +5,7 @@ import { requestWithRedirects } from '../../http/requestWithRedirects';
 export interface DistributionAnswer {
   status: number;
   contentType: string;
-  body: string;
+  body: Promise<string>;
 }
 
 /** Asks the server that publishes the agent's releases. What comes from there is run, so only a safe road leads there. */
@@ -20,7 +20,10 @@ export async function askDistribution(
     signal,
   });
   const { statusCode = 0, headers } = response;
-  return { status: statusCode, contentType: headers['content-type'] ?? '', body: await text(response) };
+  // Read in any case: a connection with something left in it stays open. Not every caller waits for it.
+  const body = text(response);
+  body.catch(() => {});
+  return { status: statusCode, contentType: headers['content-type'] ?? '', body };
 }
 
 export function distributionAddress(baseUrl: string, path: string, query: Record<string, string>): URL {

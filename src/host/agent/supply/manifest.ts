@@ -89,7 +89,7 @@ export async function fetchRuntimeManifest(
       { signal },
     );
     if (status !== 200) throw new Error(`HTTP ${status}`);
-    return parseRuntimeManifest(JSON.parse(body));
+    return parseRuntimeManifest(JSON.parse(await body));
   } catch (error) {
     return { ok: false, message: signal?.aborted ? '已取消' : `获取运行时清单失败：${errorMessage(error)}` };
   }

@@ -31,9 +31,15 @@ export async function syncList<List>(
   } catch (error) {
     return fail(`请求失败：${errorMessage(error)}`);
   }
-  const { status, contentType, body } = answer;
+  const { status, contentType } = answer;
   if (status === 304) return { changed: false };
   if (status < 200 || status > 299) return fail(`HTTP ${status}`);
+  let body: string;
+  try {
+    body = await answer.body;
+  } catch (error) {
+    return fail(`读取响应体失败：${errorMessage(error)}`);
+  }
   let value: unknown;
   try {
     value = JSON.parse(body);

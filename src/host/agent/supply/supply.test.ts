@@ -113,6 +113,8 @@ test('skills and experts follow what is published; a failure leaves what was the
   expect(existsSync(join(skills, 'storyboard', 'SKILL.md'))).toBe(true);
   expect(await readdir(join(homeDir, 'tavrel', 'skills'))).toEqual(['remote']);
 
+  await tell('faults', { kind: 'cut-body', path: '/agent/api/qel/experts', times: 1 });
+  expect(await syncExperts(options)).toMatchObject({ reason: expect.stringMatching(/^读取响应体失败：/) });
   expect(await syncExperts(options)).toEqual({ changed: true });
   expect(await syncExperts(options)).toEqual({ changed: false });
 });

@@ -57,6 +57,22 @@ const lifecycleEvents = {
   'Page.frameStoppedLoading': 'did-stop-loading',
 };
 
+interface Cookie {
+  name: string;
+  domain: string;
+  path: string;
+}
+
+/** The agent's page can leave cookies for every name below the studio's, and fill their requests with them. */
+async function clearForeignCookies(pipe: BrowserPipe, studioName: string): Promise<void> {
+  const { cookies } = await pipe.send<{ cookies: Cookie[] }>('Storage.getCookies');
+  const foreign = cookies.filter(({ domain }) => domain === `.${studioName}`);
+  const expired = { value: '', expires: 1 };
+  await pipe.send('Storage.setCookies', {
+    cookies: foreign.map(({ name, domain, path }) => ({ name, domain, path, ...expired })),
+  });
+}
+
 /** Takes charge of the window with which the browser has started. */
 export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions): MainWindow {
   const { origin, secret, isClosing, onCloseRequested, onClosed } = options;
@@ -66,6 +82,7 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
 
   // A browser that has gone is noticed by its end.
   admitted.catch(() => {});
+  clearForeignCookies(pipe, new URL(origin).hostname).catch(() => {});
   for (const name of permissions) {
     pipe.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
   }
