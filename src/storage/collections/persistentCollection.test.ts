@@ -24,7 +24,7 @@ test('what is written or removed during the first load wins, and every listener 
 
 test.each([
   { rollsBack: true, left: [item('c', 3), item('b', 2), item('a', 1)] },
-  { rollsBack: false, left: [item('a', 8), item('c', 3)] },
+  { rollsBack: false, left: [item('a', 8), item('c', 3), item('b', 2)] },
 ])('after failed writes, with rollsBack $rollsBack', async ({ rollsBack, left }) => {
   const { collection, persistence } = setUp(rollsBack);
   await collection.hydrate();

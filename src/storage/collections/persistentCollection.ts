@@ -38,7 +38,7 @@ export interface CollectionOptions<Item> {
   shared?: SharedRecords<Item>;
   /** What a write that failed tells its caller. */
   failureMessage: string;
-  /** Such a write is taken back. */
+  /** Takes a record back that couldn't be stored. One that couldn't be removed comes back in any case: it is still there. */
   rollsBack?: boolean;
 }
 
@@ -138,7 +138,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
     } catch (cause) {
       removedIds.delete(id);
       // Back to what is stored: the record before this one may have failed as well.
-      if (rollsBack && cache.get(id) === record) show(id, stored.get(id));
+      if ((rollsBack || !record) && cache.get(id) === record) show(id, stored.get(id));
       throw new Error(failureMessage, { cause });
     }
   }

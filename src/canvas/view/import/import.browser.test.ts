@@ -7,8 +7,11 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
+import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleCopy } from '../commands/clipboard/nodeClipboard';
+import { pasteToolbox } from '../toolbox/pasteToolbox';
+import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
 import { importFiles, importIntoNode } from './importFiles';
 import { importLinks } from './importLinks';
 import { startImports } from './start';
@@ -147,6 +150,16 @@ test('a download that ends in another project is dropped', async () => {
   });
   await importLinks(['https://example.com/cat.png'], { x: 0, y: 0 }, 'drag');
   expect(openDocument.nodes).toEqual([]);
+});
+
+test('a toolbox that is ready in another project is dropped, and the user hears of it', async () => {
+  const content = { rootGroupId: 'g', nodes: [group('g')], connections: [] };
+  const times = { createdAt: 1, updatedAt: 1 };
+  await toolboxStore.put({ ...emptyToolboxMeta, ...times, id: 't', name: '片头', schemaVersion: 1, content });
+  const pasting = pasteToolbox({ toolboxId: 't', flowPoint: { x: 0, y: 0 } });
+  enter('second');
+  await pasting;
+  expect([openDocument.nodes, said]).toEqual([[], '已离开原项目，工具箱「片头」没有添加到画布']);
 });
 
 test.each([

@@ -12,7 +12,8 @@ import type { Point } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
+import { currentProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import { assetManager } from '@/storage/services';
@@ -47,7 +48,8 @@ export async function pasteToolbox({ toolboxId, flowPoint }: ToolboxPasteRequest
     if (!record) return toast.error('工具箱不存在或已被删除');
     const { rootId, nodes, connections } = copyOf(record, flowPoint);
     const migrated = await migrateNodesAcrossProjects(nodes, assetManager).catch(() => nodes);
-    if (!leftOriginProject(projectId) && addToCanvas({ nodes: migrated, connections })) selectNodes([rootId]);
+    if (hasLeftProject(projectId, `工具箱「${record.name}」`)) return;
+    if (addToCanvas({ nodes: migrated, connections })) selectNodes([rootId]);
   } catch (error) {
     log.error('贴出失败', error);
     toast.error(errorMessage(error, '工具箱贴出失败'));

@@ -4,10 +4,10 @@ import { errorMessage } from '@/common/errors';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
 import { currentProject } from '@/projects/open/openProject';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
-import { hasLeftProject } from '../../clips/hasLeftProject';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { canEditMedia } from './hostTools';
 

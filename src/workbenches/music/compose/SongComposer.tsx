@@ -8,10 +8,10 @@ import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
 import styles from './composer.module.css';
 import { playPress, showRefusedFields } from './composerMotion';
-import { createComposerDraft } from './draft/composerDraft';
+import { openComposerDraft } from './draft/composerDraft';
 import { deriveRemixView } from './draft/remixView';
 import { createWish, remixWish } from './draft/requests';
-import { storeDraft } from './draft/songDraft';
+import { readStoredDraft, storeDraft } from './draft/songDraft';
 import { CreateForm } from './forms/CreateForm';
 import { RemixForm } from './forms/RemixForm';
 import { estimateCreation, estimateRemix } from './price/estimates';
@@ -40,7 +40,9 @@ function useFormPage(page: MusicWorkbenchState['page']): FormPage {
 
 /** Where a song is described and ordered. */
 export function SongComposer({ state, actions, songs }: SongComposerProps) {
-  const [{ store, histories, lastReferenceId }] = useState(createComposerDraft);
+  const [composer] = useState(openComposerDraft);
+  const [lastReferenceId] = useState(() => readStoredDraft().remixSourceId);
+  const { store, histories, writing } = composer;
   const draft = useStore(store);
   const page = useFormPage(state.page);
   const isRemix = page === 'remix';
@@ -58,14 +60,14 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
   const view = deriveRemixView(draft, source, hasNoTempo);
   const run = useSongRun({
     page,
-    store,
+    composer,
     view,
     source,
     actions,
     onRefused: () => setRefusals(count => count + 1),
   });
 
-  useEffect(() => storeDraft({ draft, remixSourceId: rememberedId }), [draft, rememberedId]);
+  useEffect(() => storeDraft({ remixSourceId: rememberedId }), [rememberedId]);
   useEffect(() => {
     if (refusals > 0 && scroller.current) showRefusedFields(scroller.current);
   }, [refusals]);
@@ -86,7 +88,7 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     patch: store.setState,
     errors: run.errors,
     histories,
-    whileWriting: run.whileWriting,
+    writing,
   };
   const estimate = isRemix
     ? estimateRemix({ ...remixWish(draft, view), source })

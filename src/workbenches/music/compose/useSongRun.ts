@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
@@ -14,7 +15,7 @@ export type FormPage = 'create' | 'remix';
 
 interface SongRunOptions {
   page: FormPage;
-  store: ComposerDraft['store'];
+  composer: Pick<ComposerDraft, 'store' | 'writing'>;
   view: RemixView;
   source: MusicWork | undefined;
   actions: Pick<MusicWorkbenchActions, 'setWallView' | 'select'>;
@@ -26,10 +27,11 @@ interface SongRunOptions {
 const takenMs = 2000;
 
 /** Checks the draft and orders the song. */
-export function useSongRun({ page, store, view, source, actions, onRefused }: SongRunOptions) {
+export function useSongRun({ page, composer, view, source, actions, onRefused }: SongRunOptions) {
+  const { store, writing } = composer;
+  const isWriting = useStore(writing).length > 0;
   const [errors, setErrors] = useState<FieldErrors>({});
   const [failure, setFailure] = useState<string>();
-  const [writers, setWriters] = useState(0);
   const [isTaken, showTaken] = useFlash(takenMs);
   const takenUntil = useRef(0);
 
@@ -55,7 +57,7 @@ export function useSongRun({ page, store, view, source, actions, onRefused }: So
   );
 
   async function submit() {
-    if (Date.now() < takenUntil.current || writers > 0) return;
+    if (Date.now() < takenUntil.current || isWriting) return;
     const draft = store.getState();
     const textModelId = readChosenTextModel();
     const found = findErrors({ page, draft, view, source, textModelId });
@@ -89,15 +91,7 @@ export function useSongRun({ page, store, view, source, actions, onRefused }: So
     clear,
     closeFailure: () => setFailure(undefined),
     isTaken,
-    isWriting: writers > 0,
+    isWriting,
     submit,
-    async whileWriting<Result>(work: () => Promise<Result>): Promise<Result> {
-      setWriters(count => count + 1);
-      try {
-        return await work();
-      } finally {
-        setWriters(count => Math.max(0, count - 1));
-      }
-    },
   };
 }

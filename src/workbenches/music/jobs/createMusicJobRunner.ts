@@ -283,8 +283,9 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
 
     async cancel(id) {
       await store.hydrate();
-      running.get(id)?.abort();
+      // First: a song that can't be removed is still being made.
       await store.remove(id);
+      running.get(id)?.abort();
     },
 
     async resumeAll() {

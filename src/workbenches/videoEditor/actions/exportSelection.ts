@@ -3,10 +3,10 @@ import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
 import { currentProject } from '@/projects/open/openProject';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { canCut, cutToFile } from '../../clips/cutToFile';
-import { hasLeftProject } from '../../clips/hasLeftProject';
 import { formatViewTime } from '../logic/times';
 
 interface Selection extends TimeRange {

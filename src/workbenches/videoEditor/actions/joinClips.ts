@@ -3,11 +3,11 @@ import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
 import { currentProject } from '@/projects/open/openProject';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
-import { hasLeftProject } from '../../clips/hasLeftProject';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { type JoinClip, joinLimitMessage } from '../logic/joinList';
 

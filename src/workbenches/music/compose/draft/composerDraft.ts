@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
-import { readStoredDraft, type SongDraft } from './songDraft';
+import type { TextModelUse } from '@/generation/panels/textModelChoice';
+import { readStoredDraft, type SongDraft, storeDraft } from './songDraft';
 
 /** The undo history of one text field. */
 export interface FieldHistory {
@@ -16,8 +17,8 @@ export type TextFieldName = 'prompt' | 'style' | 'title' | 'lyrics';
 export interface ComposerDraft {
   store: StoreApi<SongDraft>;
   histories: Readonly<Record<TextFieldName, FieldHistory>>;
-  /** The reference of the last time. */
-  lastReferenceId: string | null;
+  /** What text models are writing for it. Nothing is ordered until that is done. */
+  writing: StoreApi<readonly TextModelUse[]>;
 }
 
 function startFieldHistory(store: StoreApi<SongDraft>, names: readonly (keyof SongDraft)[]): FieldHistory {
@@ -40,13 +41,22 @@ function startFieldHistory(store: StoreApi<SongDraft>, names: readonly (keyof So
   };
 }
 
-/** The draft as it was left, and what undoes changes of its texts. It lives as long as the workbench. */
-export function createComposerDraft(): ComposerDraft {
-  const { draft, remixSourceId } = readStoredDraft();
-  const store = createStore(() => draft);
-  return {
+/** The draft for which a text is still being written, though its workbench may have closed: that text is paid for. */
+let awaited: ComposerDraft | undefined;
+
+/** The draft as it was left, and what undoes changes of its texts. */
+export const openComposerDraft = (): ComposerDraft => awaited ?? createComposerDraft();
+
+function createComposerDraft(): ComposerDraft {
+  const store = createStore(() => readStoredDraft().draft);
+  store.subscribe(draft => storeDraft({ draft }));
+  const writing = createStore((): readonly TextModelUse[] => []);
+  writing.subscribe(uses => {
+    awaited = uses.length > 0 ? opened : undefined;
+  });
+  const opened: ComposerDraft = {
     store,
-    lastReferenceId: remixSourceId,
+    writing,
     histories: {
       prompt: startFieldHistory(store, ['prompt']),
       style: startFieldHistory(store, ['style']),
@@ -55,4 +65,5 @@ export function createComposerDraft(): ComposerDraft {
       lyrics: startFieldHistory(store, ['lyrics', 'keepLyrics']),
     },
   };
+  return opened;
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { externalSong, externalSongId } from '../../model/sources';
 import { fitEdit } from '../fields/limitedText';
-import { createComposerDraft } from './composerDraft';
+import { openComposerDraft } from './composerDraft';
 import { draftFromRecord, missingPart, remixTitle } from './prefill';
 import { deriveRemixView, tempoHint } from './remixView';
 import { findErrors } from './requests';
@@ -119,7 +119,7 @@ test('a song is edited again with what it was made with', () => {
 
 test('undo takes back what a text model wrote, and with it the change to own words', () => {
   vi.useFakeTimers();
-  const { store, histories } = createComposerDraft();
+  const { store, histories } = openComposerDraft();
   store.setState({ lyrics: '早先的', keepLyrics: true });
   vi.advanceTimersByTime(1000);
   histories.lyrics.step('AI 生成', () => store.setState({ lyrics: '新的', keepLyrics: false }));
@@ -127,4 +127,19 @@ test('undo takes back what a text model wrote, and with it the change to own wor
   histories.lyrics.undo();
   expect(store.getState()).toMatchObject({ lyrics: '早先的', keepLyrics: true });
   vi.useRealTimers();
+});
+
+test('what a text model writes while the workbench is closed is there at the next opening', () => {
+  const settings = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => settings.get(key) ?? null,
+    setItem: (key: string, value: string) => settings.set(key, value),
+  });
+  const { store, writing } = openComposerDraft();
+  writing.setState(['songLyrics'], true);
+  expect(openComposerDraft().store).toBe(store);
+  store.setState({ lyrics: '新的' });
+  writing.setState([], true);
+  expect(openComposerDraft().store.getState().lyrics).toBe('新的');
+  vi.unstubAllGlobals();
 });

@@ -81,9 +81,6 @@ export function parseStoredDraft(stored: unknown): StoredDraft {
 export const readStoredDraft = (): StoredDraft =>
   parseStoredDraft(readJsonSetting(settingsKeys.musicDraft, isRecord, {}));
 
-export function storeDraft({ draft, remixSourceId }: StoredDraft): void {
-  writeJsonSetting(settingsKeys.musicDraft, {
-    draft,
-    remixSourceId: isExternalSongId(remixSourceId) ? null : remixSourceId,
-  });
+export function storeDraft(change: Partial<StoredDraft>): void {
+  writeJsonSetting(settingsKeys.musicDraft, parseStoredDraft({ ...readStoredDraft(), ...change }));
 }

@@ -1,11 +1,11 @@
-import { useState } from 'react';
+import { useStore } from 'zustand';
 import { errorMessage } from '@/common/errors';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { type TextModelUse, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { toast } from '@/kit/dialogs/toast';
 import type { SongForm } from './songForm';
 
-interface AiTextActionProps extends Pick<SongForm, 'whileWriting'> {
+interface AiTextActionProps extends Pick<SongForm, 'writing'> {
   use: TextModelUse;
   label: string;
   actionLabel: string;
@@ -18,34 +18,28 @@ interface AiTextActionProps extends Pick<SongForm, 'whileWriting'> {
   disabled?: boolean;
   ask(modelId: string): Promise<string>;
   onResult(text: string): void;
-  onBusyChange?(isBusy: boolean): void;
 }
 
 /** Has a text model of the user's choice write or rewrite a field. */
 export function AiTextAction(props: AiTextActionProps) {
-  const { use, label, actionLabel, modelLabel, disabled } = props;
+  const { use, label, actionLabel, modelLabel, disabled, writing } = props;
   const choice = useTextModelChoice(use);
-  const [isBusy, setBusy] = useState(false);
-
-  function showBusy(isOn: boolean) {
-    setBusy(isOn);
-    props.onBusyChange?.(isOn);
-  }
+  const isBusy = useStore(writing).includes(use);
 
   async function run() {
     const { modelId } = choice;
     if (isBusy || !modelId) return;
     if (!props.input.trim()) return toast.info(props.emptyMessage);
-    showBusy(true);
+    writing.setState(uses => [...uses, use], true);
     try {
-      const text = await props.whileWriting(() => props.ask(modelId));
+      const text = await props.ask(modelId);
       // First: what the field has to say of the change goes before it.
       toast.success(props.successMessage);
       props.onResult(text);
     } catch (error) {
       toast.error(`${props.failureLabel}：${errorMessage(error)}`);
     } finally {
-      showBusy(false);
+      writing.setState(uses => uses.filter(other => other !== use), true);
     }
   }
 

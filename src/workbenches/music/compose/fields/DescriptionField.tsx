@@ -14,7 +14,7 @@ import { limitedText } from './limitedText';
 import type { SongForm } from './songForm';
 import { pickInspiration, songExamples } from './suggestions';
 
-export function DescriptionField({ draft, patch, errors, histories, whileWriting }: SongForm) {
+export function DescriptionField({ draft, patch, errors, histories, writing }: SongForm) {
   const { prompt } = draft;
   const field = useRef<HTMLTextAreaElement>(null);
   const setPrompt = (text: string) => patch({ prompt: text });
@@ -75,7 +75,7 @@ export function DescriptionField({ draft, patch, errors, histories, whileWriting
             onResult={text =>
               histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, draftLimits.prompt)))
             }
-            whileWriting={whileWriting}
+            writing={writing}
           />
           <FieldUndoButton label="音乐描述" name="prompt" history={histories.prompt} />
           <CharCounter count={characterCount(prompt)} max={draftLimits.prompt} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useStore } from 'zustand';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { genLyrics, polishLyrics } from '../../jobs/songTexts';
@@ -21,8 +21,8 @@ interface LyricsFieldProps extends SongForm {
 }
 
 export function LyricsField(props: LyricsFieldProps) {
-  const { draft, patch, errors, histories, whileWriting, max, instrumental, kept, keptPlaceholder } = props;
-  const [working, setWorking] = useState<'generate' | 'polish'>();
+  const { draft, patch, errors, histories, writing, max, instrumental, kept, keptPlaceholder } = props;
+  const uses = useStore(writing);
   const isKept = kept !== undefined;
   const shown = kept ?? draft.lyrics;
 
@@ -48,11 +48,10 @@ export function LyricsField(props: LyricsFieldProps) {
             emptyMessage="请先填写音乐描述再生成歌词"
             failureLabel="生成歌词失败"
             successMessage="已生成歌词"
-            disabled={instrumental || working === 'polish'}
+            disabled={instrumental || uses.includes('songLyricsPolish')}
             ask={modelId => genLyrics(modelId, draft.prompt, draft.style.trim())}
             onResult={text => histories.lyrics.step('生成歌词', () => write(text))}
-            whileWriting={whileWriting}
-            onBusyChange={isBusy => setWorking(isBusy ? 'generate' : undefined)}
+            writing={writing}
           />
           <AiTextAction
             use="songLyricsPolish"
@@ -63,11 +62,10 @@ export function LyricsField(props: LyricsFieldProps) {
             emptyMessage="请先填写歌词再润色"
             failureLabel="润色歌词失败"
             successMessage="已润色歌词"
-            disabled={instrumental || working === 'generate'}
+            disabled={instrumental || uses.includes('songLyrics')}
             ask={modelId => polishLyrics(modelId, shown)}
             onResult={text => histories.lyrics.step('润色歌词', () => write(text))}
-            whileWriting={whileWriting}
-            onBusyChange={isBusy => setWorking(isBusy ? 'polish' : undefined)}
+            writing={writing}
           />
         </>
       }

@@ -12,7 +12,7 @@ export function TitleField({
   draft: { title, prompt },
   patch,
   histories,
-  whileWriting,
+  writing,
   placeholder,
 }: SongForm & { placeholder: string }) {
   const setTitle = (text: string) => patch({ title: text });
@@ -36,7 +36,7 @@ export function TitleField({
             onResult={text =>
               histories.title.step('生成歌名', () => setTitle(firstCharacters(text, draftLimits.title)))
             }
-            whileWriting={whileWriting}
+            writing={writing}
           />
         </>
       }

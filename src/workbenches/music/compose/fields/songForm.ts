@@ -8,6 +8,5 @@ export interface SongForm {
   patch(change: Partial<SongDraft>): void;
   errors: FieldErrors;
   histories: ComposerDraft['histories'];
-  /** A text model works on a field: nothing is ordered until it is done. */
-  whileWriting<Result>(work: () => Promise<Result>): Promise<Result>;
+  writing: ComposerDraft['writing'];
 }

@@ -2,18 +2,12 @@ import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
 import type { MusicWorkbenchActions } from '../../state/records';
-
-const mayPayTwice = {
-  title: '重新提交？',
-  message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
-  confirmLabel: '重新提交',
-};
+import { mayOrderAgain } from '../../view/mayOrderAgain';
 
 const paidAnyway = {
   title: '取消本次生成？',
@@ -24,13 +18,13 @@ const paidAnyway = {
 
 /** What a song's row and its drawer do about its making. */
 export function useSongJobActions(
-  song: Pick<MusicWork, 'id' | 'job' | 'failRaw'>,
+  song: Pick<MusicWork, 'id' | 'job' | 'failReason'>,
   actions: Pick<MusicWorkbenchActions, 'closeDrawer'>,
   isSelected: boolean,
 ) {
   const [retrying, setRetrying] = useState(false);
   const isBusy = useRef(false);
-  const { id, job, failRaw } = song;
+  const { id, job, failReason } = song;
 
   async function retry() {
     if (isBusy.current) return;
@@ -38,7 +32,7 @@ export function useSongJobActions(
     try {
       const refusal = checkBeforeRun();
       if (refusal) return toast.error(refusal);
-      if (isOutcomeUnknown(failRaw ?? '') && !(await confirmDialog(mayPayTwice))) return;
+      if (!(await mayOrderAgain(failReason))) return;
       setRetrying(true);
       await musicJobRunner.retry(id, job?.textModelId ?? null);
       toast.info('已重新提交生成任务');

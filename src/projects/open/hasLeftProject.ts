@@ -1,5 +1,5 @@
 import { toast } from '@/kit/dialogs/toast';
-import { leftOriginProject } from '@/projects/open/openProject';
+import { leftOriginProject } from './openProject';
 
 /**
  * Whether the user has left the project that something was made for. Tells him what he misses there, in place of the toast
