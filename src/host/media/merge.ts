@@ -125,10 +125,23 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     const list = join(folder, 'concat.txt');
     await writeFile(list, inputs.map((_, place) => `file '${nameOf(place)}'\n`).join(''));
     const voice = files[clips.length];
+    // As much for each channel: a voice alone that is given more takes several times as long.
+    const soundRate = voice && / mono\b/.test(await tools.ffmpeg.describe(voice)) ? '96k' : '192k';
     const args = [
       ...['-f', 'concat', '-i', `file:${list}`],
       ...(voice
-        ? [...localInput(voice), '-map', '0:v', '-map', '1:a:0', ...fromStart, '-c:a', 'aac', '-b:a', '192k']
+        ? [
+            ...localInput(voice),
+            '-map',
+            '0:v',
+            '-map',
+            '1:a:0',
+            ...fromStart,
+            '-c:a',
+            'aac',
+            '-b:a',
+            soundRate,
+          ]
         : ['-c:a', 'copy']),
       ...['-c:v', 'copy', ...fastStart],
     ];

@@ -82,6 +82,8 @@ function scaling(
 interface SourceFilm extends MediaSpec {
   durationSec?: number;
   hasSound: boolean;
+  /** Its sound is as the finished film's has to be. */
+  isSoundReady?: boolean;
 }
 
 /** What ffmpeg is told to draw, and how long the film becomes. */
@@ -90,7 +92,10 @@ export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm
   const seconds = window ? window.end - window.start : (film.durationSec ?? Infinity);
   const range = window && `start=${window.start.toFixed(3)}:end=${window.end.toFixed(3)}`;
   const parts = range ? [`[0:v]trim=${range},setpts=PTS-STARTPTS[vtrim]`] : [];
-  if (range && film.hasSound) parts.push(`[0:a]atrim=${range},asetpts=PTS-STARTPTS[atrim]`);
+  // Another encoding takes time, and quality. Only a beginning can't be cut off without one.
+  const isSoundKept = film.isSoundReady && !window?.start;
+  const soundCut = range && film.hasSound && !isSoundKept ? 'atrim' : undefined;
+  if (soundCut) parts.push(`[0:a]atrim=${range},asetpts=PTS-STARTPTS[${soundCut}]`);
   parts.push(`[${range ? 'vtrim' : '0:v'}]${scaling(request, film)}[vbase]`);
 
   let shown = 'vbase';
@@ -127,7 +132,13 @@ export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm
   return {
     graph: parts.join(';'),
     picture: shown,
-    sound: film.hasSound ? (range ? '[atrim]' : '0:a') : undefined,
+    sound: film.hasSound
+      ? [
+          ...['-map', soundCut ? `[${soundCut}]` : '0:a'],
+          ...(isSoundKept ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
+          ...(isSoundKept && window ? ['-t', seconds.toFixed(3)] : []),
+        ]
+      : [],
     files: overlays.map(({ filePath }) => filePath),
     subtitles,
     seconds,
@@ -160,6 +171,7 @@ export async function composeKoubo(
       ...parseMergeProbe(description),
       durationSec: readSeconds(description),
       hasSound: /: Audio:/.test(description),
+      isSoundReady: /: Audio: aac\b/.test(description),
     },
   );
   const overlays = await Promise.all(files.map(path => fileOf(tools, path, '画中画素材')));
@@ -170,9 +182,9 @@ export async function composeKoubo(
     }
     const args = [
       ...[film, ...overlays].flatMap(localInput),
-      ...['-filter_complex', graph, '-map', `[${picture}]`, ...(sound ? ['-map', sound] : [])],
+      ...['-filter_complex', graph, '-map', `[${picture}]`, ...sound],
       ...['-c:v', 'libx264', '-preset', 'medium', '-crf', '23', '-pix_fmt', 'yuv420p'],
-      ...['-c:a', 'aac', '-b:a', '192k', ...fastStart],
+      ...fastStart,
     ];
     await writeOutput(output, async part => {
       await tools.ffmpeg.run([...args, ...outputAs('mp4', part)], {
