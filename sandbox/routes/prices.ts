@@ -1,6 +1,6 @@
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getApiModelId, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
-import { presenterModels } from '@/models/video/upstreamModels';
+import { klingLipSyncModels, presenterModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { fingerprint, json } from '../router';
 import { musicPrices } from '../workbenches/music/models';
@@ -55,11 +55,12 @@ const models = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => 
   return [{ model_name: id, display_name: name, category: categories[mode], currency: '¥', ...price }];
 });
 
-/** What makes a portrait speak, by the second of its voice. */
+/** What makes a portrait or a film speak, by the second of its voice. */
 const presenters = [
   { model_name: presenterModels.infiniteTalk, display_name: 'InfiniteTalk', ...priced('秒', 0.04) },
   { model_name: presenterModels.kling, display_name: '可灵数字人', ...priced('秒', 0.08) },
   { model_name: presenterModels.seedance, display_name: 'Seedance 数字人', ...priced('秒', 0.04) },
+  { model_name: klingLipSyncModels.lipsync, display_name: '对口型', ...priced('秒', 0.06) },
 ].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
 
 const data = [...models, ...presenters, ...songs];

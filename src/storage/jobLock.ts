@@ -1,7 +1,20 @@
+const lockName = (name: string) => `tavrel-job:${name}`;
+
 /**
  * Holds a named lock for the whole course of a job, in all windows of this device; a second one waits until the first
- * has ended. What is locked is running, and a lock ends with its window, however that ends.
+ * has ended. What is locked is running, and a lock ends with its window, however that ends. Several may share one.
  */
-export async function withJobLock<Result>(name: string, job: () => Promise<Result>): Promise<Result> {
-  return navigator.locks.request(`tavrel-job:${name}`, job);
+export async function withJobLock<Result>(
+  name: string,
+  job: () => Promise<Result>,
+  mode: LockMode = 'exclusive',
+): Promise<Result> {
+  return navigator.locks.request(lockName(name), { mode }, job);
+}
+
+/** Does the job only if nobody holds the lock, in any window. */
+export async function unlessLocked(name: string, job: () => Promise<void>): Promise<void> {
+  await navigator.locks.request(lockName(name), { ifAvailable: true }, async lock => {
+    if (lock) await job();
+  });
 }

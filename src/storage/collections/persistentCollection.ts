@@ -23,6 +23,8 @@ export interface PersistentCollection<Item extends CollectionItem> {
   remove(id: string): Promise<void>;
   /** Reads what other windows have made of the record. Only shared collections have such. */
   refresh(id: string): Promise<void>;
+  /** All that was written until now is stored, or was refused. */
+  settled(): Promise<void>;
 }
 
 /** Windows tell each other on `channel` which record they have written. */
@@ -169,5 +171,6 @@ export function createPersistentCollection<Item extends CollectionItem>({
     },
     remove: id => write(id, undefined),
     refresh,
+    settled: async () => void (await writeChain),
   };
 }

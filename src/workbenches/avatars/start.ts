@@ -3,7 +3,7 @@ import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { avatarLibrary, openAvatars, pendingClips } from './services';
 import { avatarStudioStore, openPortraits } from './studio/services';
-import { videoJobRunner } from './videos/jobs/services';
+import { videoAssets, videoJobRunner, videoJobs } from './videos/jobs/services';
 
 /** Runs for the page's life: loads the digital humans, and goes on with those that were being made. */
 export async function startAvatars(): Promise<void> {
@@ -11,6 +11,7 @@ export async function startAvatars(): Promise<void> {
     await pendingClips.settled();
     await avatarLibrary.settled();
     await avatarStudioStore.settled();
+    await Promise.all([videoJobs.settled(), videoAssets.settled()]);
   });
   useAuthState.subscribe(() => {
     pendingClips.resume();

@@ -117,8 +117,13 @@ export interface KouboOutputs {
   cover: { image: string };
 }
 
+interface Ordered {
+  /** The task before the present one, which may have failed: for reports. */
+  lastTaskId?: string;
+}
+
 /** A piece of a long voice that is lip-synced by itself. */
-export interface KouboSegment extends Partial<StoredTask> {
+export interface KouboSegment extends Partial<StoredTask>, Ordered {
   index: number;
   start: number;
   end: number;
@@ -142,7 +147,8 @@ export interface KouboSegmentLedger {
 
 /** The task that a run waits for is named here before anybody waits, until it has failed or its product is stored. */
 export interface KouboStage<Name extends KouboStageName = KouboStageName>
-  extends Partial<Omit<StoredTask, 'startedAt'>> {
+  extends Partial<Omit<StoredTask, 'startedAt'>>,
+    Ordered {
   status: KouboStageStatus;
   /** Of the inputs that `output`, or the running task, was ordered with; empty before the first run. */
   fingerprint: string;

@@ -57,6 +57,9 @@ test('a portrait speaks with its driver, and an unknown one gives way to the def
   expect(deps.submitDriven).toHaveBeenCalledWith(
     expect.objectContaining({ driver: avatarDriverOf('seedance'), motion: '点头', resolution: undefined }),
   );
+  asked.pollTask.mockRejectedValueOnce(new Error('内容违规'));
+  const failed = generateSampleClip({ ...photo, driver: 'kling' }, deps);
+  await expect(failed).rejects.toThrow('「可灵数字人」生成底片失败：内容违规');
   asked.startTts.mockClear();
   await generateSampleClip(photo, deps, { task: { taskId: 'infinitetalk:9', audioSec: 3 } });
   expect(deps.startTts).not.toHaveBeenCalled();
@@ -187,7 +190,7 @@ test("a stage's report names what a technician needs", () => {
     params: { avatar: { route: 'lipsync', lipsync: { sessionId: 'abcd12345678' } } },
     stages: {
       ...{ script: stage, voice: { ...stage, output: { durationSec: 0.8 } }, subtitle: stage, final: stage },
-      ...{ avatar: { ...stage, taskId: 't:1' }, cover: stage },
+      ...{ avatar: { ...stage, lastTaskId: 't:1' }, cover: stage },
     },
   };
   const report = (name: keyof typeof koubo.stages, maskedRaw?: string) =>

@@ -69,6 +69,12 @@ function checkDeps({ originKind, driver: id }: SampleClipInput, deps: SampleClip
     throw new Error(`当前环境不支持「${driver.label}」。请改用 InfiniteTalk。`);
 }
 
+function renderingFailed({ originKind, driver: id }: SampleClipInput): string {
+  const driver = avatarDriverOf(id);
+  const isNamed = originKind === 'image' && driver.engine !== 'infinitetalk';
+  return `${isNamed ? `「${driver.label}」` : ''}生成底片失败`;
+}
+
 async function orderFromPortrait(
   { originUrl, driver: id, motion = '', resolution = '' }: SampleClipInput,
   deps: SampleClipDeps,
@@ -121,7 +127,7 @@ export async function generateSampleClip(
   const ordered = task ?? (await orderClip(input, deps));
   if (!task) await onTask?.(ordered);
   const rendered = await deps.pollTask(ordered.taskId).catch(cause => {
-    throw failedAt('生成底片失败', cause);
+    throw failedAt(renderingFailed(input), cause);
   });
   const videoUrl = await deps.keepClip(rendered).catch(() => rendered);
   const videoSec = await deps.measureVideoDuration(videoUrl);

@@ -75,8 +75,9 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
 
   const open = (next: View) => setViews(opened => [...opened, next]);
   const back = () => setViews(opened => opened.slice(0, -1));
-  /** In place of the one that led there. */
-  const goOn = (next: View) => setViews(opened => [...opened.slice(0, -1), next]);
+  /** In place of the one that led there, and of an earlier one of its kind. */
+  const goOn = (next: View) =>
+    setViews(opened => [...opened.slice(0, -1).filter(({ kind }) => kind !== next.kind), next]);
 
   const saving = useSaveToLibraryDialog({
     onDone: ({ error }) =>
@@ -150,7 +151,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
               onUse={({ id, url }) => portraits.studioProps.onUseImage({ url, studioImageId: id })}
               onInsert={portraits.insertImage && (image => void portraits.insertImage?.(image))}
               onSaveToLibrary={portraits.saveImageToLibrary}
-              onDownload={({ url }) => void portraits.studioProps.onDownload(url)}
+              onDownload={({ url, name }) => void portraits.studioProps.onDownload(url, name)}
               onDelete={id => void portraits.studioProps.onRemoveImage(id)}
               onRename={(image, name) => void portraits.renameImage(image, name)}
             />

@@ -165,10 +165,10 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
     }
   }
 
-  async function download(url: string) {
+  async function download(url: string, name = `人像图_${Date.now()}`) {
     try {
       const picture = () => readAddressBlob(url, 'image/png');
-      const saved = await saveFileAs(`人像图_${Date.now()}.png`, picture, { title: '保存人像图' });
+      const saved = await saveFileAs(`${name}.png`, picture, { title: '保存人像图' });
       if (saved === 'saved') notify('已保存到本地', 'success');
     } catch (error) {
       notify(`下载失败：${reasonOf(error)}`);

@@ -27,9 +27,10 @@ export interface KouboOutcome<Name extends KouboStageName = KouboStageName> {
   faces?: KouboFaces;
 }
 
-const changed = <Fields extends object>(fields: Fields, changes: Changes<Fields>): Fields =>
+const changed = <Fields extends { taskId?: string }>(fields: Fields, changes: Changes<Fields>): Fields =>
   withoutUndefined({
     ...fields,
+    ...('taskId' in changes && { lastTaskId: fields.taskId }),
     ...Object.fromEntries(Object.entries(changes).map(([field, value]) => [field, value ?? undefined])),
   });
 

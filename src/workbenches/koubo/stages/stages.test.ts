@@ -60,6 +60,7 @@ test('a task that has failed is forgotten, and another text is ordered anew', as
   });
   await runKouboVoiceStage(node.run(), failed);
   expect(node.state.stages.voice.taskId).toBeUndefined();
+  expect(node.state.stages.voice.lastTaskId).toBe('task-1');
 
   const offline = voiceServices(async () => {
     throw new Error('断网');

@@ -7,10 +7,24 @@ import { reportSections } from './sections';
 
 export type ReportedStage = keyof typeof stageNames;
 
-interface StageFacts {
+interface Ordered {
   taskId?: string;
+  /** A task that has failed is named here. */
+  lastTaskId?: string;
+}
+
+interface StageFacts extends Ordered {
   updatedAt?: number;
   output?: object;
+  /** Of a long voice: each piece is a task of its own. */
+  segments?: { segments: readonly (Ordered & { status: string })[] };
+}
+
+const taskOf = ({ taskId, lastTaskId }: Ordered) => taskId ?? lastTaskId;
+
+function tasksOf({ segments, ...stage }: StageFacts): string {
+  const failed = segments?.segments.filter(({ status }) => status === 'error') ?? [];
+  return [stage, ...failed].flatMap(ordered => taskOf(ordered) ?? []).join('\n');
 }
 
 /** What a report reads of a talking head's production record. */
@@ -67,14 +81,14 @@ export function buildKouboStageReport(report: StageReport): string {
     keyLabel,
   } = report;
   const friendly = report.friendly.trim();
-  const { taskId, updatedAt } = koubo.stages[stage];
+  const facts = koubo.stages[stage];
   return reportSections([
     ['阶段', stageName],
     ['提示信息', friendly],
     ['原始错误', maskedRaw.trim() === friendly ? undefined : maskedRaw],
-    ['任务号', taskId],
+    ['任务号', tasksOf(facts)],
     ['关键参数', keyLines(koubo, stage).join('\n')],
-    ['时间', formatGenerationTime(updatedAt)],
+    ['时间', formatGenerationTime(facts.updatedAt)],
     ['用户 ID', userId?.toString()],
     ['使用密钥', keyLabel],
     ['应用版本', appVersion],

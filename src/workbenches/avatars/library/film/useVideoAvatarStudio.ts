@@ -104,7 +104,7 @@ export function useVideoAvatarStudio({
   }
 
   async function reload(avatar: AvatarRecord, take: (loaded: VideoAvatarForm) => Partial<Intake>) {
-    if (!isMadeOfFilm(avatar) || state.isBusy) return;
+    if (!isMadeOfFilm(avatar)) return;
     await busily(async () => {
       try {
         const seconds = await measure(avatar.originUrl ?? '');
@@ -116,7 +116,7 @@ export function useVideoAvatarStudio({
     }, take);
   }
 
-  const edit = (avatar: AvatarRecord, voiceId?: string) =>
+  const load = (avatar: AvatarRecord, voiceId?: string) =>
     reload(avatar, loaded => {
       setForm({ ...loaded, ...(voiceId && { voiceId }) });
       return {};
@@ -134,7 +134,8 @@ export function useVideoAvatarStudio({
     /** Opens afresh with what a digital human was made of, and another voice. */
     async openRegenerate(avatar: AvatarRecord, voiceId: string) {
       open();
-      await edit(avatar, voiceId);
+      // Whatever an earlier opening still waits for.
+      await load(avatar, voiceId);
     },
     pickFile,
     generate() {
@@ -142,9 +143,12 @@ export function useVideoAvatarStudio({
       // The next one from this film needs a name of its own.
       setForm(now => ({ ...now, name: '' }));
     },
-    edit,
-    regenerate: (avatar: AvatarRecord) =>
-      reload(avatar, loaded => {
+    async edit(avatar: AvatarRecord) {
+      if (!state.isBusy) await load(avatar);
+    },
+    async regenerate(avatar: AvatarRecord) {
+      if (state.isBusy) return;
+      await reload(avatar, loaded => {
         const again = {
           ...loaded,
           name: freeAvatarName(
@@ -155,7 +159,8 @@ export function useVideoAvatarStudio({
         const refusal = problemOf(again);
         if (!refusal) start(again);
         return { error: refusal };
-      }),
+      });
+    },
     retry(id: string) {
       pendingClips.retry(id);
       follow(id);

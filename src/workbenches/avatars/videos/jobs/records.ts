@@ -4,6 +4,7 @@ import type {
   KouboMaterials,
   KouboOutputs,
   KouboParams,
+  KouboStageName,
   KouboState,
 } from '../../../koubo/records';
 
@@ -19,6 +20,8 @@ export interface VideoJob {
   wantCover?: boolean;
   /** What the last composition has made. */
   finalAssetId?: string;
+  /** What each running stage was begun with: its product belongs to that, whatever was changed since. */
+  begun?: Partial<Record<KouboStageName, KouboState>>;
 }
 
 /** A voice with all that it was made from. */

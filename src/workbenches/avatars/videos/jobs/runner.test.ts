@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { kouboFields } from '../../../koubo/model/state';
 import type { KouboOutputs, KouboStageName } from '../../../koubo/records';
 import { runKouboStage } from '../../../koubo/stages/runner';
 import type { AvatarRecord } from '../../records';
@@ -10,8 +11,26 @@ function memory<Item extends { id: string }>() {
   const kept = new Map<string, Item>();
   return {
     loadAll: async () => [...kept.values()],
+    load: async (id: string) => kept.get(id),
     put: async (record: Item) => void kept.set(record.id, record),
     remove: async (id: string) => void kept.delete(id),
+  };
+}
+
+/** As the browser's, for all windows of a device. */
+function device() {
+  const held: string[] = [];
+  const letGo = (name: string) => void held.splice(held.indexOf(name), 1);
+  return {
+    jobs: memory<VideoJob>(),
+    assets: memory<VideoJobAsset>(),
+    async lock<Result>(name: string, work: () => Promise<Result>) {
+      held.push(name);
+      return work().finally(() => letGo(name));
+    },
+    async ifFree(name: string, work: () => Promise<void>) {
+      if (!held.includes(name)) await work();
+    },
   };
 }
 
@@ -26,27 +45,35 @@ const avatar = (more: Partial<AvatarRecord> = {}): AvatarRecord => ({
 });
 
 /** Stages that make something new at each run, and count what they cost. */
-function studio({ voice = Promise.resolve() }: { voice?: Promise<void> } = {}) {
+function studio({
+  until = {},
+  disk = device(),
+}: {
+  until?: Partial<Record<KouboStageName, Promise<void>>>;
+  disk?: ReturnType<typeof device>;
+} = {}) {
   const paid: KouboStageName[] = [];
-  const jobs = createVideoJobStore(memory<VideoJob>() as never);
-  const assets = createVideoAssetStore(memory<VideoJobAsset>() as never);
+  const jobs = createVideoJobStore(disk.jobs as never);
+  const assets = createVideoAssetStore(disk.assets as never);
   const sweep = vi.fn(async () => {});
   const runner = createVideoJobRunner({
     jobs,
     assets,
     sweep,
-    lock: async (_name, work) => work(),
+    lock: disk.lock,
+    ifFree: disk.ifFree,
     runStage: (stage, run, request) =>
       runKouboStage(stage, run, async () => {
         if (stage === 'script' && request?.mode === 'manual')
           return { ...request, source: 'manual' } as never;
         paid.push(stage);
-        if (stage === 'voice') await voice;
+        await until[stage];
         const address = `asset://${stage}-${paid.length}`;
+        const spoken = run.state.stages.voice.output?.audioUrl ?? '';
         const outputs = {
           voice: { audioUrl: address, origin: 'tts', durationSec: 8 },
           avatar: { videoUrl: address, kind: 'infinitetalk' },
-          subtitle: { srt: '1', segments: [], rawSegments: [], asrAudioUrl: address },
+          subtitle: { srt: '1', segments: [], rawSegments: [], asrAudioUrl: spoken },
           final: { videoUrl: address },
           cover: { image: address },
         } satisfies Partial<KouboOutputs>;
@@ -70,7 +97,7 @@ test('a second film of the same words pays for nothing that the first has made',
 
   const second = runner.createJob(avatar());
   runner.setOpen(second.id);
-  expect(jobs.get(first.id)).toBeUndefined();
+  await vi.waitFor(() => expect(jobs.get(first.id)).toBeUndefined());
   expect(await runner.synthesize(second.id, { ...speech, title: '新标题' })).toEqual({ reused: true });
   expect(jobs.get(second.id)?.data.koubo.stages.script.output?.title).toBe('新标题');
   expect(runner.existingAvatarVideo(second.id)).toBeDefined();
@@ -104,7 +131,7 @@ test('a finished film of an asset can be composed anew, and a deleted asset leav
 
 test('a login while a voice is being made leaves it alone', async () => {
   let end = () => {};
-  const { runner, jobs, paid } = studio({ voice: new Promise(resolve => (end = resolve)) });
+  const { runner, jobs, paid } = studio({ until: { voice: new Promise(resolve => (end = resolve)) } });
   const { id } = runner.createJob(avatar());
   runner.setOpen(id);
   const speaking = runner.synthesize(id, speech);
@@ -116,4 +143,46 @@ test('a login while a voice is being made leaves it alone', async () => {
   await speaking;
   expect(voice()).toBe('done');
   expect(paid).toEqual(['voice']);
+});
+
+test('a film that renders while its job gets another voice is kept, with the voice that it says', async () => {
+  let end = () => {};
+  const { runner, jobs, assets } = studio({ until: { avatar: new Promise(resolve => (end = resolve)) } });
+  const { id } = runner.createJob(avatar());
+  runner.setOpen(id);
+  await runner.synthesize(id, speech);
+  const rendering = runner.runAvatar(id);
+  await vi.waitFor(() => expect(jobs.get(id)?.data.koubo.stages.avatar.status).toBe('running'));
+  await runner.synthesize(id, { ...speech, text: '再见。' });
+  end();
+  await rendering;
+  expect(assets.list().find(({ kind }) => kind === 'avatarVideo')).toMatchObject({
+    voice: { script: { text: speech.text } },
+  });
+  expect(runner.existingAvatarVideo(id)).toBeUndefined();
+  await runner.synthesize(id, speech);
+  expect(runner.existingAvatarVideo(id)).toBeDefined();
+});
+
+test('a second window leaves the job alone that the first one shows', async () => {
+  const disk = device();
+  const [first, second] = [studio({ disk }), studio({ disk })];
+  const { id } = first.runner.createJob(avatar());
+  first.runner.setOpen(id);
+  await first.jobs.settled();
+  await second.runner.resumeAll();
+  await second.jobs.settled();
+  expect(await disk.jobs.load(id)).toBeDefined();
+  first.runner.setOpen(undefined);
+  await vi.waitFor(async () => expect(await disk.jobs.load(id)).toBeUndefined());
+});
+
+test('a film that waits for another account can be given up', async () => {
+  const { runner, jobs } = studio();
+  const job = runner.createJob(avatar());
+  const { koubo } = job.data;
+  const waiting = { ...koubo.stages.avatar, status: 'running', taskId: 'app:1', accountId: '7' } as const;
+  await jobs.put({ ...job, data: kouboFields({ ...koubo, stages: { ...koubo.stages, avatar: waiting } }) });
+  runner.cancelAvatar(job.id);
+  expect(jobs.get(job.id)?.data.koubo.stages.avatar).toMatchObject({ status: 'error', taskId: 'app:1' });
 });

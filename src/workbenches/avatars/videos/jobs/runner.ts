@@ -1,7 +1,6 @@
 import { createLog } from '@/common/log';
-import { withJobLock } from '@/storage/jobLock';
+import { unlessLocked, withJobLock } from '@/storage/jobLock';
 import { applyAvatarToKoubo } from '../../../koubo/model/applyAvatar';
-import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
 import { kouboStageBlocker } from '../../../koubo/model/readiness';
 import { changedKoubo, createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
 import {
@@ -11,18 +10,18 @@ import {
   kouboStageNames,
 } from '../../../koubo/records';
 import { mergeKouboOutcome } from '../../../koubo/stages/outcome';
-import type { KouboRun } from '../../../koubo/stages/runner';
+import { type KouboRun, stoppedText } from '../../../koubo/stages/runner';
 import type { KouboScriptRequest } from '../../../koubo/stages/scriptStage';
 import { canGoOn, interruptedText, isOurs } from '../../../koubo/work';
 import type { AvatarRecord } from '../../records';
-import type { VideoJob, VideoJobAsset } from './records';
+import { createProducts } from './products';
+import type { VideoJob } from './records';
 import {
   currentVoice,
   displayTitle,
   sameAvatarVideo,
   sameVoice,
   titled,
-  voiceSnapshotOf,
   withAvatarVideo,
   withVoiceSnapshot,
 } from './snapshots';
@@ -38,6 +37,7 @@ export interface VideoJobRunnerOptions {
   /** Moves these files into the trash, as far as nothing else names them. */
   sweep(addresses: readonly string[]): Promise<void>;
   lock?: typeof withJobLock;
+  ifFree?: typeof unlessLocked;
   now?(): number;
 }
 
@@ -48,13 +48,17 @@ function addressesIn(value: unknown): string[] {
 }
 
 const lockOf = (id: string, stage: KouboStageName) => `video-job:${id}/${stage}`;
+/** Shared by all windows that show a job or work on it. */
+const usersOf = (id: string) => `video-job:${id}`;
 
 const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
 
 /** Makes films of digital humans in the background. Whatever was made before from the same is used again. */
 export function createVideoJobRunner(options: VideoJobRunnerOptions) {
-  const { jobs, assets, runStage, sweep, lock = withJobLock, now = Date.now } = options;
+  const { jobs, assets, runStage, sweep, now = Date.now } = options;
+  const { lock = withJobLock, ifFree = unlessLocked } = options;
   let openId: string | undefined;
+  let close = () => {};
   /** "<job>/<operation>": each runs once at a time. */
   const busy = new Set<string>();
   const stops = new Map<string, AbortController>();
@@ -64,33 +68,33 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   const stateOf = (id: string): KouboState | undefined => jobs.get(id)?.data.koubo;
   const quietly = (write: Promise<unknown>) => void write.catch(error => log.error(error));
 
-  function writeJob(id: string, state: KouboState, more: Partial<VideoJob> = {}): void {
+  const { keepProduct, touch } = createProducts({ assets, newId, now });
+
+  /** Never fails. Answers when the change is stored. */
+  async function writeJob(id: string, state: KouboState, more: Partial<VideoJob> = {}): Promise<void> {
     const job = jobs.get(id);
-    if (job) quietly(jobs.put({ ...job, ...more, data: kouboFields(state), updatedAt: now() }));
+    if (!job) return;
+    const written = { ...job, ...more, data: kouboFields(state), updatedAt: now() };
+    await jobs.put(written).catch(error => log.error(error));
   }
   function change(id: string, patchOf: (state: KouboState) => Partial<KouboState>, more?: Partial<VideoJob>) {
     const state = stateOf(id);
-    if (state) writeJob(id, changedKoubo(state, patchOf(state)), more);
+    if (state) void writeJob(id, changedKoubo(state, patchOf(state)), more);
   }
 
-  /** Assets that couldn't be stored aren't there. */
-  const keep = (asset: VideoJobAsset): Promise<boolean> =>
-    assets.put(asset).then(
-      () => true,
-      error => {
-        log.error(error);
-        return false;
-      },
-    );
-  const touch = (asset: VideoJobAsset | undefined, avatarId: string) =>
-    asset ? keep({ ...asset, avatarId, updatedAt: now() }) : Promise.resolve(false);
-
-  /** Removes a job in which nothing runs, nothing has failed, and at which nobody looks. */
-  function collect(id: string): void {
+  const isLeft = (id: string): boolean => {
     const state = stateOf(id);
-    if (!state || id === openId || [...busy].some(key => key.startsWith(`${id}/`))) return;
-    const isKept = kouboStageNames.some(name => ['running', 'error'].includes(state.stages[name].status));
-    if (!isKept) quietly(jobs.remove(id));
+    if (!state || id === openId || [...busy].some(key => key.startsWith(`${id}/`))) return false;
+    return !kouboStageNames.some(name => ['running', 'error'].includes(state.stages[name].status));
+  };
+  /** Removes a job in which nothing runs, nothing has failed, and at which nobody looks, in any window. */
+  function collect(id: string): void {
+    if (!isLeft(id)) return;
+    const removal = ifFree(usersOf(id), async () => {
+      await jobs.refresh(id);
+      if (isLeft(id)) await jobs.remove(id);
+    });
+    quietly(removal);
   }
 
   /** Runs one operation of a job at a time; a second one answers at once. */
@@ -99,105 +103,48 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     if (busy.has(key) || !jobs.get(id)) return undefined;
     busy.add(key);
     try {
-      return await work();
+      return await lock(usersOf(id), work, 'shared');
     } finally {
       busy.delete(key);
       collect(id);
     }
   }
 
-  /** Runs a stage under a lock that all windows see: what is locked is running. */
+  /**
+   * Runs a stage under a lock that all windows see: what is locked is running. Keeps what it makes, also when the job has
+   * got another voice or presenter meanwhile. Answers how the stage stands then.
+   */
   async function run(
     id: string,
     stage: KouboStageName,
-    more: { request?: KouboScriptRequest; isResumed?: boolean } = {},
+    { request, isResumed }: { request?: KouboScriptRequest; isResumed?: boolean } = {},
   ) {
     const stop = new AbortController();
     stops.set(`${id}/${stage}`, stop);
     await lock(lockOf(id, stage), async () => {
-      const state = stateOf(id);
-      if (!state) return;
+      const [job, present] = [jobs.get(id), stateOf(id)];
+      if (!job || !present) return;
+      const { [stage]: earlier, ...others } = job.begun ?? {};
+      const state =
+        isResumed && earlier
+          ? { ...earlier, stages: { ...earlier.stages, [stage]: present.stages[stage] } }
+          : present;
+      void writeJob(id, present, { begun: { ...others, [stage]: state } });
+      let made = state;
       const land: KouboRun['land'] = async outcome => {
+        made = changedKoubo(made, mergeKouboOutcome(made, outcome));
         const newest = stateOf(id);
-        if (newest) writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)));
+        if (newest) await writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)));
       };
-      const { request, isResumed } = more;
       await runStage(stage, { ownerId: id, state, isResumed, signal: stop.signal, land }, request);
+      const ended = jobs.get(id);
+      if (!ended) return;
+      const product = made.stages[stage].status === 'done' ? await keepProduct(ended, stage, made) : {};
+      const { [stage]: _ended, ...begun } = jobs.get(id)?.begun ?? {};
+      change(id, () => ({}), { ...product, begun });
     });
     stops.delete(`${id}/${stage}`);
     return stateOf(id)?.stages[stage].status;
-  }
-
-  const base = (id: string) => ({
-    avatarId: jobs.get(id)?.avatarId ?? '',
-    createdAt: now(),
-    updatedAt: now(),
-  });
-
-  async function registerVoice(id: string): Promise<void> {
-    const state = stateOf(id);
-    if (!state || state.params.voice.origin === 'upload' || state.stages.voice.status !== 'done') return;
-    const snapshot = voiceSnapshotOf(state);
-    const known = sameVoice(assets.list(), state);
-    const fingerprint = kouboStageFingerprint(state, 'voice');
-    if (known) await touch(known, base(id).avatarId);
-    else if (snapshot) await keep({ ...base(id), id: newId('va_'), kind: 'voice', fingerprint, snapshot });
-  }
-
-  async function registerAvatarVideo(id: string): Promise<void> {
-    const state = stateOf(id);
-    const output = state?.stages.avatar.status === 'done' ? state.stages.avatar.output : undefined;
-    const voice = state && voiceSnapshotOf(state);
-    if (!state || !output || !voice) return;
-    const known = sameAvatarVideo(assets.list(), state);
-    const { portraitImage, sourceVideo, sourceVideoSec } = state.materials;
-    await keep({
-      ...base(id),
-      ...(known && { id: known.id, createdAt: known.createdAt, avatarId: known.avatarId }),
-      ...(!known && { id: newId('va_') }),
-      kind: 'avatarVideo',
-      fingerprint: kouboStageFingerprint(state, 'avatar'),
-      voice,
-      materials: { portraitImage, sourceVideo, sourceVideoSec },
-      avatarParams: state.params.avatar,
-      avatarRef: state.avatarRef,
-      output,
-    } as VideoJobAsset);
-    await touch(currentVoice(assets.list(), state), base(id).avatarId);
-  }
-
-  /** Keeps what a stage of the composition has made. */
-  async function registerComposed(id: string, stage: 'subtitle' | 'final' | 'cover'): Promise<void> {
-    const state = stateOf(id);
-    if (!state) return;
-    const { subtitle, final, cover, voice, script } = state.stages;
-    if (stage === 'subtitle') {
-      const asset = currentVoice(assets.list(), state);
-      if (asset && subtitle.output) {
-        await keep({ ...asset, snapshot: { ...asset.snapshot, subtitle: subtitle.output } });
-      }
-      return;
-    }
-    if (stage === 'cover') {
-      const asset = assets.get(jobs.get(id)?.finalAssetId ?? '');
-      if (asset?.kind === 'final' && cover.output) await keep({ ...asset, cover: cover.output });
-      return;
-    }
-    if (!final.output) return;
-    const assetId = newId('va_');
-    const { durationSec } = voice.output ?? {};
-    const isKept = await keep({
-      ...base(id),
-      id: assetId,
-      kind: 'final',
-      title: displayTitle(script.output) || '未命名视频',
-      finalParams: state.params.final,
-      output: final.output,
-      ...(cover.status === 'done' && { cover: cover.output }),
-      ...(durationSec && { durationSec }),
-      sourceAvatarVideoAssetId: sameAvatarVideo(assets.list(), state)?.id,
-    });
-    if (isKept) change(id, () => ({}), { finalAssetId: assetId });
   }
 
   function createJob(avatar: AvatarRecord, start = createKouboState()): VideoJob {
@@ -215,7 +162,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
 
   function pickVoice(id: string, assetId: string): void {
     const [asset, state] = [assets.get(assetId), stateOf(id)];
-    if (asset?.kind === 'voice' && state) writeJob(id, withVoiceSnapshot(state, asset.snapshot));
+    if (asset?.kind === 'voice' && state) void writeJob(id, withVoiceSnapshot(state, asset.snapshot));
   }
 
   /** Fails with the stage's own text. */
@@ -240,12 +187,11 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const { script } = known.snapshot;
         const { title: ownTitle = '', titleAuto } = state.stages.script.output ?? {};
         const snapshot = { ...known.snapshot, script: { ...script, title: ownTitle, titleAuto } };
-        writeJob(id, withVoiceSnapshot(state, snapshot));
-        await touch(known, base(id).avatarId);
+        void writeJob(id, withVoiceSnapshot(state, snapshot));
+        await touch(known, jobs.get(id));
         return true;
       }
       await run(id, 'voice');
-      await registerVoice(id);
       return false;
     });
     return { reused: reused ?? false };
@@ -264,12 +210,11 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const known = state && sameAvatarVideo(assets.list(), state);
       // Another take is wanted where the film is there already.
       if (known && state.stages.avatar.status !== 'done') {
-        writeJob(id, withAvatarVideo(state, known));
-        await touch(currentVoice(assets.list(), state), base(id).avatarId);
+        void writeJob(id, withAvatarVideo(state, known));
+        await touch(currentVoice(assets.list(), state), jobs.get(id));
         return true;
       }
       await run(id, 'avatar');
-      await registerAvatarVideo(id);
       return false;
     });
     return { reused: reused ?? false };
@@ -291,10 +236,14 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const isDone = stateOf(id)?.stages[stage].status === 'done';
         if (isDone || (stage === 'cover' && !withCover)) continue;
         if ((await run(id, stage)) !== 'done') return;
-        await registerComposed(id, stage);
       }
     });
   }
+
+  const endStage = (id: string, stage: KouboStageName, error: string) =>
+    change(id, ({ stages }) => ({
+      stages: withStage(stages, stage, { status: 'error', error, updatedAt: now() }),
+    }));
 
   /** Whether nobody works on a stage that runs. What another window does is waited for. */
   async function isLeftBehind(id: string, stage: KouboStageName): Promise<boolean> {
@@ -311,15 +260,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const isLeft = await isLeftBehind(id, stage);
         const state = stateOf(id);
         if (!isLeft || !state || !isOurs(state, stage)) continue;
-        if (!canGoOn(state, stage)) {
-          const ended = { status: 'error', error: interruptedText, updatedAt: now() } as const;
-          change(id, ({ stages }) => ({ stages: withStage(stages, stage, ended) }));
-          continue;
-        }
-        if ((await run(id, stage, { isResumed: true })) !== 'done') continue;
-        if (stage === 'voice') await registerVoice(id);
-        if (stage === 'avatar') await registerAvatarVideo(id);
-        if (stage === 'final' || stage === 'cover') await registerComposed(id, stage);
+        if (canGoOn(state, stage)) await run(id, stage, { isResumed: true });
+        else endStage(id, stage, interruptedText);
       }
     });
   }
@@ -350,9 +292,14 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       return job;
     },
     setOpen(id: string | undefined): void {
-      const before = openId;
+      if (id === openId) return;
+      close();
       openId = id;
-      if (before && before !== id) collect(before);
+      if (!id) return;
+      const closed = new Promise<void>(resolve => {
+        close = resolve;
+      });
+      quietly(lock(usersOf(id), () => closed, 'shared').then(() => collect(id)));
     },
     /** A voice that was made already isn't replaced by that of the new presenter. */
     switchAvatar: (id: string, avatar: AvatarRecord): void =>
@@ -380,7 +327,12 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     runScript,
     synthesize,
     runAvatar,
-    cancelAvatar: (id: string): void => stops.get(`${id}/avatar`)?.abort(),
+    /** Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. */
+    cancelAvatar(id: string): void {
+      const stop = stops.get(`${id}/avatar`);
+      if (stop) stop.abort();
+      else if (stateOf(id)?.stages.avatar.status === 'running') endStage(id, 'avatar', stoppedText);
+    },
     runFinalChain,
     /** Repeats the first stage that has failed. */
     async retry(id: string): Promise<void> {

@@ -11,9 +11,9 @@ function withDone<Name extends KouboStageName>(
   output: KouboOutputs[Name],
 ): KouboState {
   const fingerprint = kouboStageFingerprint(state, stage);
-  const ended = { taskId: undefined, error: undefined };
-  const done = { status: 'done', fingerprint, updatedAt: Date.now(), ...ended, output } as const;
-  return { ...state, stages: withStage(state.stages, stage, done as never) };
+  const done = { status: 'done', fingerprint, updatedAt: Date.now(), output } as const;
+  // Nothing of an earlier run: neither how long it took nor what it had ordered.
+  return { ...state, stages: { ...state.stages, [stage]: done } };
 }
 
 /** Nothing without a script and a voice. */

@@ -10,6 +10,7 @@ import { useSecondsSince } from '@/kit/useSecondsSince';
 import { MediaTile } from '@/library/pane/MediaTile';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
+import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import { isLongVoice, kouboChosenRoute } from '../../../koubo/model/predicates';
 import { kouboSegmentFailureNote } from '../../../koubo/model/statusTexts';
 import type { KouboState } from '../../../koubo/records';
@@ -137,7 +138,7 @@ function Status(props: MakerStepProps & { isStarting: boolean; onGenerate(): voi
         </Button>
         <StudioPriceEstimate
           hideLabel
-          modelId={infiniteTalkModel}
+          modelId={kouboChosenRoute(state) === 'lipsync' ? klingLipSyncModels.lipsync : infiniteTalkModel}
           taskType="DIGITAL_HUMAN"
           multiplier={Math.ceil(seconds)}
           unitNote={`按配音 ${formatPlayTime(seconds)} 计`}

@@ -11,6 +11,7 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Banner } from '@/kit/status/Banner';
+import { AudioPlayer as VoicePlayer } from '@/library/audio/AudioPlayer';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { kouboVoiceModel } from '../../../koubo/stages/services';
 import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
@@ -242,9 +243,7 @@ export function VoiceStep(props: MakerStepProps) {
       )}
       {voice.status === 'error' && <Banner variant="err">{humanizeErrorText(voice.error ?? '')}</Banner>}
       {voice.output && source === 'new' && (
-        <div className={styles.sound}>
-          <AudioPlayer src={voice.output.audioUrl} staticWaveform />
-        </div>
+        <VoicePlayer audioUrl={voice.output.audioUrl} playbackRates={[1, 1.25, 1.5, 2]} />
       )}
     </div>
   );

@@ -1,5 +1,6 @@
-import { Download, ImagePlus, LibraryBig, Plus, Search, UserRoundPlus } from 'lucide-react';
+import { Download, ImagePlus, LibraryBig, Plus, Search, UserRound, UserRoundPlus } from 'lucide-react';
 import { useState } from 'react';
+import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextField } from '@/kit/controls/TextField';
 import { CardGrid } from '@/kit/lists/CardGrid';
@@ -50,7 +51,11 @@ export function PortraitImageGallery(props: PortraitImageGalleryProps) {
   const shown = images.filter(
     ({ name, gender }) => (filter === 'all' || gender === filter) && name.toLowerCase().includes(query),
   );
-  const isNarrowed = filter !== 'all' || query !== '';
+  const emptyTitle = query
+    ? `没有叫「${typed.trim()}」的形象`
+    : filter === 'all'
+      ? '还没有形象'
+      : '这一类还没有形象';
   return (
     <>
       <div className={libraryStyles.bar}>
@@ -70,11 +75,17 @@ export function PortraitImageGallery(props: PortraitImageGalleryProps) {
           onChange={setTyped}
         />
       </div>
-      {isNarrowed && shown.length === 0 ? (
+      {shown.length === 0 ? (
         <EmptyState
           className={styles.middle}
-          title={query ? `没有叫「${typed.trim()}」的形象` : '这一类还没有形象'}
+          icon={<UserRound size={28} />}
+          title={emptyTitle}
           hint="在生成结果上点『存入数字人形象库』，会存到这里"
+          actions={
+            <Button iconLeft={<Plus />} onClick={onCreate}>
+              创建形象
+            </Button>
+          }
         />
       ) : (
         <CardGrid
