@@ -70,10 +70,11 @@ export const countingPicture = (fps: string | number, seconds: number, size = '1
   `color=s=${size}:r=${fps}:d=${seconds},format=yuv420p,` +
   "geq=lum='16+219*mod(floor(N/pow(2,floor(8*X/W))),2)':cb=128:cr=128";
 
-/** The number that each frame of such a film shows. */
-export function readFrameNumbers(path: string): number[] {
+/** The number that each frame of such a film shows; `asPlayed`, a frame that comes late leaves a gap to the one before. */
+export function readFrameNumbers(path: string, { asPlayed = false } = {}): number[] {
   const filter = 'format=gray,scale=8:1:flags=area';
-  const bytes = ffmpeg(['-i', path, '-fps_mode', 'passthrough', '-vf', filter, '-f', 'rawvideo', '-']);
+  const mode = asPlayed ? 'cfr' : 'passthrough';
+  const bytes = ffmpeg(['-i', path, '-fps_mode', mode, '-vf', filter, '-f', 'rawvideo', '-']);
   return Array.from({ length: bytes.length / 8 }, (_, frame) =>
     bytes
       .subarray(frame * 8, frame * 8 + 8)

@@ -47,7 +47,7 @@ export interface MergeClip extends VideoInput {
    * the whole, so that roundings never add up. All clips have one, or none.
    */
   until?: number;
-  /** Second of the whole at which it begins, when it is cut alone, before the others are there. */
+  /** Second of the whole at which it begins, when it is cut alone and without sound, before the others are there. */
   from?: number;
   /** It was cut alone for this place, and is joined as it is. */
   isCut?: boolean;

@@ -109,6 +109,8 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     const isReady = (place: number) =>
       sound && clips[place]?.isCut && JSON.stringify(specs[place]) === JSON.stringify(spec);
 
+    // A piece of a whole gets its sound with the others. Beside one of its own its picture would begin a little late.
+    const isSilent = sound !== undefined || clips[0]?.from !== undefined;
     const nameOf = (place: number) => `normalized-${place}.mp4`;
     let begun = Math.round((positive(clips[0]?.from) ?? 0) * spec.fps);
     for (const [place, input] of inputs.entries()) {
@@ -119,7 +121,7 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
       if (isReady(place)) {
         const picture = ['-map', '0:v:0', '-c', 'copy'];
         await tools.ffmpeg.run([...localInput(input), ...picture, ...outputAs('mp4', output)]);
-      } else await normalizeClip(tools, input, output, { spec, frames, isSilent: !!sound });
+      } else await normalizeClip(tools, input, output, { spec, frames, isSilent });
     }
     // Names beside the list need no quoting, whatever the folder is called.
     const list = join(folder, 'concat.txt');

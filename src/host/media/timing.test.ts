@@ -59,13 +59,14 @@ test('clips of given lengths lie under one sound without drifting, also when eac
   const held = [...range(0, 25), ...Array(12).fill(24)];
   const cut: typeof clips = [];
   for (const [place, clip] of clips.entries()) {
-    const alone = { ...clip, from: clips[place - 1]?.until };
+    const alone = { ...clip, from: clips[place - 1]?.until ?? 0 };
     const { path } = await call('mergeVideos', { clips: [alone], output: output(`piece-${place}.mp4`) });
     cut.push({ ...clip, videoUrl: toAssetUrl(path) });
   }
   for (const pieces of [clips, cut.map(clip => ({ ...clip, isCut: true }))]) {
     const answer = await call('mergeVideos', { clips: pieces, sound, output: output('whole.mp4') });
-    expect(readFrameNumbers(answer.path)).toEqual([...range(0, 37), ...held, ...range(0, 37)]);
+    const frames = readFrameNumbers(answer.path, { asPlayed: true });
+    expect(frames).toEqual([...range(0, 37), ...held, ...range(0, 37)]);
     expect(readOnsets(answer.path)).toEqual([0.8, 1.8, 2.8, 3.8].map(at => expect.closeTo(at, 1)));
   }
 });
