@@ -19,7 +19,7 @@ export const speechVoices = [
   { pitch: 0.87, overtones: [1, 0.2, 0.2] },
 ];
 
-const syllableSeconds = 0.18;
+export const syllableSeconds = 0.18;
 const samplesPerSyllable = Math.round(speechRate * syllableSeconds);
 
 const syllablesOf = (text: string) => [...text.trim()];

@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { makeSpeech, type SpeechWish, speechSamples } from '../media/speech';
+import { makeSpeech, type SpeechWish, speechSamples, syllableSeconds } from '../media/speech';
 import { checkBody } from '../refusal';
 import { json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
@@ -49,7 +49,14 @@ function textProblem(pieces: readonly string[], isMarkup: boolean): string | und
   return isMarkup && !isWellFormed(pieces[0] ?? '') ? 'the ssml is not well-formed' : undefined;
 }
 
-const plainOf = (said: string) => said.replace(/<[^>]*>/g, '');
+/** What is heard of a marked-up text: a break is a silence of its length. */
+const heardOf = (markup: string) =>
+  markup
+    .replace(/<break time="([\d.]+)(m?)s"\s*\/>/g, (_, time: string, milli: string) =>
+      ' '.repeat(Math.round(Number(time) / (milli ? 1000 : 1) / syllableSeconds)),
+    )
+    .replace(/<sub alias="([^"]*)">.*?<\/sub>/gs, '$1')
+    .replace(/<[^>]*>/g, '');
 
 /** DashScope's speech: ready-made voices, the user's own, and the two sockets. */
 export function addDashScopeRoutes(context: SandboxContext): void {
@@ -121,7 +128,7 @@ export function addDashScopeRoutes(context: SandboxContext): void {
       const problem = textProblem(pieces, isMarkup);
       if (problem) return answer(problem, '');
       if (!accept(inference, socket)) return;
-      const said = isMarkup ? plainOf(pieces.join('')) : pieces.join('');
+      const said = isMarkup ? heardOf(pieces.join('')) : pieces.join('');
       note(said, voice);
       const sound = await makeSpeech({ text: said, voice, format });
       for (let at = 0; at < sound.length; at += frameBytes) {

@@ -1,5 +1,6 @@
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
+import { loadContent, TTSEditor } from './shell/SpeechEditor';
 import './events';
 
 export const speechEntry: WorkbenchEntry = {
@@ -7,7 +8,11 @@ export const speechEntry: WorkbenchEntry = {
     hostedOverlay({
       opensOn: 'orvex_open_speech_editor',
       request: () => null,
-      load: async () => (await import('./shell/SpeechEditor')).TTSEditor,
+      async load() {
+        // The frame needn't wait for it, and shows it when it fails.
+        loadContent().catch(() => {});
+        return TTSEditor;
+      },
       closesWith: 'project',
       holdsCanvas: true,
     }),

@@ -1,6 +1,7 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
+import { keyForm } from '../speech/engines/dashScopeOrder';
 import { useDashScopeKey } from '../speech/shell/dashScopeKey';
 
 /** Stands where nothing works without the user's own key, until there is one. */
@@ -16,7 +17,7 @@ export function DashScopeKeyBanner() {
         </Button>
       }
     >
-      请先配置阿里云百炼 API Key
+      请先在欢迎页面设置中配置{keyForm}
     </Banner>
   );
 }

@@ -4,7 +4,7 @@ import type { TtsPageId } from '../records';
 
 /** DashScope's keys begin with it. */
 const keyPrefix = 'sk-';
-const keyForm = `阿里云百炼 API Key（格式：${keyPrefix}xxx）`;
+export const keyForm = `阿里云百炼 API Key（格式：${keyPrefix}xxx）`;
 
 /** What is wrong with the user's own key. */
 export function keyProblem(key: string): string | undefined {

@@ -89,6 +89,8 @@ test('an order is refused before it costs anything', () => {
   expect(checkSeedGeneration(input)).toBe(
     '时间戳「[:2]」没填开始时间；时间戳「[3:1]」的结束时间早于开始时间',
   );
+  const picture = { id: 'sea', kind: 'image', name: '海', url: 'asset:sea' } as const;
+  expect(checkSeedGeneration({ ...input, text: '@音频1说早', refItems: [picture] })).toContain('@音频1');
   const refItems = [1, 2, 3, 4].map(id => ({ ...voice, id: String(id) }));
   expect(checkSeedGeneration({ ...input, text: '早', refItems })).toContain('当前选中 4 条');
   expect(estimateSeconds('字'.repeat(500), 0)).toBeCloseTo(120);

@@ -23,7 +23,8 @@ export function chooseVoice(
 ): void {
   document.step('换音色', () => {
     // First the new one: it takes the place of the at sign that has asked for it.
-    if (!citedVoices(document.read().text).includes(voice.id)) script?.insertVoice(voice);
+    const isCited = citedVoices(document.read().text).includes(voice.id);
+    if (!isCited || script?.isCalling()) script?.insertVoice(voice);
     document.change({ voice: voice.id, text: withoutOthers(document.read().text, voice.id) });
   });
 }

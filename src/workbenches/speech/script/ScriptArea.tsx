@@ -28,10 +28,9 @@ export function ScriptArea({
   ...editor
 }: ScriptAreaProps) {
   const script = useRef<ScriptHandle>(null);
-  const [selectedText, setSelectedText] = useState('');
-  function insertTag(tag: string) {
-    if (script.current?.insertTag(tag)) setSelectedText('');
-  }
+  const [selected, setSelected] = useState({ text: '', script: '' });
+  // Whatever has changed the script meanwhile, the words needn't stand there any more.
+  const selectedText = selected.script === editor.value ? selected.text : '';
   function share(handle: ScriptHandle | null) {
     script.current = handle;
     if (typeof ref === 'function') ref(handle);
@@ -43,12 +42,18 @@ export function ScriptArea({
         <SsmlPanel
           params={ssmlParams}
           onChange={onSsmlParamsChange}
-          onInsertText={insertTag}
+          onInsertText={tag => script.current?.insertTag(tag)}
           selectedText={selectedText}
           disabled={editor.disabled}
         />
       )}
-      <ScriptEditor {...editor} ref={share} max={max} placeholder={placeholder} onSelect={setSelectedText} />
+      <ScriptEditor
+        {...editor}
+        ref={share}
+        max={max}
+        placeholder={placeholder}
+        onSelect={text => setSelected({ text, script: editor.value })}
+      />
     </div>
   );
 }

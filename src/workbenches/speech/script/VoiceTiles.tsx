@@ -1,6 +1,6 @@
 import { AudioLines, Play, Plus, Square, X } from 'lucide-react';
 import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
-import { avatarBackground } from '@/console/model/voices/voiceOptions';
+import { avatarBackground, avatarLetter } from '@/console/model/voices/voiceOptions';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import styles from './script.module.css';
@@ -13,11 +13,12 @@ export interface ScriptEditorVoice {
   previewUrl?: string;
 }
 
-/** The voice's face, or a colour of its own. */
-export function VoiceOrb({ id, avatar }: Pick<ScriptEditorVoice, 'id' | 'avatar'>) {
+/** The voice's face, or a colour of its own, with the first letter of its name where that is given. */
+export function VoiceOrb({ id, avatar, name }: Omit<ScriptEditorVoice, 'name'> & { name?: string }) {
+  const sign = name === undefined ? <AudioLines size={12} /> : avatarLetter(name);
   return (
     <span className={styles.orb} style={{ background: avatarBackground(id) }} aria-hidden>
-      {avatar ? <img src={avatar} alt="" loading="lazy" /> : <AudioLines size={12} />}
+      {avatar ? <img src={avatar} alt="" loading="lazy" /> : sign}
     </span>
   );
 }

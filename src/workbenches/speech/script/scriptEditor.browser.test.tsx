@@ -82,6 +82,12 @@ test('an at sign calls for a voice, whose chip takes its place; taking the chip 
   await page.getByRole('button', { name: '移除 @安娜' }).click();
   await shows('你好说');
   expect(onChipRemoved.mock.calls).toEqual([['anna']]);
+  await editor().click();
+  await userEvent.keyboard('{End}{Shift>}{ArrowLeft}{/Shift}@');
+  await expect.poll(() => onOpenVoicePicker.mock.calls.length).toBe(2);
+  expect(script().isCalling()).toBe(true);
+  await userEvent.keyboard('a{Backspace}');
+  expect(onOpenVoicePicker).toHaveBeenCalledTimes(2);
 });
 
 test('a tag goes where the selection was before a dialog, whole or not at all', async () => {
@@ -161,4 +167,14 @@ test('a word gets its pronunciation and a pause behind it', async () => {
   await expect.element(editor()).toHaveFocus();
   await userEvent.keyboard('的');
   await expect.poll(() => document.read().text).toMatch(/1s"\/>的里$/);
+
+  await userEvent.keyboard('{End}{Shift>}{ArrowLeft}{/Shift}');
+  await expect.element(page.getByRole('button', { name: '发音' })).toBeEnabled();
+  await press('停顿');
+  await press('插入');
+  await expect.poll(() => document.read().text).toMatch(/的里<break time="1s"\/>$/);
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}');
+  await expect.element(page.getByRole('button', { name: '发音' })).toBeEnabled();
+  document.change({ text: '新的文案' });
+  await expect.element(page.getByRole('button', { name: '发音' })).toBeDisabled();
 });

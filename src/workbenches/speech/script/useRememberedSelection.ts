@@ -36,8 +36,10 @@ export function useRememberedSelection(
     read() {
       const last = remembered.current;
       if (!last) return { start: script.length, end: script.length };
-      const follow = (offset: number) => followOffset(last.script, script, offset);
-      return { start: follow(last.start), end: follow(last.end) };
+      if (last.script === script) return { start: last.start, end: last.end };
+      // What was selected has changed, and mustn't be replaced: only its place counts.
+      const place = followOffset(last.script, script, last.end);
+      return { start: place, end: place };
     },
     placeAt(changed, offset) {
       remembered.current = { start: offset, end: offset, script: changed };

@@ -20,6 +20,9 @@ import { useRememberedSelection } from './useRememberedSelection';
 
 /** What a page can do to the script where the user is, or was, in it. */
 export interface ScriptHandle {
+  /** Whether an at sign before the caret has called for a voice, and has none yet. */
+  isCalling(): boolean;
+  /** In the place of such a sign, else behind what is selected. */
   insertVoice(voice: { id: string; name: string }): void;
   /** Takes out all that cites the voice. */
   removeChips(voiceId: string): void;
@@ -30,8 +33,6 @@ export interface ScriptHandle {
   /** Replaces the whole script. */
   apply(script: string): void;
 }
-
-const isSign = (character = '') => /[@＠]/.test(character);
 
 /** What happens to a script in its editor: by hand, by its chips, and by the page around it. */
 export function useScriptEditing(
@@ -47,6 +48,9 @@ export function useScriptEditing(
   const count = countScriptChars(plainScript(value, mentions));
   // A script that came too long can be shortened, and gets no longer.
   const limit = { max: Math.max(max, count), mentions };
+
+  const isCalling = (caret = selection.read().end) =>
+    callAt.current === caret - 1 && /[@＠]/.test(value[caret - 1] ?? '');
 
   function change(script: string, caret: number) {
     selection.placeAt(script, caret);
@@ -77,8 +81,10 @@ export function useScriptEditing(
       return replace({ start, end }, fitInsertion(value.slice(0, start), inserted, value.slice(end), limit));
     }
     change(typed, caret);
-    const trigger = typed.length > value.length ? findMentionTrigger(typed, caret) : undefined;
+    const trigger = findMentionTrigger(typed, caret);
     if (trigger?.filter !== '' || !props.onOpenVoicePicker) return;
+    // One that the caret only came back to has been answered.
+    if (!findChange(value, typed).inserted) return;
     callAt.current = trigger.start;
     props.onOpenVoicePicker();
   }
@@ -95,13 +101,12 @@ export function useScriptEditing(
   useImperativeHandle(
     props.ref,
     (): ScriptHandle => ({
+      isCalling: () => isCalling(),
       insertVoice(voice) {
-        const range = selection.read();
-        const call = callAt.current ?? -1;
+        const { end } = selection.read();
+        const start = isCalling(end) ? end - 1 : end;
         callAt.current = undefined;
-        // The chip takes the place of the sign that has called for it.
-        const start = isSign(value[call]) && range.end === call + 1 ? call : range.start;
-        insertWhole(voiceMention(voice), { ...range, start });
+        insertWhole(voiceMention(voice), { start, end });
       },
       removeChips(voiceId) {
         const kept = tokens.filter(({ mentionAssetId }) => mentionAssetId !== voiceId);

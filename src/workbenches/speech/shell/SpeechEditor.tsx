@@ -1,26 +1,17 @@
-import { Settings2 } from 'lucide-react';
-import { type ComponentType, type Ref, Suspense, useRef, useState, useSyncExternalStore } from 'react';
+import { Suspense, useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
-import { TogglePill } from '@/kit/controls/TogglePill';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
 import { latePart } from '@/kit/late/latePart';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import type { OverlayProps } from '../../frame/records';
-import { SaveToLibraryHost } from '../history/SaveToLibraryHost';
-import { PlazaPublishHost } from '../publishing/PlazaPublishHost';
-import type { TtsPageId } from '../records';
 import { speechNavigation } from './navigation';
-import { type SpeechPageProps, type SpeechPanelProps, speechPages, speechPanels } from './pages';
+import { speechPages } from './pages';
 import { SpeechEditorLoadingShell } from './SpeechEditorLoadingShell';
-import { settingsColumn } from './SpeechSettings';
-import styles from './shell.module.css';
-import { useSpacePlayback } from './useSpacePlayback';
 
-/** Each loads when it is first shown. */
-const pageParts = new Map(speechPages.map(({ id, load }) => [id, latePart<SpeechPageProps>(load)]));
-const panelParts = new Map(speechPanels.map(({ id, load }) => [id, latePart(load)]));
+export const loadContent = async () => (await import('./SpeechEditorContent')).TTSEditorContent;
+const TTSEditorContent = latePart(loadContent);
 
-/** The speech editor: one page at a time, and what stands beside it. */
+/** The speech editor's frame. It is there at once, and small: the studio loads it with the canvas. */
 export function TTSEditor({ onClose }: OverlayProps<unknown>) {
   useSyncExternalStore(subscribeConfigs, getCurrentConfigs);
   const pages = speechPages.filter(({ isAvailable }) => isAvailable?.() ?? true);
@@ -44,93 +35,9 @@ export function TTSEditor({ onClose }: OverlayProps<unknown>) {
         </NavEntry>
       ))}
     >
-      {current && <TTSEditorContent page={current.id} />}
+      <Suspense fallback={<SpeechEditorLoadingShell />}>
+        {current && <TTSEditorContent page={current.id} />}
+      </Suspense>
     </GlobalModal>
-  );
-}
-
-function TTSEditorContent({ page }: { page: TtsPageId }) {
-  const content = useRef<HTMLDivElement>(null);
-  const column = useRef<HTMLElement>(null);
-  useSpacePlayback(content);
-  /** In a small window the column lies over the page, and with it over the button that speaks. */
-  function clearPage() {
-    if (column.current && getComputedStyle(column.current).position === 'absolute') {
-      speechNavigation.setState({ panel: undefined });
-    }
-  }
-  const [visited, setVisited] = useState<readonly TtsPageId[]>([page]);
-  if (!visited.includes(page)) setVisited([...visited, page]);
-  return (
-    <div ref={content} className={styles.content}>
-      <div
-        className={styles.pages}
-        // What a page has put into the column is part of it for React, but doesn't stand here.
-        onPointerDown={({ currentTarget, target }) => {
-          if (target instanceof Node && currentTarget.contains(target)) clearPage();
-        }}
-      >
-        {visited.map(id => (
-          <div key={id} hidden={id !== page} className={styles.page}>
-            <Page id={id} active={id === page} />
-          </div>
-        ))}
-      </div>
-      <SideColumn ref={column} page={page} onApplied={clearPage} />
-      <SaveToLibraryHost />
-      <PlazaPublishHost />
-    </div>
-  );
-}
-
-function Page({ id, active }: { id: TtsPageId; active: boolean }) {
-  const Part: ComponentType<SpeechPageProps> | undefined = pageParts.get(id);
-  return (
-    <Suspense fallback={<SpeechEditorLoadingShell />}>{Part && <Part page={id} active={active} />}</Suspense>
-  );
-}
-
-/** One function for good: with another, what the page has put into the column would be made anew. */
-const holdColumn = (element: HTMLElement | null) => settingsColumn.setState({ element });
-
-/** Only these have a history, and a script that a template can replace. */
-const speakingPages: readonly TtsPageId[] = ['speech', 'audio-gen'];
-
-/** The settings of the page, or one of the panels. */
-function SideColumn({ ref, page, onApplied }: SpeechPanelProps & { ref: Ref<HTMLElement> }) {
-  const { panel } = useStore(speechNavigation);
-  const hasSettings = useStore(settingsColumn, column => column.users > 0);
-  const tabs = [
-    ...(hasSettings ? [{ id: 'settings' as const, label: '设置', icon: Settings2 }] : []),
-    ...(speakingPages.includes(page) ? speechPanels : []),
-  ];
-  const open = tabs.find(({ id }) => id === panel)?.id;
-  const show = (id: typeof panel) => speechNavigation.setState({ panel: id });
-  const Panel = open && open !== 'settings' ? panelParts.get(open) : undefined;
-  return (
-    <aside
-      ref={ref}
-      className={styles.side}
-      data-open={open !== undefined}
-      hidden={tabs.length === 0}
-      aria-label="配音工具侧栏"
-    >
-      <div className={styles.tabs}>
-        {tabs.map(({ id, label, icon: Icon }) => (
-          <TogglePill key={id} active={id === open} onClick={() => show(id === open ? undefined : id)}>
-            <Icon size={14} aria-hidden />
-            {label}
-          </TogglePill>
-        ))}
-      </div>
-      <div ref={holdColumn} hidden={open !== 'settings'} className={styles.panel} />
-      {Panel && (
-        <div className={styles.panel}>
-          <Suspense fallback={<SpeechEditorLoadingShell />}>
-            <Panel page={page} onApplied={onApplied} />
-          </Suspense>
-        </div>
-      )}
-    </aside>
   );
 }

@@ -65,12 +65,13 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   const own = voices.filter(({ voice }) => isCloneVoice(voice, model));
   const isWaiting = own.some(voice => !isReviewed(voice));
 
-  const take = useEffectEvent((voiceId: string) => {
+  const take = useEffectEvent(({ voiceId, insteadOf }: NonNullable<typeof underReview>) => {
     cosyCloneDocument.change({ underReview: null });
-    onVoiceCreated(voiceId);
+    // While the panel was closed, the user may have chosen another one.
+    if (selectedVoice === insteadOf) onVoiceCreated(voiceId);
     toast.success(`新音色「${cloneName(voiceId)}」已通过审核，可以使用了`);
   });
-  const isNewOneReady = own.some(voice => voice.voice === underReview && isReviewed(voice));
+  const isNewOneReady = own.some(voice => voice.voice === underReview?.voiceId && isReviewed(voice));
   useEffect(() => {
     if (active && underReview && isNewOneReady) take(underReview);
   }, [active, underReview, isNewOneReady]);
@@ -82,7 +83,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   }, [active, isWaiting, voices, load]);
 
   async function clone() {
-    await cloneCosyVoice(model, apiKey);
+    await cloneCosyVoice(model, apiKey, selectedVoice);
     void load();
   }
   async function remove(voiceId: string) {
@@ -200,7 +201,11 @@ function CloneForm({
       <Button loading={isGenerating} disabled={!file || !prefix || !hasKey} onClick={order}>
         {steps[step]}
       </Button>
-      <Banner variant="warn">CosyVoice 使用阿里云付费 API，请确保账户有足够额度</Banner>
+      <Banner variant="warn">
+        重要提示
+        <br />
+        CosyVoice 使用阿里云付费 API，请确保账户有足够额度
+      </Banner>
     </>
   );
 }

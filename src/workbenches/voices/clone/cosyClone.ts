@@ -33,8 +33,8 @@ export const cosyCloneDocument = createSpeechDocument({
     prefix: '',
     language: 'zh',
     step: 'idle' as 'idle' | 'uploading' | 'cloning',
-    /** A new voice that nobody has been able to choose yet. */
-    underReview: null as string | null,
+    /** A new voice that nobody has been able to choose yet, and the one that it is to follow. */
+    underReview: null as { voiceId: string; insteadOf: string | undefined } | null,
   }),
   fields: {},
 });
@@ -105,7 +105,11 @@ async function enroll(model: CosyVoiceModel, apiKey: string, file: File): Promis
 }
 
 /** Clones the chosen file for one model. */
-export async function cloneCosyVoice(model: CosyVoiceModel, apiKey: string): Promise<void> {
+export async function cloneCosyVoice(
+  model: CosyVoiceModel,
+  apiKey: string,
+  selectedVoice: string | undefined,
+): Promise<void> {
   const { file, prefix } = cosyCloneDocument.read();
   const problem = checkOrder(apiKey, file, prefix.trim());
   if (problem || !file) {
@@ -115,7 +119,8 @@ export async function cloneCosyVoice(model: CosyVoiceModel, apiKey: string): Pro
   await cosyCloneRun.start(
     async () => {
       const made = await enroll(model, apiKey, file);
-      cosyCloneDocument.change({ file: null, prefix: '', underReview: made.voiceId });
+      const underReview = { voiceId: made.voiceId, insteadOf: selectedVoice };
+      cosyCloneDocument.change({ file: null, prefix: '', underReview });
       toast.success(`音色克隆成功，审核通过后即可使用\n音色 ID: ${made.voiceId}`, 5000);
       return made;
     },

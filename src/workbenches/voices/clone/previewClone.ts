@@ -1,5 +1,6 @@
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { keyProblem } from '../../speech/engines/dashScopeOrder';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguage } from '../languages';
@@ -14,13 +15,11 @@ interface ClonePreview {
 /** Cloned voices trying out a few words. */
 export const previewRun = createSpeechRun<ClonePreview>('voice-preview');
 
-const noKey = '请先配置阿里云百炼 API Key（格式：sk-xxx）';
-
 /** Lets a cloned voice say the text. */
 export function previewClone(voiceId: string, text: string, language: string, apiKey: string): void {
-  const missing = text.trim() ? noKey : '请先输入试听文本';
-  if (!text.trim() || !apiKey) {
-    previewRun.fail(missing);
+  const problem = text.trim() ? keyProblem(apiKey) : '请先输入试听文本';
+  if (problem) {
+    previewRun.fail(problem);
     return;
   }
   const startedAt = Date.now();

@@ -28,8 +28,8 @@ export function SeedVoiceDesign({ active }: { active: boolean }) {
       {result && (
         <div className={styles.box}>
           <div className={styles.row}>
-            <strong>音色已创建</strong>
-            {hasSpeechPage('speech') && (
+            <strong>{result.isTraining ? '音色正在训练，完成后可用' : '音色已创建'}</strong>
+            {!result.isTraining && hasSpeechPage('speech') && (
               <button
                 type="button"
                 className={`${styles.link} ${styles.end}`}

@@ -37,6 +37,8 @@ interface DesignedVoice {
   voiceId: string;
   /** How it sounds; empty when there is nothing to hear yet. */
   audioUrl: string;
+  /** It is paid for, and can't speak yet. */
+  isTraining?: boolean;
 }
 
 export const seedDesignRun = createSpeechRun<DesignedVoice>('seed-design');
@@ -72,22 +74,24 @@ async function makeSeedVoice(params: Parameters<typeof checkVoiceDesign>[0]): Pr
     voiceDesignRequest({ baseUrl, apiKey: getParloApiKey() ?? '', params }),
   );
   const { speakerId, outcome, demoAudio, availableTrainingTimes: left } = made;
+  const isTraining = outcome === 'training';
   const previewUrl = demoAudio && (await storeDemo(demoAudio));
   addMyVoice({
     id: speakerId,
     name: newVoiceName(),
-    description: '音色设计 · 中文',
+    // Nobody tells when the training has ended: the words hold before and after.
+    description: isTraining ? '音色设计 · 中文（训练完成后可用）' : '音色设计 · 中文',
     provider: 'seed-audio',
     createdAt: Date.now(),
     ...(previewUrl && { previewUrl }),
   });
-  if (outcome === 'training') toast.info('音色正在训练，稍后到「音色库 → 我的音色」查看');
+  if (isTraining) toast.info('音色正在训练，稍后到「音色库 → 我的音色」查看');
   else if (!demoAudio) toast.warning('音色设计成功但未返回试听音频，请到音色库确认');
   else {
     const rest = left === undefined ? '' : `（该音色位剩余 ${left} 次）`;
     toast.success(`音色设计成功，已存入「我的音色」${rest}`, 5000);
   }
-  return { voiceId: speakerId, audioUrl: previewUrl || '' };
+  return { voiceId: speakerId, audioUrl: previewUrl || '', isTraining };
 }
 
 /** Lets the gateway make the voice. It ends, and the voice is kept, also when the editor closes. */

@@ -1,6 +1,9 @@
 import { startGateways } from '@tests/builders/gateways';
 import { expect, test } from 'vitest';
 import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
+import { loadMyVoices } from '@/storage/voices/myVoices';
+import { designDocument, designSeedVoice, seedDesignRun } from './designVoice';
 import { checkVoiceDesign, noSlotText, usedUpCode, voiceDesignRequest } from './voiceDesignRequest';
 
 const gateways = startGateways();
@@ -39,4 +42,21 @@ test.each([
 ])('an answer without success is no voice: %o', async (body, text) => {
   await gateways.fail({ path, kind: 'status', status: 200, body, times: 1 });
   await expect(design()).rejects.toThrow(text);
+});
+
+test('a voice in training is kept, since it is paid for, but isn’t said to be ready', async () => {
+  setCurrentConfigs({ ...getCurrentConfigs(), 'tts.seedAudio.voiceDesign.speakerId': 'S_1' });
+  designDocument.change({ voicePrompt: '低沉的男声' });
+  await gateways.fail({
+    path,
+    kind: 'status',
+    status: 200,
+    body: { status: 1, speaker_id: 'S_1' },
+    times: 1,
+  });
+  await designSeedVoice();
+  expect(seedDesignRun.read()).toMatchObject({ failure: null, result: { voiceId: 'S_1', isTraining: true } });
+  expect(loadMyVoices()).toMatchObject([
+    { id: 'S_1', description: expect.stringContaining('训练完成后可用') },
+  ]);
 });

@@ -53,9 +53,11 @@ export interface VoiceSelectModalProps {
 export function VoiceSelectModal(props: VoiceSelectModalProps) {
   const { open, onClose, voices, voiceTab, onVoiceTabChange, cloneContent, provider } = props;
   const [filter, setFilter] = useState(emptyPickerFilter);
-  const [page, setPage] = useState(1);
+  const [wantedPage, setPage] = useState(1);
   const { favorites, toggleFavorite } = useVoiceFavorites();
   const shown = filterVoiceCatalog(voices, filter, favorites);
+  // Taking a star away can empty the last page of the favourites.
+  const page = Math.min(wantedPage, Math.max(1, Math.ceil(shown.length / pageSize)));
   const tab = cloneContent ? voiceTab : 'standard';
   const tabs = [
     { value: 'standard' as const, label: '音色库' },

@@ -181,7 +181,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
               selectedVoice={voice}
               onVoiceCreated={id => {
                 take(id);
-                setPicker(undefined);
+                setPicker('standard');
               }}
               onVoiceSelect={id => {
                 take(id);

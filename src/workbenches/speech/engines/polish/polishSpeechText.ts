@@ -36,6 +36,8 @@ interface PolishRequest {
 }
 
 const characters = (text: string) => [...text].length;
+/** Many short turns come back with more signs around them than they have themselves. */
+const leastDialogueLength = 1000;
 const nothingToPolish = '内容为空，没有可润色的文本';
 
 function ask(user: string, model = textModelFor('speechPolish'), answerLength?: number): Promise<string> {
@@ -100,7 +102,7 @@ export async function polishDialogueTurns<Turn extends { text: string }>({
     '原文：',
     JSON.stringify(spoken.map(({ text }, at) => ({ i: at + 1, text: text.trim() }))),
   ].join('\n');
-  const texts = readTurns(await ask(prompt, model), spoken.length);
+  const texts = readTurns(await ask(prompt, model, leastDialogueLength), spoken.length);
   if (!texts) throw new Error('润色结果与对话的轮次对不上，未修改；请重试');
   return turns.map(turn => {
     const text = texts[spoken.indexOf(turn)];

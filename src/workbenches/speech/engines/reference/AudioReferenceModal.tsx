@@ -70,7 +70,7 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
                 const used = refItems.some(({ speaker }) => speaker === id);
                 return (
                   <li key={id} className={styles.item}>
-                    <VoiceOrb id={id} avatar={avatar} />
+                    <VoiceOrb id={id} avatar={avatar} name={name} />
                     <span className={styles.name}>{name}</span>
                     <small>{trait}</small>
                     <IconButton

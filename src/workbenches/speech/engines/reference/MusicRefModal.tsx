@@ -1,11 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
-import { musicSongStore } from '../../../music/model/songs';
+import { useMusicSongs } from '../../../music/model/useMusicSongs';
 import styles from './reference.module.css';
 import { mostSeconds } from './references';
 
@@ -23,12 +23,8 @@ interface MusicRefModalProps {
 
 /** Takes a finished song as a reference. It starts anew each time it is rendered. */
 export function MusicRefModal({ onClose, onPick }: MusicRefModalProps) {
-  const records = useSyncExternalStore(musicSongStore.subscribe, musicSongStore.list);
-  const [isRead, setRead] = useState(false);
+  const { songs: records, ready, available } = useMusicSongs();
   const [search, setSearch] = useState('');
-  useEffect(() => {
-    void musicSongStore.hydrate().then(() => setRead(true));
-  }, []);
   const songs = records.flatMap(({ id, title, status, audio, durationSec = 0 }): ReferenceSong[] =>
     status === 'done' && audio
       ? [{ id, title, url: audio.assetUrl, ...(durationSec > 0 && { durationSec }) }]
@@ -41,13 +37,18 @@ export function MusicRefModal({ onClose, onPick }: MusicRefModalProps) {
       <div className={styles.picker}>
         <small>参考音频最长 {mostSeconds} 秒，超出时长的作品不可选用</small>
         <SearchInput aria-label="搜索作品" value={search} onChange={setSearch} placeholder="搜索歌名" />
-        {!isRead && (
+        {!ready && (
           <div>
             <Spinner /> 正在读取音乐库
           </div>
         )}
-        {isRead && songs.length === 0 && (
-          <EmptyState size="sm" title="音乐库中暂无可用作品" hint="在音乐工作台生成完成的作品会显示在这里" />
+        {ready && songs.length === 0 && (
+          <EmptyState
+            size="sm"
+            {...(available
+              ? { title: '音乐库中暂无可用作品', hint: '在音乐工作台生成完成的作品会显示在这里' }
+              : { title: '音乐库读取失败', hint: '请关闭后重新打开；如仍失败，请重启应用后重试' })}
+          />
         )}
         {songs.length > 0 && shown.length === 0 && (
           <EmptyState size="sm" title="没有匹配的作品" hint="请尝试其他歌名关键词" />

@@ -24,7 +24,7 @@ import { polishSpeechText } from '../polish/polishSpeechText';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import type { ReferenceItem } from '../seed/records';
 import { seedModelId, seedQuote } from '../seed/seedRequest';
-import { useSeedVoices } from '../seed/seedVoices';
+import { type SeedVoice, useSeedVoices } from '../seed/seedVoices';
 import { seedSliders } from '../seed/speech/SeedSpeechSidePanel';
 import { useOpenPart } from '../useOpenPart';
 import { AddReferenceMenu } from './AddReferenceMenu';
@@ -86,6 +86,12 @@ function ReferencePicture({ item, disabled }: { item: ReferenceItem; disabled: b
   );
 }
 
+/** The history keeps of a voice what orders it: how it looks and sounds is known here. */
+function withFace(item: ReferenceItem, voices: readonly SeedVoice[]): ReferenceItem {
+  const voice = voices.find(({ id }) => id === item.speaker);
+  return voice ? { ...item, name: voice.name, avatar: voice.avatar, previewUrl: voice.previewUrl } : item;
+}
+
 /** Makes a sound that follows voices, recordings or a picture. */
 export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const script = useRef<ScriptHandle>(null);
@@ -97,7 +103,10 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const kind = mode === 'image-ref' ? 'image' : 'audio';
   const picture = refItems.find(item => item.kind === 'image');
   // With a new list the script would draw its chips anew.
-  const sounds = useMemo(() => refItems.filter(item => item.kind !== 'image'), [refItems]);
+  const sounds = useMemo(
+    () => refItems.filter(item => item.kind !== 'image').map(item => withFace(item, voices)),
+    [refItems, voices],
+  );
   const input = referenceInput(doc);
   const canGenerate = input.text.trim() !== '' && !isGenerating;
 
@@ -105,10 +114,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   function takeVoice(id: string) {
     const known = refItems.find(({ speaker }) => speaker === id);
     const voice = voices.find(one => one.id === id);
-    const item: ReferenceItem = known ?? {
-      ...{ id, kind: 'voice', speaker: id, name: voice?.name ?? id },
-      ...{ avatar: voice?.avatar, previewUrl: voice?.previewUrl },
-    };
+    const item: ReferenceItem = known ?? { id, kind: 'voice', speaker: id, name: voice?.name ?? id };
     if (known || addReference(item)) cite(item);
   }
   return (

@@ -34,12 +34,13 @@ const citedSounds = (text: string): number =>
 
 /** What is wrong with an order, before anything is uploaded or paid. */
 export function checkSeedGeneration({ text, refItems }: SeedGenerationInput): string | undefined {
-  const cited = citedSounds(text);
-  if (cited > refItems.length) return `文中提到了 @音频${cited}，请先添加这条参考音频`;
   const images = refItems.filter(({ kind }) => kind === 'image').length;
+  const sounds = refItems.length - images;
+  const cited = citedSounds(text);
+  if (cited > sounds) return `文中提到了 @音频${cited}，请先添加这条参考音频`;
   const check = checkSeedAudioRequest({
     text,
-    audioCount: refItems.length - images,
+    audioCount: sounds,
     imageCount: images,
     hasSpeaker: refItems.some(({ speaker }) => speaker),
   });

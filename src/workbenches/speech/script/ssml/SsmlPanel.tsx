@@ -28,7 +28,7 @@ const tools: readonly { tool: TagTool; label: string; needsText?: boolean }[] = 
 interface SsmlPanelProps {
   params: SsmlParams;
   onChange(params: SsmlParams): void;
-  /** Puts a tag where the selection is, or was. */
+  /** Takes the place of the selection, as it is or was. */
   onInsertText(tag: string): void;
   selectedText: string;
   disabled?: boolean;

@@ -35,7 +35,7 @@ interface TagDialogProps {
   onInsert(tag: string): void;
 }
 
-/** Asks for what a tag says, and hands over the tag. */
+/** Asks for what a tag says, and hands over what takes the selection's place: the words with their tag. */
 export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogProps) {
   const [time, setTime] = useState('500ms');
   const [alphabet, setAlphabet] = useState<Alphabet>('py');
@@ -65,7 +65,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
     break: {
       title: '添加停顿',
       confirm: '插入',
-      tag: () => breakTag(time),
+      tag: () => selectedText + breakTag(time),
       content: (
         <div className={styles.row}>
           {pauses.map(pause => (
@@ -113,7 +113,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
     soundEvent: {
       title: '插入音效',
       confirm: '插入',
-      tag: () => soundEventTag(typed.soundEvent.trim()),
+      tag: () => selectedText + soundEventTag(typed.soundEvent.trim()),
       content: (
         <>
           {field('soundEvent', '音效文件 URL：', '输入 OSS 音频文件 URL')}

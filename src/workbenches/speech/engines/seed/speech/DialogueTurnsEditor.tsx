@@ -2,6 +2,7 @@ import { Plus, Trash2 } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextArea } from '@/kit/controls/TextArea';
+import { ScriptPreview } from '../../../script/ScriptPreview';
 import { VoiceOrb } from '../../../script/VoiceTiles';
 import { addTurns, type DialogueTurn, removeTurn, type Slot } from './document';
 import styles from './seedSpeech.module.css';
@@ -26,6 +27,7 @@ export function DialogueTurnsEditor({
     onChange(turns.map((turn, index) => (index === at ? { ...turn, text } : turn)));
   return (
     <div className={styles.turns}>
+      <ScriptPreview />
       {turns.map(({ slot, text }, at) => {
         const voice = voices[slot];
         const label = `更换音色${slot}`;
@@ -40,7 +42,7 @@ export function DialogueTurnsEditor({
                 disabled={disabled}
                 onClick={() => onPickVoice(slot)}
               >
-                {voice && <VoiceOrb id={voice.id} avatar={voice.avatar} />}
+                <VoiceOrb {...(voice ?? { id: label, name: '?' })} />
                 {voice?.name ?? `音色${slot}`}
               </button>
               {turns.length > 2 && (
