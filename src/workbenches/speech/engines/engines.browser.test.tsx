@@ -24,8 +24,18 @@ test('a voice that was chosen elsewhere speaks with its engine, also when anothe
   showSpeechPage('audio-gen', { voiceId: 'qwen-tts-vc-li' });
   await expect.element(page.getByRole('button', { name: '删除qwen-tts-vc-li' })).toBeVisible();
   expect(engineChoice.read().engine).toBe('qwen');
-  await page.getByRole('tab', { name: '语音指令' }).click();
+  await page.getByRole('tab', { name: '音色设计' }).click();
   expect(qwenDocument.read()).toMatchObject({ voice: '', text: '' });
+
+  // The form in the page has a history of its own.
+  await script.fill('早上好');
+  await page.getByRole('textbox', { name: '提示词' }).fill('低沉的男声');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(page.getByRole('textbox', { name: '提示词' })).toHaveValue('');
+  await expect.element(script).toHaveTextContent('早上好');
+  await script.click();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.poll(() => qwenDocument.read().text).toBe('');
 });
 
 test('an at sign asks for the voice, whose chip takes its place; the next voice takes over', async () => {
@@ -40,13 +50,12 @@ test('an at sign asks for the voice, whose chip takes its place; the next voice 
   await page.getByText('龙小淳').click();
   await expect.element(script).toHaveTextContent('早上好@龙小淳');
   expect(document.read().voice).toBe('longxiaochun_v3');
+  document.history.undo();
+  expect(document.read().voice).toBe('longanyang');
   await script.click();
   await userEvent.keyboard('{End}，@');
-  await page.getByRole('dialog').getByText('龙小淳').click();
-  await expect.element(script).toHaveTextContent(/，@龙小淳$/);
-  document.history.undo();
-  document.history.undo();
-  await expect.poll(() => document.read().voice).toBe('longanyang');
+  await page.getByRole('button', { name: /^龙安洋/ }).click();
+  await expect.element(script).toHaveTextContent('早上好@龙安洋，@龙安洋');
 });
 
 test('a clone whose review ended while nobody looked takes no later choice away', async () => {

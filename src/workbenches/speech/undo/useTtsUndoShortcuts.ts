@@ -16,6 +16,19 @@ function isForPage(target: EventTarget | null, scope: Element): boolean {
   return scope.contains(target) || !target.closest('[aria-modal=true]');
 }
 
+/** Of the pages on screen, and of their parts that have a history of their own. */
+const roots = new Set<HTMLElement>();
+
+/** The innermost root around the target. A key that is pressed beside all of them is the page's. */
+function rootFor(target: EventTarget | null): HTMLElement | undefined {
+  const holds = (outer: HTMLElement, inner: HTMLElement) => outer !== inner && outer.contains(inner);
+  const around = [...roots].filter(root => target instanceof Node && root.contains(target));
+  return (
+    around.find(root => !around.some(inner => holds(root, inner))) ??
+    [...roots].find(root => ![...roots].some(outer => holds(outer, root)))
+  );
+}
+
 /** Ctrl+Z and its like take back steps of the page while it is on screen. */
 export function useTtsUndoShortcuts({
   active,
@@ -27,16 +40,21 @@ export function useTtsUndoShortcuts({
   history: TtsUndoHistory;
 }): void {
   useEffect(() => {
-    if (!active) return;
+    const root = rootRef.current;
+    if (!active || !root) return;
     const take = (event: KeyboardEvent) => {
-      const root = rootRef.current;
       const command = commandOf(event);
-      if (!root || !command || !isForPage(event.target, root.closest('[role=dialog]') ?? root)) return;
+      if (!command || !isForPage(event.target, root.closest('[role=dialog]') ?? root)) return;
+      if (rootFor(event.target) !== root) return;
       event.preventDefault();
       event.stopPropagation();
       history[command]();
     };
+    roots.add(root);
     window.addEventListener('keydown', take, true);
-    return () => window.removeEventListener('keydown', take, true);
+    return () => {
+      roots.delete(root);
+      window.removeEventListener('keydown', take, true);
+    };
   }, [active, rootRef, history]);
 }
