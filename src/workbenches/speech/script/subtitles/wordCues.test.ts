@@ -29,6 +29,17 @@ test.each([
   expect([cues[0]?.start, cues.at(-1)?.end]).toEqual([0, words.at(-1)?.end_time]);
 });
 
+test('a line ends where the text has a sign, though the engine times the words alone', () => {
+  const timestamps = spoken(...'你好今天真安静是啊你也来');
+  const lines = (text: string) =>
+    subtitleText({ text, timestamps, duration: 0 }, 'srt')
+      .split('\n')
+      .filter((_, at) => at % 4 === 2);
+  expect(lines('你好，今天真安静\n是啊！你也来？')).toEqual(['你好，今天真安静', '是啊！', '你也来？']);
+  // Another text, or none, changes nothing.
+  expect(lines('别的话。')).toEqual(lines(''));
+});
+
 test('both formats', () => {
   const data = {
     text: '',

@@ -2,6 +2,7 @@ import { downloadBlob } from '@/kit/downloadBlob';
 
 /** What an engine tells of the words that it has spoken; times are in ms from the start. */
 export interface WordTimestamps {
+  /** With the signs between the words, where the engine tells them. */
   text: string;
   timestamps: readonly WordTime[];
   /** Of the whole sound. */
@@ -41,6 +42,27 @@ function joinWords(text: string, word: string): string {
   return needsBlank ? `${text} ${word}` : text + word;
 }
 
+/** How far the words may be from the text before they count as others. */
+const farthest = 20;
+
+/** Engines time the words alone. What stands between them in the text tells where a sentence or a line ends. */
+function withSigns({ text, timestamps }: WordTimestamps): readonly WordTime[] {
+  let last = 0;
+  const places = timestamps.map(({ word }) => {
+    const start = text.slice(last, last + farthest + word.length).indexOf(word);
+    if (!word || start < 0) return undefined;
+    const place = { start: last + start, end: last + start + word.length };
+    last = place.end;
+    return place;
+  });
+  return timestamps.map((entry, at) => {
+    const [place, next] = [places[at], places[at + 1]];
+    const isKnown = place && (next || at === timestamps.length - 1);
+    const signs = isKnown ? text.slice(place.end, next?.start) : '';
+    return /^[\p{P}\s]+$/u.test(signs) ? { ...entry, word: entry.word + signs } : entry;
+  });
+}
+
 /** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
 export function cuesOf(words: readonly WordTime[]): Cue[] {
   const cues: Cue[] = [];
@@ -59,7 +81,9 @@ export function cuesOf(words: readonly WordTime[]): Cue[] {
       cues.push(open);
     }
     const isDone =
-      endsSentence.test(open.text) || (endsClause.test(open.text) && widthOf(open.text) > widest / 2);
+      word.includes('\n') ||
+      endsSentence.test(open.text) ||
+      (endsClause.test(open.text) && widthOf(open.text) > widest / 2);
     if (isDone) open = undefined;
   }
   return cues;
@@ -73,9 +97,9 @@ export function subtitleTime(ms: number, sign: ',' | '.'): string {
   return `${hours}:${two(whole / 60_000)}:${two(whole / 1000)}${sign}${String(whole % 1000).padStart(3, '0')}`;
 }
 
-export function subtitleText({ timestamps }: WordTimestamps, format: SubtitleFormat): string {
+export function subtitleText(data: WordTimestamps, format: SubtitleFormat): string {
   const sign = format === 'vtt' ? '.' : ',';
-  const blocks = cuesOf(timestamps).map(({ text, start, end }, index) => {
+  const blocks = cuesOf(withSigns(data)).map(({ text, start, end }, index) => {
     const times = `${subtitleTime(start, sign)} --> ${subtitleTime(Math.max(end, start + 1), sign)}`;
     // An arrow ends a cue's text in both formats, and a tag would be read as one.
     const shown = text.replaceAll('-->', '→');
