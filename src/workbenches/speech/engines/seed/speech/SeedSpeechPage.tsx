@@ -32,15 +32,10 @@ import { applyHistory, generate } from './actions';
 import { seedSpeechInput } from './compose';
 import { DialogueTurnsEditor } from './DialogueTurnsEditor';
 import { type Slot, seedSpeechDocument, seedSpeechModes, seedSpeechRun } from './document';
+import { examplesFor } from './examples';
 import { SeedSpeechSidePanel } from './SeedSpeechSidePanel';
 
 const { change, step, read, history } = seedSpeechDocument;
-
-const examples = [
-  { label: '旁白', text: '夜色慢慢落下来，整座城市亮起了灯。他站在窗前，第一次觉得自己离家这么远。' },
-  { label: '广告', text: '[充满活力]新品上市！现在下单，立享八折，还等什么？' },
-  { label: '课堂', text: '同学们好，今天我们来认识一位特别的朋友——光。它跑得有多快呢？' },
-];
 
 /** Polishes the whole page, unless the user has gone on writing meanwhile. */
 async function polish(model: string): Promise<boolean> {
@@ -67,6 +62,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
   const { mode, dialog, turns, text } = doc;
   const input = seedSpeechInput(doc, voices);
   const canGenerate = input.text !== '' && !isGenerating;
+  const examples = examplesFor(doc);
 
   useTtsUndoShortcuts({ active, rootRef: root, history });
   useApplyHistoryEntry(active, request => applyHistory(request, voices));
@@ -128,10 +124,10 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
           onChange={next => change({ text: next })}
         />
       )}
-      {!dialog && !text && (
+      {examples.length > 0 && (
         <div className={shared.row}>
           {examples.map(example => (
-            <Chip key={example.label} onSelect={() => step('载入示例', () => change({ text: example.text }))}>
+            <Chip key={example.label} onSelect={() => step('载入示例', () => change(example.doc))}>
               {example.label}
             </Chip>
           ))}
