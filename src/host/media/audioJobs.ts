@@ -7,10 +7,10 @@ import {
   type TimeRange,
 } from '@/common/bridge/mediaOpsApi';
 import { isRecord } from '@/common/isRecord';
+import { readSeconds } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { fromStart, localInput, outputAs } from './ffmpeg';
 import { inputFile, inputFiles, inWorkFolder, type MediaTools, outputPath, writeOutput } from './jobFiles';
-import { readSeconds } from './probe';
 
 const mp3 = ['-c:a', 'libmp3lame', '-q:a', '2'];
 const noSound = '无效的音频数据';

@@ -4,7 +4,7 @@ import { openMediaHost } from '@tests/builders/hostMedia';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import type { TranscodeProgress } from '@/common/bridge/mediaOpsApi';
-import { parseMergeProbe } from './probe';
+import { parseMergeProbe } from '@/common/mediaDescription';
 
 let onProgress = (_: TranscodeProgress) => {};
 const { call, close, folder, jobs, make, probe, rootPath } = openMediaHost((_, ...[progress]) =>

@@ -2,10 +2,10 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
+import { type MediaSpec, parseMergeProbe } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
 import { inputFiles, inWorkFolder, type MediaTools, positive, runToPathOrBytes } from './jobFiles';
-import { type MediaSpec, parseMergeProbe } from './probe';
 
 const fallback = {
   spec: { width: 1280, height: 720, fps: 30 },

@@ -1,13 +1,13 @@
 import { realpath } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { MusicVideoRequest } from '@/common/bridge/mediaOpsApi';
+import { readSeconds } from '@/common/mediaDescription';
 import { isRecordId } from '@/common/recordId';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { HostStorage } from '../storage/hostStorage';
 import { isFile, isInsideFolder } from '../storage/paths';
 import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
 import { inWorkFolder, type MediaTools, outputPath, writeInput, writeOutput } from './jobFiles';
-import { readSeconds } from './probe';
 
 export type SongPlaces = Pick<HostStorage, 'getStorageRoot' | 'assetCacheDir'>;
 

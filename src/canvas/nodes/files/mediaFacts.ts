@@ -1,8 +1,9 @@
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
-import type { CanvasNodeData } from '@/canvas/model/records';
+import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { placesOfAsset } from '@/canvas/view/commands/openLocation';
 import { isLocalAssetUrl } from '@/common/assetUrl';
+import { readSeconds, readShownSize } from '@/common/mediaDescription';
 import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
@@ -21,10 +22,21 @@ export function knownMediaFacts(data: CanvasNodeData, kind: MediaKind): MediaFac
   };
 }
 
-export async function readVideoCodecAndFps(filePath: string): Promise<VideoMeta | null> {
-  if (!platformHost.capabilities.ffmpeg) return null;
+/** What the host reads of a file on this machine, which the browser may not even open. */
+async function describeFile(filePath: string): Promise<string> {
+  if (!platformHost.capabilities.ffmpeg) return '';
   const answer = await platformHost.process.probeVideoMeta({ filePath }).catch(() => undefined);
-  return answer?.success && answer.stderr ? parseVideoMeta(answer.stderr) : null;
+  return answer?.success ? answer.stderr : '';
+}
+
+export async function readVideoCodecAndFps(filePath: string): Promise<VideoMeta | null> {
+  return parseVideoMeta(await describeFile(filePath));
+}
+
+/** Nothing for a film on the web. */
+export async function readFilmFacts(filePath: string): Promise<{ size?: Size; seconds?: number }> {
+  const description = await describeFile(filePath);
+  return { size: readShownSize(description), seconds: readSeconds(description) };
 }
 
 async function findFile({

@@ -17,7 +17,7 @@ export function UnknownCodec({ nodeId, videoUrl }: { nodeId: string; videoUrl: s
       }
     >
       {canConvert && (
-        <Button variant="secondary" size="sm" onClick={() => void makePlayable(nodeId, videoUrl)}>
+        <Button variant="secondary" size="sm" onClick={() => makePlayable(nodeId, videoUrl)}>
           转成 H.264
         </Button>
       )}

@@ -22,8 +22,8 @@ const transcodeWork: NodeWorkKind<never> = { name: 'transcode', endsWith: 'node'
 export interface TranscodeOrder {
   sourceNodeId: string;
   videoUrl: string;
-  /** Without it there are no percentages. */
-  durationSeconds?: number;
+  /** Without it there are no percentages. It may still be read: the node shows at once. */
+  durationSeconds?: number | Promise<number | undefined>;
   /** Names the new node: "1080p MP4". */
   nameSuffix: string;
   settings: Pick<TranscodeRequest, 'format' | 'width' | 'height' | 'fps' | 'quality' | 'keepAudio'>;
@@ -45,7 +45,7 @@ export function startTranscode(order: TranscodeOrder): boolean {
   const kind = format === 'gif' ? 'image' : 'video';
   const report = (phase: TranscodePhase) => sendWindowEvent('video-transcode-node-progress', phase);
 
-  const reportsProgress = durationSeconds !== undefined;
+  const reportsProgress = typeof durationSeconds === 'number';
   report({ nodeId, kind, phase: 'placeholder', sourceNodeId, nameSuffix, reportsProgress });
   if (!openDocument.node(nodeId)) return false;
 
@@ -60,13 +60,14 @@ export function startTranscode(order: TranscodeOrder): boolean {
       report({ nodeId, phase: 'error', message: '转码已取消，请删除后重新转码' });
     });
     try {
+      const seconds = await durationSeconds;
       const { path } = await askMediaJob(
         'transcodeVideo',
         rootPath => ({
           ...settings,
           jobId,
           videoUrl,
-          durationSeconds,
+          durationSeconds: seconds,
           output: { rootPath, filename: `transcode-${Date.now()}.${extensions[format]}` },
         }),
         { signal },

@@ -1,5 +1,5 @@
 import type { DepthVideoInfo } from '@/common/bridge/depthVideoApi';
-import { readRotation, readSeconds } from '../probe';
+import { readRotation, readSeconds } from '@/common/mediaDescription';
 
 const usualFps = 30;
 

@@ -2,9 +2,9 @@ import { stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { KouboComposeOverlay, KouboComposeRequest } from '@/common/bridge/kouboApi';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { type MediaSpec, parseMergeProbe, readSeconds } from '@/common/mediaDescription';
 import { fastStart, localInput, outputAs } from '../ffmpeg';
 import { inWorkFolder, type MediaTools, outputPath, positive, writeOutput } from '../jobFiles';
-import { type MediaSpec, parseMergeProbe, readSeconds } from '../probe';
 import { buildAssSubtitles } from './assSubtitles';
 
 /** A file of fewer bytes holds no picture. */

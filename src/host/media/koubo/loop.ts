@@ -2,10 +2,10 @@ import { stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { isAssetReference } from '@/common/assetUrl';
 import type { LoopRequest } from '@/common/bridge/mediaOpsApi';
+import { readRotation, readSeconds } from '@/common/mediaDescription';
 import type { Caller } from '../../channels';
 import { evenSize, fastStart, localInput, outputAs } from '../ffmpeg';
 import { type MediaTools, makeWorkFolder, removeWorkFolder } from '../jobFiles';
-import { readRotation, readSeconds } from '../probe';
 
 /** Seconds that one lip-sync takes. */
 const longestSegment = 58;

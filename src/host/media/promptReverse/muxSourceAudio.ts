@@ -1,8 +1,8 @@
 import type { HostApi } from '@/common/bridge/api';
 import { errorMessage } from '@/common/errors';
+import { readSeconds } from '@/common/mediaDescription';
 import { fastStart, localInput, outputAs, RunTimeout } from '../ffmpeg';
 import { JobFailure, type MediaTools, outputPath, writeOutput } from '../jobFiles';
-import { readSeconds } from '../probe';
 
 const probeLimitMs = 30_000;
 const muxLimitMs = 300_000;

@@ -3,6 +3,7 @@ import { join, relative, resolve } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { ReverseSound } from '@/common/bridge/promptReverseApi';
 import { errorMessage } from '@/common/errors';
+import { readSeconds } from '@/common/mediaDescription';
 import type { Caller } from '../../channels';
 import {
   createFfmpeg,
@@ -14,7 +15,6 @@ import {
   RunTimeout,
 } from '../ffmpeg';
 import { inputFile, JobFailure, type MediaTools, positive, removeWorkFolder } from '../jobFiles';
-import { readSeconds } from '../probe';
 import { extractFrames } from './extractFrames';
 
 const probeLimitMs = 30_000;

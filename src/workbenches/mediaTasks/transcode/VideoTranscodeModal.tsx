@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { Size } from '@/canvas/model/records';
 import { resizeKeepingAspect } from '@/canvas/nodes/editors/sizing/sizes';
 import type { ResolutionPreset } from '@/canvas/nodes/editors/sizing/transcoding';
+import { readFilmFacts } from '@/canvas/nodes/files/mediaFacts';
 import { startTranscode } from '@/canvas/nodes/players/startTranscode';
 import { CountField } from '@/canvas/nodes/toolbar/CountField';
 import type { WindowEvents } from '@/common/windowEvents';
@@ -26,11 +27,12 @@ interface FilmFacts {
   seconds: number | undefined;
 }
 
-/** Nodes seldom know their film's size and length. */
+/** Nodes seldom know their film's size and length. The host also reads films that don't play here. */
 async function measureFilm({ videoUrl, sourceSize, durationSeconds }: Request): Promise<FilmFacts> {
+  const told = await readFilmFacts(videoUrl);
   const [size, seconds] = await Promise.all([
-    sourceSize ?? measureVideoSize(videoUrl).catch(() => null),
-    durationSeconds ?? probeMediaSeconds(videoUrl, 'video'),
+    sourceSize ?? told.size ?? measureVideoSize(videoUrl).catch(() => null),
+    durationSeconds ?? told.seconds ?? probeMediaSeconds(videoUrl, 'video'),
   ]);
   return { size: size && size.width > 0 ? size : null, seconds };
 }
@@ -66,9 +68,8 @@ export function VideoTranscodeModal({ request, onClose }: OverlayProps<Request>)
   function start() {
     if (!canEditMedia('transcodeVideo')) return void promptDesktopOnly('视频转码');
     const { nodeId: sourceNodeId, videoUrl } = request;
-    const order = { sourceNodeId, videoUrl, nameSuffix, settings };
-    // Its length is needed for the percentages, and may not have been read yet.
-    void measuring.then(({ seconds }) => startTranscode({ ...order, durationSeconds: seconds }));
+    const durationSeconds = facts ? facts.seconds : measuring.then(({ seconds }) => seconds);
+    startTranscode({ sourceNodeId, videoUrl, durationSeconds, nameSuffix, settings });
     onClose();
   }
 

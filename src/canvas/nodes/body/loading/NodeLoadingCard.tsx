@@ -25,15 +25,18 @@ const followNodes = (listener: () => void) => openDocument.subscribe('nodes', li
 
 /** The clock, progress and current step of a run or an import. */
 export function NodeLoadingCard(props: NodeLoadingCardProps) {
-  const { progressNodeId: id, type = 'image', startedAt, importProgress = Number.NaN, loadingLabel } = props;
+  const { progressNodeId: id, type = 'image', startedAt, importProgress, loadingLabel } = props;
   const { importWord = '导入' } = props;
   const isLite = usePerfLite();
   const elapsed = useSecondsSince(startedAt);
   const progress = useSyncExternalStore(generationProgress.subscribe, () => generationProgress.readNode(id));
   const queueBadge = useSyncExternalStore(followNodes, () => computeQueueBadges(openDocument.nodes).get(id));
 
-  const isImport = Number.isFinite(importProgress);
-  const percent = isImport ? Math.min(100, Math.max(0, Math.round(importProgress))) : progress?.pct;
+  // How far a transcode is may not be known, or not yet.
+  const isImport = importProgress !== undefined || props.importWord !== undefined;
+  const percent = isImport
+    ? importProgress && Math.min(100, Math.max(0, Math.round(importProgress)))
+    : progress?.pct;
   const step = isImport ? undefined : loadingLabel || progress?.label || progress?.eta;
   // A video's bar creeps by single percents. Gliding there would keep the page drawing for as long as it waits.
   const glide = type === 'video' ? '0s' : '600ms';
