@@ -6,12 +6,9 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
-import { startTranscode } from '@/canvas/nodes/players/startTranscode';
 import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
-import { useOpenProject } from '@/projects/open/openProject';
 import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
 import { canvasSafeImageSource } from '@/storage/media/images';
-import type { ProjectListEntry } from '@/storage/projects/records';
 import { startNodeRequests } from './nodeRequests';
 import { keepSourceAudio } from './sourceAudio';
 import { startMediaResults } from './start';
@@ -126,15 +123,6 @@ test('a transcode keeps its result when an edit of its time is undone, and goes 
   ]);
   undoRouter.handleUndo();
   expect([made(), sources(), undoRouter.availability.canUndo]).toEqual([[], [], false]);
-});
-
-test('a transcode has its node at once, though its film is still being measured', () => {
-  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
-  onTestFinished(() => useOpenProject.setState({ project: null }));
-  const settings = { format: 'mov', quality: 'low', keepAudio: true } as const;
-  const durationSeconds = new Promise<undefined>(() => {});
-  startTranscode({ sourceNodeId: 'a', videoUrl: 'asset://a', durationSeconds, nameSuffix: 'MOV', settings });
-  expect(made()[0]?.data).toMatchObject({ name: '海报 - MOV', status: 'loading' });
 });
 
 test.each([
