@@ -37,6 +37,7 @@ try {
   await page.getByLabel('项目名称').fill('空闲');
   await page.keyboard.press('Enter');
   await page.locator('.react-flow__pane').waitFor();
+  await page.getByRole('button', { name: /^打开TavrelAgent/ }).waitFor();
   await measure('idle project', page);
 } finally {
   await host.stop();

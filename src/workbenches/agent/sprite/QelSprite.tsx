@@ -147,7 +147,11 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
           className={styles.dock}
           label="收到右边缘"
           title="收到右边缘，只露出一角"
-          onClick={() => slideTo(true)}
+          onClick={({ currentTarget }) => {
+            // This button goes with that, and Enter is to bring the fox back.
+            (currentTarget.previousElementSibling as HTMLElement).focus({ preventScroll: true });
+            slideTo(true);
+          }}
         >
           <PanelRightClose size={12} />
         </IconButton>

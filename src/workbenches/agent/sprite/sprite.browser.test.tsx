@@ -81,6 +81,10 @@ test('it is dragged, docked and brought back, by mouse and by keyboard', async (
 
   await page.getByRole('button', { name: '收到右边缘' }).click();
   await expect.poll(left).toBe(900 - 60 - 46);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(left).toBe(atEdge);
+  await page.getByRole('button', { name: '收到右边缘' }).click();
+  await expect.poll(left).toBe(900 - 60 - 46);
   await fox.click({ position: { x: 20, y: 40 } });
   await expect.poll(left).toBe(atEdge);
 

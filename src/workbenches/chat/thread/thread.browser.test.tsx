@@ -67,6 +67,8 @@ test('while a word is composed, Enter and Escape belong to the input method', as
   await userEvent.keyboard('{Escape}');
   await expect.element(field).not.toBeInTheDocument();
   expect(closeDrawer).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(closeDrawer).toHaveBeenCalledOnce();
 
   await page.getByRole('button', { name: '编辑重发' }).click();
   await field.fill('另一个问题');

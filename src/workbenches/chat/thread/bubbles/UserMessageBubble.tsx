@@ -24,11 +24,16 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
   const attachments = attachmentsOf(message);
   const pictures = attachments.filter(isPicture);
   const files = attachments.filter(attachment => !isPicture(attachment));
+  function endEditing() {
+    setEditing(false);
+    // Else the next keys would go to the canvas.
+    ref.current?.focus({ preventScroll: true });
+  }
   async function resend(text: string) {
-    if (await resendMessage(key, text)) setEditing(false);
+    if (await resendMessage(key, text)) endEditing();
   }
   return (
-    <article ref={ref} className={styles.message} data-role="user">
+    <article ref={ref} className={styles.message} data-role="user" tabIndex={-1}>
       <MessageMeta message={message} />
       {pictures.length > 0 && (
         <div className={styles.pictures}>
@@ -42,7 +47,7 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
           text={content}
           mayBeEmpty={attachments.length > 0}
           onSend={resend}
-          onCancel={() => setEditing(false)}
+          onCancel={endEditing}
         />
       ) : (
         content && (
