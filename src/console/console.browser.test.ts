@@ -23,6 +23,7 @@ import { useReferences } from './references/store';
 import { currentRunEvaluation, guardImageMention } from './run/runChecks';
 import { currentRunInput } from './run/runInput';
 import { handleTaskTypeTabChange, toggleTabLock } from './run/taskType/tabChange';
+import { useCanvasMedia } from './shell/mediaStrip/canvasMedia';
 import { startConsole } from './start';
 import { useConsole } from './store';
 
@@ -81,6 +82,11 @@ test('the task follows the selection, and is published once for each change', ()
   expect(select('a', 'b').task).toBe('FIRST_LAST_FRAME');
   expect(select('a', 'b', 'film')).toEqual({ task: 'MULTIMODAL', active: ['a', 'b', 'film'], pool: [] });
   expect(published).toHaveBeenCalledTimes(3);
+});
+
+test('a retouch that nobody has inserted is in no list of media', () => {
+  open([...media, { ...picture('draft', { retouchDraftOf: 'a' }), hidden: true }]);
+  expect(nodeIdsOf(useCanvasMedia.getState().image)).toEqual(['c', 'b', 'a']);
 });
 
 test('a task picked by hand stays until the media change; a locked one until the model lacks it', () => {

@@ -3,6 +3,7 @@ import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import type { ConsoleReferenceItem } from '../records';
 
 /** The name that the user gave to a node; nothing for a number that the canvas gave. */
@@ -31,9 +32,9 @@ function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
 
 const described = new WeakMap<CanvasNodeData, ConsoleReferenceItem | undefined>();
 
-/** Nothing for a node without a medium. Moving or selecting a node leaves its item the same object. */
+/** Nothing for a node without a medium, or one that isn't on the canvas yet. Moving or selecting a node leaves its item the same object. */
 export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferenceItem | undefined {
-  if (!node || !isContent(node)) return undefined;
+  if (!node || !isContent(node) || isHiddenRetouchDraft(node)) return undefined;
   const known = described.get(node.data);
   if (known?.nodeId === node.id) return known;
   const item = describe(node);
