@@ -29,6 +29,8 @@ async function launchBrowser(): Promise<Browser> {
     executablePath: findChromium(),
     args: [
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      // The studio's own window has shared memory, by which libraries take another way. The rest is Playwright's own list.
+      '--enable-features=SharedArrayBuffer,CDPScreenshotNewSurface,SkipListAccountsWithoutGaiaCookies',
       // A microphone that beeps, and may be used.
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',

@@ -3,7 +3,6 @@ import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import plainWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm.wasm?url';
 import simdWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-simd.wasm?url';
-import threadedWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-threaded-simd.wasm?url';
 import { Human, type HumanConfig } from '/node_modules/@vladmandic/human/dist/human.esm.js';
 import faceWeights from '/node_modules/@vladmandic/human/models/blazeface.bin?url';
 import faceModel from '/node_modules/@vladmandic/human/models/blazeface.json?url';
@@ -42,10 +41,14 @@ OffscreenCanvas.prototype.getContext = function (this: OffscreenCanvas, kind: st
   return kind === '2d' ? getContext.call(this, '2d', options) : null;
 } as typeof getContext;
 
+// Given shared memory, it would start threads from its own source text, which means nothing outside of this build.
+Object.defineProperty(globalThis, 'SharedArrayBuffer', { value: undefined });
+
 const wasmFiles = {
   'tfjs-backend-wasm.wasm': plainWasm,
   'tfjs-backend-wasm-simd.wasm': simdWasm,
-  'tfjs-backend-wasm-threaded-simd.wasm': threadedWasm,
+  // It insists on a file for threads, too.
+  'tfjs-backend-wasm-threaded-simd.wasm': simdWasm,
 };
 
 const off = { enabled: false };
