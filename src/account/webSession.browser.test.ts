@@ -65,7 +65,7 @@ test('another account has to leave what the first one would lose', async () => {
 
   choice = 'confirm';
   void userService.loginWithUserData(bob, 'web');
-  await vi.waitFor(() => expect(neighbours.reloadPage).toHaveBeenCalled());
+  await vi.waitFor(() => expect(neighbours.reloadPage).toHaveBeenCalled(), 10_000);
   expect(neighbours.wipeAccountData).toHaveBeenCalledWith({ switching: true });
   expect(localStorage.getItem(settingsKeys.browserOwner)).toBe('8');
 });

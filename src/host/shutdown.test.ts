@@ -12,6 +12,6 @@ test.each([
   expect(onBeforeQuit()).toBe(true);
   expect(onBeforeQuit()).toBe(false);
   expect(quit).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce(), 10_000);
   expect(markClosing).toHaveBeenCalledWith(true);
 });

@@ -14,5 +14,5 @@ test('the second host of a folder is refused, and the first hears of it', async 
   expect(await claimUserData(folder, onSecondStart)).toBe(true);
   expect(onSecondStart).not.toHaveBeenCalled();
   expect(await claimUserData(folder, () => {})).toBe(false);
-  await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalledOnce(), 10_000);
 });

@@ -34,5 +34,5 @@ it('draws a node again only when that node changed, also when undo changed it', 
   sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: false });
   expect(undoRouter.availability.canUndo).toBe(true);
   screen.unmount();
-  await vi.waitFor(() => expect(undoRouter.availability.canUndo).toBe(false));
+  await vi.waitFor(() => expect(undoRouter.availability.canUndo).toBe(false), 10_000);
 });

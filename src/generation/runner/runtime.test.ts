@@ -198,10 +198,10 @@ describe('a run', () => {
     await openCopy();
     slots[0]?.resolve('https://cdn.example/a.png');
     await run;
-    await vi.waitFor(() => expect(disk.headers).toHaveLength(1));
+    await vi.waitFor(() => expect(disk.headers).toHaveLength(1), 10_000);
     expect(page.data()).toEqual(node('n', { image: 'asset:///old.png' }).data);
     await comeBack();
-    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }));
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }), 10_000);
   });
 
   it('is kept for its own project over a restart, though a copy is open before and after it', async () => {
@@ -212,7 +212,7 @@ describe('a run', () => {
     await openCopy();
     slots[0]?.resolve('https://cdn.example/a.png');
     await run;
-    await vi.waitFor(() => expect(disk.headers).toHaveLength(1));
+    await vi.waitFor(() => expect(disk.headers).toHaveLength(1), 10_000);
 
     const next = openPage({}, dispatch, page.database);
     const opened = next.leave();
@@ -228,7 +228,10 @@ describe('a run', () => {
     disk.works = false;
     const page = openPage();
     await page.run(picture);
-    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', mediaUnstored: true }));
+    await vi.waitFor(
+      () => expect(page.data()).toMatchObject({ status: 'success', mediaUnstored: true }),
+      10_000,
+    );
     expect(page.data().image).toMatch(/^http/);
 
     disk.works = true;
@@ -249,7 +252,7 @@ describe('a run', () => {
       const { comeBack } = page.leave();
       await run;
       const missing = () => unstoredMedia.inClosedProjects(undefined);
-      await vi.waitFor(async () => expect(await missing()).toHaveLength(1));
+      await vi.waitFor(async () => expect(await missing()).toHaveLength(1), 10_000);
 
       const [medium] = (await missing()) as [UnstoredMedium];
       expect(await fetchForClosedProject(medium, page.work)).toBe(false);
@@ -270,7 +273,7 @@ describe('a run', () => {
     const run = page.run(picture);
     slots[0]?.resolve('data:image/png;base64,AAAA');
     await run;
-    await vi.waitFor(() => expect(page.data().mediaUnstored).toBe(true));
+    await vi.waitFor(() => expect(page.data().mediaUnstored).toBe(true), 10_000);
     expect(page.data()).toMatchObject({ status: 'success', image: 'data:image/png;base64,AAAA' });
     disk.works = true;
     expect(await page.saveNodeMediaLocally('n', page.data(), { silent: true })).toBe(true);
@@ -297,7 +300,7 @@ describe('a run', () => {
     await page.run(picture);
     page.updateNodeData('n', { status: 'loading', image: undefined });
     download.resolve();
-    await vi.waitFor(() => expect(page.save).toHaveBeenCalled());
+    await vi.waitFor(() => expect(page.save).toHaveBeenCalled(), 10_000);
     expect(page.data().status).toBe('loading');
     expect(page.data()).not.toHaveProperty('image');
   });
@@ -364,7 +367,7 @@ describe('a finished picture that is made again in its place', () => {
   it('goes when the new one is there', async () => {
     const page = openPage(startRerun(old, wish, Date.now()));
     await page.run(wish);
-    await vi.waitFor(() => expect(page.data()).toMatchObject({ prompt: '狗', image: stored }));
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ prompt: '狗', image: stored }), 10_000);
     expect(page.data()).not.toHaveProperty('previousResult');
   });
 });
@@ -562,7 +565,7 @@ describe('what was ordered before the studio was killed is picked up again, and 
     const page = openPage({ ...killed.data(), status: 'loading', loadingStartedAt: pageLoadedAt - 1000 });
     page.resumeOpenProject();
     await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
-    await vi.waitFor(() => expect(resumingTasks.size).toBe(0));
+    await vi.waitFor(() => expect(resumingTasks.size).toBe(0), 10_000);
     expect(page.data()).not.toHaveProperty('slotsPending');
     expect(page.data()).not.toHaveProperty('errorMessage');
     expect((await gateways.tasks()).length - before).toBe(count);

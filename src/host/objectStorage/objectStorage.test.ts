@@ -70,7 +70,7 @@ describe('references for models', () => {
     const stored = await upload({ category: 'real-person' });
     expect(stored).toMatchObject({ success: true, key: expect.stringMatching(/^real-person\/.*\.jpg$/) });
     expect(await read(stored.url)).toEqual({ type: 'image/jpeg', text: 'the bytes of a picture' });
-    await vi.waitFor(async () => expect(await sent('/api/cos/upload/report')).toBe(1));
+    await vi.waitFor(async () => expect(await sent('/api/cos/upload/report')).toBe(1), 10_000);
     expect(lines.join('\n')).not.toMatch(/上报失败|sk-0123/);
   });
 

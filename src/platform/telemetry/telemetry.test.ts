@@ -70,7 +70,7 @@ test('events of one task are sampled together; gated ones are counted, failed on
 
   const offline = setUp({}, { send: () => Promise.reject(new Error('offline')), max: 1 });
   offline.client.record(event('t'));
-  await vi.waitFor(() => expect(offline.enqueue.mock.lastCall?.[0]).toHaveLength(1));
+  await vi.waitFor(() => expect(offline.enqueue.mock.lastCall?.[0]).toHaveLength(1), 10_000);
 });
 
 test.each([

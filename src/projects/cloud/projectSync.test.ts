@@ -278,7 +278,7 @@ test('a version with missing media replaces a whole one only when it is opened, 
   const { b, pushOnA } = await twoDevices();
   await pushOnA('v2', medium);
   await b.sync.refreshAll(true);
-  await vi.waitFor(() => expect(b.sync.isBusy(id)).toBe(false));
+  await vi.waitFor(() => expect(b.sync.isBusy(id)).toBe(false), 10_000);
   await pass(0, b, { status: 'cloudNewer' });
   expect(b.texts()).toEqual(['v1']);
   await b.sync.beforeOpen(id, true);

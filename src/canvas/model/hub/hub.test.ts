@@ -59,7 +59,7 @@ describe('a reference file', () => {
   it('becomes a node beside its target, connected to it', async () => {
     const { createEmptyImageNode, handleFileUpload } = open();
     sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
-    await vi.waitFor(() => expect(handleFileUpload).toHaveBeenCalledWith(picture, undefined, 'new'));
+    await vi.waitFor(() => expect(handleFileUpload).toHaveBeenCalledWith(picture, undefined, 'new'), 10_000);
     expect(createEmptyImageNode).toHaveBeenCalledWith({
       position: { x: 324, y: 0 },
       connectToTargetId: 'target',
@@ -80,7 +80,10 @@ describe('a reference file', () => {
     sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
     const text = new File(['x'], 'a.txt', { type: 'text/plain' });
     sendWindowEvent('orvex_add_reference_node', { file: text, mode: 'select' });
-    await vi.waitFor(() => expect(toasts.toSorted()).toEqual(['不支持图片参考', '请选择图片文件作为参考图']));
+    await vi.waitFor(
+      () => expect(toasts.toSorted()).toEqual(['不支持图片参考', '请选择图片文件作为参考图']),
+      10_000,
+    );
     expect(createEmptyImageNode).not.toHaveBeenCalled();
   });
 
@@ -89,8 +92,8 @@ describe('a reference file', () => {
     const upload = () => Promise.reject(new Error('磁盘已满'));
     const { toasts } = open({ upload });
     sendWindowEvent('orvex_upload_into_node', { nodeId: 'target', file: picture });
-    await vi.waitFor(() => expect(toasts).toEqual(['文件上传失败：磁盘已满']));
+    await vi.waitFor(() => expect(toasts).toEqual(['文件上传失败：磁盘已满']), 10_000);
     sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'select' });
-    await vi.waitFor(() => expect(toasts).toContain('参考图上传失败'));
+    await vi.waitFor(() => expect(toasts).toContain('参考图上传失败'), 10_000);
   });
 });

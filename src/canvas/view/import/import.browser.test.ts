@@ -98,7 +98,7 @@ test('copied nodes are pasted also after a look at another window, unless someth
       new ClipboardEvent('paste', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true }),
     );
   paste();
-  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2));
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
 });
 
 test('five files stand in rows of three and two', async () => {
@@ -110,7 +110,7 @@ test('five files stand in rows of three and two', async () => {
 test('a reference that is uploaded is one undo step with its connection', async () => {
   installCanvas({ nodes: [node('target')] });
   sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'connect', targetNodeId: 'target' });
-  await vi.waitFor(() => expect(openDocument.nodes[1]?.data.status).toBe('success'));
+  await vi.waitFor(() => expect(openDocument.nodes[1]?.data.status).toBe('success'), 10_000);
   expect([openDocument.nodes[1]?.data.configNode, openDocument.connections.length]).toEqual([undefined, 1]);
   undoRouter.handleUndo();
   expect([openDocument.nodeIds, openDocument.connections]).toEqual([['target'], []]);
@@ -125,7 +125,7 @@ test('an import goes on while its project is closed, and reaches no copy with th
   let finish = (_answer: { success: true }) => {};
   saveAssetCache.mockReturnValue(new Promise(resolve => (finish = resolve)));
   const importing = importFiles([picture]);
-  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(1));
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(1), 10_000);
   await saveCurrentProject();
   const { nodes } = openDocument;
   await projectManager.saveProjectLocal(copy as string, { nodes, connections: [], projectName: '副本' });

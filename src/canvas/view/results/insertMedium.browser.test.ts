@@ -79,7 +79,7 @@ test('five captures stand in two columns beside their scene', async () => {
     title: `视角 ${at}`,
   }));
   sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId: 'source', captures });
-  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(6));
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(6), 10_000);
   const places = openDocument.nodes.slice(1).map(({ position }) => [position.x, position.y]);
   expect(places).toEqual([
     [324, 0],

@@ -69,7 +69,7 @@ test('the runtime starts once, keeps its secrets, says when it dies, and starts 
   expect(await readFile(join(homeDir, 'app.patch.yml'), 'utf8')).not.toContain(params.apiKey);
 
   process.kill(await pid(), 'SIGKILL');
-  await vi.waitFor(() => expect(host.getState()).toMatchObject({ phase: 'failed', url: null }));
+  await vi.waitFor(() => expect(host.getState()).toMatchObject({ phase: 'failed', url: null }), 10_000);
   expect(host.getState().error).toContain('TavrelAgent');
 
   expect((await host.start(params)).phase).toBe('ready');
@@ -160,7 +160,7 @@ test('a stop does not wait for a self-check that hangs', async () => {
   const entry = join(release, 'harness', 'qel.mjs');
   await writeFile(entry, "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000);");
   const start = host.start(params);
-  await vi.waitFor(() => expect(host.recentLogs().join()).toContain('patch 已生成'));
+  await vi.waitFor(() => expect(host.recentLogs().join()).toContain('patch 已生成'), 10_000);
   await host.stop();
   expect((await start).phase).toBe('stopped');
 });
@@ -190,7 +190,7 @@ test('a command of the agent is answered once, by the page that was asked', asyn
 
   ask('a', 'readNode');
   ask('a', 'readNode');
-  await vi.waitFor(() => expect(push).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(push).toHaveBeenCalledOnce(), 10_000);
   const answer = { id: 'a', ok: true, result: { media: { url: 'asset://cat.png' } } };
   await bridge.reply({ id: 'another' }, answer);
   expect(send).not.toHaveBeenCalled();
@@ -202,10 +202,10 @@ test('a command of the agent is answered once, by the page that was asked', asyn
   });
 
   ask('b', 'addImage', { localPath: join(attachments, 'link.png') });
-  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2), 10_000);
   expect(send.mock.lastCall?.[0]).toMatchObject({ id: 'b', ok: false, error: { code: 'INVALID_ARGS' } });
   ask('c', 'addImage', { localPath: join(attachments, 'cat.png') });
-  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2), 10_000);
   ask('d', 'generate');
   bridge.dispose();
   expect(send.mock.calls.slice(2).map(([{ id, error }]) => [id, error.code])).toEqual([

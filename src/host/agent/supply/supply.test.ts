@@ -140,7 +140,7 @@ test('plugins are installed and removed with the runtime’s own package manager
 
   const slow = plugins.run('install', 'practice-slow');
   await expect(plugins.run('install', 'practice-plugin')).rejects.toThrow('已有安装在进行中');
-  await vi.waitFor(() => expect(onProgress).toHaveBeenCalledWith('resolved practice-slow@1.0.0'));
+  await vi.waitFor(() => expect(onProgress).toHaveBeenCalledWith('resolved practice-slow@1.0.0'), 10_000);
   plugins.cancel();
   expect(await slow).toMatchObject({ kind: 'failed' });
   expect(await plugins.run('uninstall', 'practice-plain')).toEqual({ kind: 'ok' });

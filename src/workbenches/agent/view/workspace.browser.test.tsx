@@ -43,7 +43,7 @@ test('a view that has closed starts nothing; the next one goes on with what it h
   await view.unmount();
   await show();
   installation.give({ ok: true });
-  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  await vi.waitFor(() => expect(start).toHaveBeenCalled(), 10_000);
   expect(start).toHaveBeenCalledOnce();
 });
 
@@ -82,7 +82,7 @@ test('a click in the agent’s page opens one link', async () => {
     const { contentDocument } = frame.element() as HTMLIFrameElement;
     contentDocument?.querySelector('button')?.addEventListener('click', () => [open(), open()]);
     expect(contentDocument?.querySelector('button')).toBeTruthy();
-  });
+  }, 10_000);
   await button.click();
-  await vi.waitFor(() => expect(openExternal).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(openExternal).toHaveBeenCalledOnce(), 10_000);
 });

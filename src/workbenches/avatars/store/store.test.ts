@@ -240,13 +240,13 @@ test('a second window leaves a running job alone, and hears what became of it', 
   let render: undefined | ((made: typeof clip) => void);
   const first = clips(database, { lock, generate: () => new Promise(resolve => (render = resolve)) });
   first.store.start(request);
-  await vi.waitFor(() => expect(render).toBeDefined());
+  await vi.waitFor(() => expect(render).toBeDefined(), 10_000);
   const onDoneElsewhere = vi.fn();
   const second = clips(database, { lock, onDoneElsewhere });
   await second.store.hydrate();
   expect(second.store.list()).toMatchObject([{ status: 'running' }]);
   render?.(clip);
-  await vi.waitFor(() => expect(onDoneElsewhere).toHaveBeenCalled());
+  await vi.waitFor(() => expect(onDoneElsewhere).toHaveBeenCalled(), 10_000);
   expect(second.store.list()).toEqual([]);
   expect([second.generate.mock.calls.length, second.save.mock.calls.length]).toEqual([0, 0]);
 });

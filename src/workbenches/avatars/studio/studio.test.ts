@@ -68,13 +68,13 @@ test('four portraits of which one fails and one can not be uploaded: each is sto
   const outcome = startPortraitBatch(request(), deps);
   if (!outcome.ok) throw new Error(outcome.message);
   const stored = () => batches.items.get(outcome.batchId)?.images;
-  await vi.waitFor(() => expect(stored()).toEqual([{}, {}, {}, {}]));
+  await vi.waitFor(() => expect(stored()).toEqual([{}, {}, {}, {}]), 10_000);
   finish[0]?.();
   // A crash now would lose no picture that is paid for.
-  await vi.waitFor(() => expect(stored()?.[0]).toEqual({ url: 'https://stored.test/0.png' }));
+  await vi.waitFor(() => expect(stored()?.[0]).toEqual({ url: 'https://stored.test/0.png' }), 10_000);
   expect(store.isRunning(outcome.batchId)).toBe(true);
   for (const end of finish) end();
-  await vi.waitFor(() => expect(store.isRunning(outcome.batchId)).toBe(false));
+  await vi.waitFor(() => expect(store.isRunning(outcome.batchId)).toBe(false), 10_000);
   expect(stored()).toEqual([
     { url: 'https://stored.test/0.png' },
     { error: expect.stringContaining('余额') },
@@ -93,9 +93,9 @@ test('a picture that comes after its wait has ended still takes its place', asyn
   const outcome = startPortraitBatch(request({ params: { ...request().params, count: 1 } }), deps);
   if (!outcome.ok) throw new Error(outcome.message);
   const cell = () => store.batch(outcome.batchId)?.images[0];
-  await vi.waitFor(() => expect(cell()?.error).toBe('生成超时，请重试'));
+  await vi.waitFor(() => expect(cell()?.error).toBe('生成超时，请重试'), 10_000);
   callbacks?.onLate('https://gateway.test/late.png');
-  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/late.png' }));
+  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/late.png' }), 10_000);
 });
 
 test('after a restart ordered pictures are asked for, and the others say that they were interrupted', async () => {

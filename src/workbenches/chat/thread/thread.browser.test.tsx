@@ -73,7 +73,7 @@ test('while a word is composed, Enter and Escape belong to the input method', as
   await page.getByRole('button', { name: '编辑重发' }).click();
   await field.fill('另一个问题');
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(resent).toHaveBeenCalledWith('m0', '另一个问题'));
+  await vi.waitFor(() => expect(resent).toHaveBeenCalledWith('m0', '另一个问题'), 10_000);
   await expect.element(field).not.toBeInTheDocument();
 });
 

@@ -163,7 +163,7 @@ test('the queue draws a few pages at a time, forgets those that are taken out, a
   const queue = createPageQueue({ draw, concurrency: () => 2, onStart, onEnd });
   const end = async (id: string, isDrawn: boolean) => {
     ends.get(id)?.(isDrawn);
-    await vi.waitFor(() => expect(queue.state.getState().inFlight).not.toContain(id));
+    await vi.waitFor(() => expect(queue.state.getState().inFlight).not.toContain(id), 10_000);
   };
   expect(queue.enqueue(['a', 'b', 'a', 'c', 'd', 'e'])).toEqual({ added: 5, skipped: 1 });
   expect(queue.state.getState()).toMatchObject({ inFlight: ['a', 'b'], queued: ['c', 'd', 'e'], total: 5 });

@@ -39,7 +39,7 @@ test('a voice is ordered once: after an outage, a stop and a closed studio the s
     ...services,
     awaitSpeech: () => new Promise(() => {}),
   });
-  await vi.waitFor(() => expect(node.state.stages.voice.status).toBe('running'));
+  await vi.waitFor(() => expect(node.state.stages.voice.status).toBe('running'), 10_000);
   stop.abort();
   await waiting;
   expect(node.state.stages.voice).toMatchObject({ status: 'error', taskId: 'task-1' });

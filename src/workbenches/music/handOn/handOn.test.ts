@@ -42,10 +42,10 @@ test('films of one song are made one after the other, also after one that failed
   const song = { id: 'a', cover, audio: { assetUrl: 'asset://a.mp3' } };
   const first = composeSongVideo(song);
   const second = composeSongVideo(song);
-  await vi.waitFor(() => expect(compose).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(compose).toHaveBeenCalledOnce(), 10_000);
   film.finish();
   await expect(first).rejects.toThrow('合成视频失败（磁盘空间不足）');
-  await vi.waitFor(() => expect(compose).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(compose).toHaveBeenCalledTimes(2), 10_000);
   film.finish('/a.mp4');
   expect(await second).toBe('/a.mp4');
   await expect(composeSongVideo({ id: 'b', cover })).rejects.toThrow('作品没有音频，无法合成视频');

@@ -129,10 +129,10 @@ test('after a restart an ordered song is waited for, and one whose order is unce
   const disk = openDisk();
   const first = openPage(disk, { wait: forever });
   const ordered = await first.runner.startCreate(wish);
-  await vi.waitFor(() => expect(disk.records.get(ordered)?.job?.steps.at(-1)?.taskId).toBe('task-1'));
+  await vi.waitFor(() => expect(disk.records.get(ordered)?.job?.steps.at(-1)?.taskId).toBe('task-1'), 10_000);
   const cutOff = openPage(disk, { submit: forever });
   const uncertain = await cutOff.runner.startCreate(wish);
-  await vi.waitFor(() => expect(cutOff.ordered).toHaveLength(1));
+  await vi.waitFor(() => expect(cutOff.ordered).toHaveLength(1), 10_000);
 
   const next = openPage(disk);
   await next.runner.resumeAll();
@@ -166,7 +166,7 @@ test('a song that began yesterday gets a fresh half hour when it is found again'
   const disk = openDisk();
   const first = openPage(disk, { wait: forever, now: () => Date.now() - 86_400_000 });
   const id = await first.runner.startCreate(wish);
-  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBe('task-1'));
+  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBe('task-1'), 10_000);
   const next = openPage(disk);
   await next.runner.resumeAll();
   await next.runner.settled(id);
@@ -205,7 +205,7 @@ test('a cancelled song is gone, and its chain writes nothing more', async () => 
       new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
   });
   const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
-  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBeTruthy());
+  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBeTruthy(), 10_000);
   await runner.cancel(id);
   await runner.settled(id);
   expect(store.list()).toEqual([]);

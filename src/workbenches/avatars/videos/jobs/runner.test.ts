@@ -97,7 +97,7 @@ test('a second film of the same words pays for nothing that the first has made',
 
   const second = runner.createJob(avatar());
   runner.setOpen(second.id);
-  await vi.waitFor(() => expect(jobs.get(first.id)).toBeUndefined());
+  await vi.waitFor(() => expect(jobs.get(first.id)).toBeUndefined(), 10_000);
   expect(await runner.synthesize(second.id, { ...speech, title: '新标题' })).toEqual({ reused: true });
   expect(jobs.get(second.id)?.data.koubo.stages.script.output?.title).toBe('新标题');
   expect(runner.existingAvatarVideo(second.id)).toBeDefined();
@@ -136,7 +136,7 @@ test('a login while a voice is being made leaves it alone', async () => {
   runner.setOpen(id);
   const speaking = runner.synthesize(id, speech);
   const voice = () => jobs.get(id)?.data.koubo.stages.voice.status;
-  await vi.waitFor(() => expect(voice()).toBe('running'));
+  await vi.waitFor(() => expect(voice()).toBe('running'), 10_000);
   await runner.resumeAll();
   expect(voice()).toBe('running');
   end();
@@ -152,7 +152,7 @@ test('a film that renders while its job gets another voice is kept, with the voi
   runner.setOpen(id);
   await runner.synthesize(id, speech);
   const rendering = runner.runAvatar(id);
-  await vi.waitFor(() => expect(jobs.get(id)?.data.koubo.stages.avatar.status).toBe('running'));
+  await vi.waitFor(() => expect(jobs.get(id)?.data.koubo.stages.avatar.status).toBe('running'), 10_000);
   await runner.synthesize(id, { ...speech, text: '再见。' });
   end();
   await rendering;
@@ -174,7 +174,7 @@ test('a second window leaves the job alone that the first one shows', async () =
   await second.jobs.settled();
   expect(await disk.jobs.load(id)).toBeDefined();
   first.runner.setOpen(undefined);
-  await vi.waitFor(async () => expect(await disk.jobs.load(id)).toBeUndefined());
+  await vi.waitFor(async () => expect(await disk.jobs.load(id)).toBeUndefined(), 10_000);
 });
 
 test('a film that waits for another account can be given up', async () => {

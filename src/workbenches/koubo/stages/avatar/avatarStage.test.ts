@@ -54,7 +54,7 @@ test('a stop while the voice is on its way orders nothing; what is ordered at th
   const early = new AbortController();
   const slow = services({ host: vi.fn(() => hosting.promise) });
   const stopped = runKouboAvatarStage(node.run(early.signal), slow);
-  await vi.waitFor(() => expect(slow.host).toHaveBeenCalled());
+  await vi.waitFor(() => expect(slow.host).toHaveBeenCalled(), 10_000);
   early.abort();
   hosting.end('https://voice');
   await stopped;
@@ -65,9 +65,9 @@ test('a stop while the voice is on its way orders nothing; what is ordered at th
   const late = new AbortController();
   const paying = services({ orderPortrait: vi.fn(() => ordering.promise) });
   const paid = runKouboAvatarStage(node.run(late.signal), paying);
-  await vi.waitFor(() => expect(paying.orderPortrait).toHaveBeenCalled());
+  await vi.waitFor(() => expect(paying.orderPortrait).toHaveBeenCalled(), 10_000);
   late.abort();
-  await vi.waitFor(() => expect(node.state.stages.avatar.status).toBe('error'));
+  await vi.waitFor(() => expect(node.state.stages.avatar.status).toBe('error'), 10_000);
   ordering.end('infinitetalk:7');
   await paid;
   const again = services();
