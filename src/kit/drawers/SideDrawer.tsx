@@ -20,7 +20,6 @@ interface SideDrawerProps {
   largestShare?: number;
   fullscreen?: boolean;
   showWidthHint?: boolean;
-  opaque?: boolean;
   /** Widens it for a while, in pixels. */
   widthBoost?: number;
   /** Its content isn't drawn while it is closed. */
@@ -81,7 +80,6 @@ export function SideDrawer({
   largestShare,
   fullscreen = false,
   showWidthHint = true,
-  opaque = false,
   widthBoost = 0,
   idleWhenCollapsed = false,
   onWidthChange,
@@ -103,7 +101,6 @@ export function SideDrawer({
     show: open,
     dragging: isResizing,
     fullscreen,
-    opaque,
     'cd-idle': idleWhenCollapsed && idle,
   };
   const classes = Object.entries(states).flatMap(([name, applies]) => (applies ? name : []));

@@ -43,7 +43,6 @@ export function QelWorkspaceView() {
       fullscreen={isFullscreen}
       widthBoost={hasSidebar ? sidebarWidth : 0}
       showWidthHint={false}
-      opaque
     >
       {isOpen && <QelWorkspaceEntryTracker />}
       <QelWorkspace
