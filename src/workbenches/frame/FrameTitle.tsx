@@ -1,0 +1,69 @@
+import { Pencil } from 'lucide-react';
+import { useState } from 'react';
+import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
+import styles from './frame.module.css';
+
+interface FrameTitleProps {
+  shown: string;
+  /** What a click puts into the field. */
+  value: string;
+  tooltip: string;
+  /** For those who don't see the pencil. */
+  label?: string;
+  fieldLabel: string;
+  placeholder?: string;
+  onRename(title: string): void;
+}
+
+/** The name of what a workbench has open; a click lets the user change it. */
+export function FrameTitle({
+  shown,
+  value,
+  tooltip,
+  label,
+  fieldLabel,
+  placeholder,
+  onRename,
+}: FrameTitleProps) {
+  const [typed, setTyped] = useState<string>();
+
+  function commit() {
+    if (typed !== undefined) onRename(typed);
+    setTyped(undefined);
+  }
+
+  if (typed === undefined) {
+    return (
+      <button
+        type="button"
+        className={styles.title}
+        title={tooltip}
+        aria-label={label}
+        onClick={() => setTyped(value)}
+      >
+        <span>{shown}</span>
+        <Pencil size={12} aria-hidden />
+      </button>
+    );
+  }
+  return (
+    <TextField
+      className={styles.titleField}
+      aria-label={fieldLabel}
+      placeholder={placeholder}
+      autoFocus
+      value={typed}
+      onChange={setTyped}
+      onBlur={commit}
+      onKeyDown={event => {
+        if (isComposingKey(event)) return;
+        if (event.key === 'Enter') commit();
+        if (event.key !== 'Escape') return;
+        // The workbench would close.
+        event.stopPropagation();
+        setTyped(undefined);
+      }}
+    />
+  );
+}
