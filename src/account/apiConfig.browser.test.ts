@@ -28,8 +28,13 @@ test('keys live in the credential store, and a slip does not cost the user a wor
   config().setSoraApiKey('sk-***ora');
   expect(config().soraApiKey).toBe('sk-sora');
   config().setVolcengineApiKey(' "ark-key"\n');
+  let heard: string | undefined;
+  const stopListening = useApiConfigStore.subscribe(() => {
+    heard = getParloApiKey();
+  });
   config().setParloApiKey('sk-parlo');
-  expect(getParloApiKey()).toBe('sk-parlo');
+  stopListening();
+  expect(heard).toBe('sk-parlo');
   await expect.poll(() => desktop.stored.get(credentialNames.volcengineKey)).toBe('ark-key');
   expect(JSON.stringify(localStorage)).not.toMatch(/ark-key|sk-parlo/);
 });

@@ -99,14 +99,14 @@ function keepCredential(name: CredentialName, value: string): void {
 }
 
 export const useApiConfigStore = create<ApiConfig & ApiConfigActions>()(set => {
-  /** A setter that writes the value through to its storage. */
+  /** A setter that writes the value through to its storage first: whoever hears of the change may read it there. */
   const credential = (field: keyof ApiConfig, name: CredentialName) => (value: string) => {
-    set({ [field]: value });
     keepCredential(name, value);
+    set({ [field]: value });
   };
   const setting = (field: keyof ApiConfig, key: SettingsKey) => (value: string) => {
-    set({ [field]: value });
     writeSetting(key, value);
+    set({ [field]: value });
   };
   /** Ignores what can't be a key, so that a slip doesn't cost the user a working one. */
   const guarded = (save: (value: string) => void) => (value: string) => {

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 import { Button } from '@/kit/controls/Button';
+import { onQelRuntimeInstallSettled } from '../installSignal';
 import { agentHost } from '../runtime/useAgentRuntime';
 import styles from '../view/workspace.module.css';
 import { formatMegabytes, installStageText } from './progressText';
@@ -11,21 +12,25 @@ interface Update {
   totalBytes: number;
 }
 
-/** Asks once, as soon as the agent is in use. */
+/** Asks as soon as the agent is in use, and again when an installation may have answered it. */
 function useUpdateCheck(active: boolean): Update | undefined {
   const [update, setUpdate] = useState<Update>();
   const isAsked = useRef(false);
+  const ask = useCallback(async () => {
+    const answer = await agentHost()
+      ?.checkRuntimeUpdate?.()
+      .catch(() => undefined);
+    if (!answer?.ok) return;
+    const { updateAvailable, latestVersion, totalBytes } = answer;
+    const isOffered = updateAvailable === true && typeof latestVersion === 'string';
+    setUpdate(isOffered ? { latestVersion, totalBytes } : undefined);
+  }, []);
   useEffect(() => {
     if (!active || isAsked.current) return;
     isAsked.current = true;
-    agentHost()
-      ?.checkRuntimeUpdate?.()
-      .then(answer => {
-        if (!answer.ok || answer.updateAvailable !== true || typeof answer.latestVersion !== 'string') return;
-        setUpdate({ latestVersion: answer.latestVersion, totalBytes: answer.totalBytes });
-      })
-      .catch(() => {});
-  }, [active]);
+    void ask();
+  }, [active, ask]);
+  useEffect(() => onQelRuntimeInstallSettled(ask), [ask]);
   return update;
 }
 

@@ -44,8 +44,15 @@ export function AgentFrame({ url, actions }: AgentFrameProps) {
             <EmptyState
               icon={<CircleAlert />}
               title="TavrelAgent 的页面没有响应"
-              hint="TavrelAgent 仍在运行，会话不受影响。"
-              actions={<Button onClick={() => setAttempt(attempt + 1)}>重新打开</Button>}
+              hint="会话都还在。重新打开没有用时，请重启TavrelAgent。"
+              actions={
+                <>
+                  <Button onClick={() => setAttempt(attempt + 1)}>重新打开</Button>
+                  <Button variant="secondary" onClick={actions.restart}>
+                    重启TavrelAgent
+                  </Button>
+                </>
+              }
             />
           )}
         </div>
