@@ -44,7 +44,7 @@ export interface StageTask {
 
 const noTask = { taskId: null, accountId: null, originDeviceId: null };
 
-export const stoppedText = '已停止生成';
+export const stoppedText = '已停止生成。已经下单的部分会保留，再次生成时先取回它们，不会重复下单。';
 
 /**
  * Whether nobody will ever get anything for this task, whatever words stand around the failure. After any other it may

@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react';
-import { type PointerEvent, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -8,6 +8,9 @@ import { draggedSpan } from './overlays';
 import styles from './steps.module.css';
 
 type Part = 'move' | 'start' | 'end';
+
+/** So that its ends and its middle can be grabbed, however long the film is. */
+const leastWidth = '28px';
 
 interface Drag {
   id: string;
@@ -83,11 +86,19 @@ export function KouboOverlayTimeline({ clips, duration, onChange, onRemove, onAd
                 className={styles.block}
                 data-tint={index % 3}
                 title={times}
-                style={{ left: `${share(start)}%`, width: `${Math.max(1, share(end - start))}%` }}
+                style={
+                  {
+                    left: `min(${share(start)}%, 100% - ${leastWidth})`,
+                    width: `${share(end - start)}%`,
+                    '--least': leastWidth,
+                  } as CSSProperties
+                }
                 {...handle(clip, 'move')}
               >
                 <span aria-hidden title={`${name}：拖动改起点`} {...handle(clip, 'start')} />
-                <span className={styles.times}>{times}</span>
+                <span className={styles.times} data-before={start + end > duration}>
+                  {times}
+                </span>
                 <span aria-hidden title={`${name}：拖动改终点`} {...handle(clip, 'end')} />
               </div>
             </div>

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import { changedKoubo, createKouboState, withStage } from '../../model/state';
 import type { KouboSegment, KouboState } from '../../records';
+import { stoppedText } from '../runner';
 import { runKouboAvatarStage } from './avatarStage';
 import type { PresenterServices } from './services';
 
@@ -59,7 +60,7 @@ test('a stop while the voice is on its way orders nothing; what is ordered at th
   hosting.end('https://voice');
   await stopped;
   expect(slow.orderPortrait).not.toHaveBeenCalled();
-  expect(node.state.stages.avatar).toMatchObject({ status: 'error', error: '已停止生成' });
+  expect(node.state.stages.avatar).toMatchObject({ status: 'error', error: stoppedText });
 
   const ordering = held<string>();
   const late = new AbortController();
