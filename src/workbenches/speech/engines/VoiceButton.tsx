@@ -1,6 +1,6 @@
 import { Play, Square } from 'lucide-react';
-import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { IconButton } from '@/kit/controls/IconButton';
+import { useVoiceSample } from '../../voices/useVoiceSample';
 import { VoiceOrb } from '../script/VoiceTiles';
 import styles from './engines.module.css';
 
@@ -11,7 +11,7 @@ interface VoiceButtonProps {
 
 /** The voice that speaks, with its sample and the way to another one. */
 export function VoiceButton({ voice, onPick }: VoiceButtonProps) {
-  const preview = useVoicePreview(() => voice?.previewUrl);
+  const preview = useVoiceSample(() => voice?.previewUrl);
   const isPlaying = preview.playingId !== undefined && preview.playingId === voice?.id;
   return (
     <div className={styles.voice}>

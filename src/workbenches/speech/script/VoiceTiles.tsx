@@ -1,8 +1,8 @@
 import { AudioLines, Play, Plus, Square, X } from 'lucide-react';
-import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { avatarBackground, avatarLetter } from '@/console/model/voices/voiceOptions';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { useVoiceSample } from '../../voices/useVoiceSample';
 import styles from './script.module.css';
 
 /** A voice that the script can cite. */
@@ -42,7 +42,7 @@ export function VoiceTiles({
   onRemoveVoice,
   onOpenVoicePicker,
 }: VoiceTilesProps) {
-  const preview = useVoicePreview(voiceId => voices.find(({ id }) => id === voiceId)?.previewUrl);
+  const preview = useVoiceSample(voiceId => voices.find(({ id }) => id === voiceId)?.previewUrl);
   if (voices.length === 0 && !onOpenVoicePicker) return null;
   return (
     <div className={styles.voices}>

@@ -1,6 +1,5 @@
 import { Pencil, Play, RefreshCw, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -9,9 +8,9 @@ import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { MadeQwenVoice } from '@/models/speech/qwenTts';
 import type { VoiceRole } from '@/storage/database/schema';
-import { speechErrorText } from '../../speech/failure/describeSpeechFailure';
 import type { useMadeVoices } from '../madeVoices';
 import { nameVoice } from '../names';
+import { useVoiceSample } from '../useVoiceSample';
 import styles from '../voicePages.module.css';
 import own from './clone.module.css';
 
@@ -31,7 +30,7 @@ export function ClonedVoiceList(props: ClonedVoiceListProps) {
   const { voices, roles, isLoading, load, remove, active, selectedVoice, onVoiceSelect } = props;
   const [keyword, setKeyword] = useState('');
   const sampleOf = (voiceId: string) => roles.get(voiceId)?.referenceAudioUrl;
-  const preview = useVoicePreview(sampleOf, active, error => toast.error(speechErrorText(error, 'preview')));
+  const preview = useVoiceSample(sampleOf, active);
   const shown = findById(voices, keyword);
 
   function play(voiceId: string) {

@@ -68,7 +68,9 @@ function Recording({ elapsed, onStop }: { elapsed: number; onStop(): void }) {
         <span className={own.clock}>
           {formatPlayTime(elapsed)} / {formatPlayTime(maxRecordingSeconds)}
         </span>
-        <Button onClick={onStop}>完成录制</Button>
+        <Button autoFocus onClick={onStop}>
+          完成录制
+        </Button>
       </div>
       <p className={styles.hint}>读满 10~30 秒效果最好；到 60 秒会自动停止。</p>
     </>

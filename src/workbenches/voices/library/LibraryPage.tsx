@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { seedAudioLibraryVoices } from '@/console/model/voices/libraryVoices';
 import { getTtsPreviewOverrides } from '@/console/model/voices/previews';
 import type { LibraryVoice } from '@/console/model/voices/records';
-import { useVoiceCatalog, useVoicePreview } from '@/console/model/voices/useVoicePreview';
+import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Tabs } from '@/kit/controls/Tabs';
@@ -15,6 +15,7 @@ import type { SpeechPageProps } from '../../speech/shell/pages';
 import { createSpeechDocument, useSpeechDocument } from '../../speech/stores/speechDocument';
 import { useMyVoices } from '../useMyVoices';
 import { useVoiceFavorites } from '../useVoiceFavorites';
+import { useVoiceSample } from '../useVoiceSample';
 import styles from './library.module.css';
 import {
   creationHint,
@@ -67,7 +68,7 @@ export function LibraryPage({ active }: SpeechPageProps) {
   const [isFiltering, setFiltering] = useState(false);
 
   const voices = [...own, ...preset.filter(({ id }) => !own.some(voice => voice.id === id))];
-  const preview = useVoicePreview(id => voices.find(voice => voice.id === id)?.previewUrl, active);
+  const preview = useVoiceSample(id => voices.find(voice => voice.id === id)?.previewUrl, active);
   const collection = featuredCollections.find(({ id }) => id === collectionId);
   const inTab = {
     all: () => true,

@@ -3,7 +3,6 @@ import { type ReactNode, useState } from 'react';
 import { languageName } from '@/console/model/voices/libraryVoices';
 import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import type { LibraryProvider } from '@/console/model/voices/records';
-import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -16,6 +15,7 @@ import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { toggled } from '../library/voiceFilter';
 import { useVoiceFavorites } from '../useVoiceFavorites';
+import { useVoiceSample } from '../useVoiceSample';
 import { PresetVoiceCard } from './PresetVoiceCard';
 import styles from './picker.module.css';
 import {
@@ -205,7 +205,7 @@ function VoiceCards(props: VoiceCardsProps) {
   const { open, provider, shown, voices, selectedVoice, onSelectVoice, onClose, favorites } = props;
   const urlOf = (id: string) =>
     voices.find(voice => voice.id === id)?.previewUrl ?? resolveVoicePreviewUrl({ id, provider });
-  const preview = useVoicePreview(urlOf, open);
+  const preview = useVoiceSample(urlOf, open);
   const selected = voices.find(({ id }) => id === selectedVoice);
   return (
     <>

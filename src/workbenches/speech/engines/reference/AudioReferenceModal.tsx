@@ -1,12 +1,12 @@
 import { Play, Square } from 'lucide-react';
 import { useState } from 'react';
-import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Tabs } from '@/kit/controls/Tabs';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { useVoiceSample } from '../../../voices/useVoiceSample';
 import { VoiceOrb } from '../../script/VoiceTiles';
 import type { ReferenceItem } from '../seed/records';
 import type { SeedVoice } from '../seed/seedVoices';
@@ -32,7 +32,7 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
   const { onClose, voices, refItems, onPickVoice, onPickRef } = props;
   const [tab, setTab] = useState<'voices' | 'own'>('voices');
   const [search, setSearch] = useState('');
-  const preview = useVoicePreview(id => voices.find(voice => voice.id === id)?.previewUrl);
+  const preview = useVoiceSample(id => voices.find(voice => voice.id === id)?.previewUrl);
   const wanted = search.trim().toLowerCase();
   const matches = (...texts: string[]) => texts.some(text => text.toLowerCase().includes(wanted));
   const labels = labelsOf(refItems);
