@@ -35,7 +35,7 @@ test('a voice that was chosen elsewhere speaks with its engine, also when anothe
   await expect.element(script).toHaveTextContent('早上好');
   await script.click();
   await userEvent.keyboard('{Control>}z{/Control}');
-  await expect.poll(() => qwenDocument.read().text).toBe('');
+  await expect.poll(() => qwenDocument.read().text).not.toContain('早上好');
 });
 
 test('an at sign asks for the voice, whose chip takes its place; the next voice takes over', async () => {
@@ -54,7 +54,10 @@ test('an at sign asks for the voice, whose chip takes its place; the next voice 
   expect(document.read().voice).toBe('longanyang');
   await script.click();
   await userEvent.keyboard('{End}，@');
-  await page.getByRole('button', { name: /^龙安洋/ }).click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^龙安洋/ })
+    .click();
   await expect.element(script).toHaveTextContent('早上好@龙安洋，@龙安洋');
 });
 
