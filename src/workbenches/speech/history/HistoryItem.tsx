@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import type { TtsHistoryEntry } from '../records';
 import { scriptBodyOf } from '../script/plainScript';
 import { downloadSpeech } from '../shell/downloadSpeech';
 import styles from './history.module.css';
+import { speechTitle } from './speechTitle';
 import { useHistoryMenu } from './useHistoryMenu';
 
 interface HistoryItemProps {
@@ -51,7 +51,7 @@ export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied
         label="下载"
         title="下载"
         disabled={!audioUrl}
-        onClick={() => void downloadSpeech(audioUrl, dubbingNameFromText(body, createdAt))}
+        onClick={() => void downloadSpeech(audioUrl, speechTitle(entry))}
       >
         <Download />
       </IconButton>

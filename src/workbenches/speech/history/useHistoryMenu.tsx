@@ -4,7 +4,6 @@ import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { useHeard } from '@/kit/useHeard';
-import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import { reuseHistoryEntry } from '../engines/engineChoice';
 import { usePublishItems } from '../publishing/usePublishItems';
 import type { TtsHistoryEntry } from '../records';
@@ -14,12 +13,13 @@ import { showSpeechPage } from '../shell/navigation';
 import { hasSpeechPage } from '../shell/pages';
 import { ttsHistoryStore } from '../stores/ttsHistory';
 import '../events';
+import { speechTitle } from './speechTitle';
 
 /** What can be done with a speech of the history, beside hearing it. */
 export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): MenuItem[] {
-  const { id, text, audioUrl, createdAt } = entry;
+  const { id, text, audioUrl } = entry;
   const body = scriptBodyOf(entry);
-  const name = dubbingNameFromText(body, createdAt);
+  const name = speechTitle(entry);
   const canSave = useHeard('tts-save-to-library');
   const publishItems = usePublishItems(entry, kind =>
     sendWindowEvent('tts-plaza-publish', { kind, entryId: id }),

@@ -152,7 +152,11 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
           disabled={isGenerating}
         />
       </ActionBar>
-      <SpeechResultPanel run={run} name={`cosyvoice-${voice}`} onRetry={() => void generate()} />
+      <SpeechResultPanel
+        run={run}
+        fileName={() => `cosyvoice-${Date.now()}`}
+        onRetry={() => void generate()}
+      />
       <SpeechConfigPanel
         active={active}
         mode={mode}

@@ -20,7 +20,7 @@ import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
 import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
-import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, usualLanguage } from './qwenSpeech';
+import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, segOf, usualLanguage } from './qwenSpeech';
 
 const languages = voiceLanguages.map(({ type, label }) => ({ value: type, label }));
 const { change } = qwenDocument;
@@ -84,7 +84,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
       />
       <SpeechResultPanel
         run={qwenRun}
-        name={`tts-${mode}-${voice}`}
+        fileName={() => `tts-${segOf(mode)}-${voice}`}
         onRetry={() => void generateQwenSpeech()}
       />
       <SpeechConfigPanel

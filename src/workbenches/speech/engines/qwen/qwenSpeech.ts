@@ -26,7 +26,7 @@ export const qwenDocument = createSpeechDocument({
 export const qwenRun = createSpeechRun('qwen');
 
 /** What the history calls the mode. */
-const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
+export const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
 
 const safe = (text: string, others: RegExp, sign: string) => text.replace(others, sign);
 

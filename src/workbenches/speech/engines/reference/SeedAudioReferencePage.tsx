@@ -161,7 +161,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
           生成音频
         </Button>
       </div>
-      <SpeechResultPanel run={referenceRun} name="音频" onRetry={() => void generateFromReferences()}>
+      <SpeechResultPanel run={referenceRun} onRetry={() => void generateFromReferences()}>
         <WordTimestampsPanel
           timestampData={result?.timestamps}
           onExportSRT={() => exportSubtitles(result?.timestamps, 'srt')}

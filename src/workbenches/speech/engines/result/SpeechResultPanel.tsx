@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { Spinner } from '@/kit/status/Loading';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
+import { titleOfSound } from '../../history/speechTitle';
 import { downloadSpeech } from '../../shell/downloadSpeech';
 import { importAudioToCanvas } from '../../shell/importAudio';
 import { type SpeechResult, type SpeechRun, useSpeechRun } from '../../stores/speechRun';
@@ -54,8 +55,8 @@ function useNewResult(result: unknown) {
 interface SpeechResultPanelProps<Result extends SpeechResult> {
   run: SpeechRun<Result>;
   onRetry(): void;
-  /** What a downloaded file and a node are called, without an extension. */
-  name: string;
+  /** What a downloaded file is called, without an extension; missing: as the speech. */
+  fileName?(): string;
   children?: ReactNode;
 }
 
@@ -63,7 +64,7 @@ interface SpeechResultPanelProps<Result extends SpeechResult> {
 export function SpeechResultPanel<Result extends SpeechResult>({
   run,
   onRetry,
-  name,
+  fileName,
   children,
 }: SpeechResultPanelProps<Result>) {
   const { isGenerating, startedAt, audioUrl, result, failure } = useSpeechRun(run);
@@ -78,7 +79,9 @@ export function SpeechResultPanel<Result extends SpeechResult>({
     >
       <SpeechErrorPanel failure={failure} onRetry={onRetry} />
       {isGenerating && <Waiting startedAt={startedAt} />}
-      {audioUrl && <ResultAudio audioUrl={audioUrl} name={name} sourceNodeId={result?.sourceNodeId} />}
+      {audioUrl && (
+        <ResultAudio audioUrl={audioUrl} fileName={fileName} sourceNodeId={result?.sourceNodeId} />
+      )}
       {audioUrl && children}
       {!isGenerating && !audioUrl && !failure && (
         <p className={styles.empty}>生成后音频将在此处预览，可下载或导入画布</p>
@@ -89,18 +92,18 @@ export function SpeechResultPanel<Result extends SpeechResult>({
 
 function ResultAudio({
   audioUrl,
-  name,
+  fileName = () => titleOfSound(audioUrl),
   sourceNodeId,
 }: {
   audioUrl: string;
-  name: string;
+  fileName?: () => string;
   sourceNodeId: string | undefined;
 }) {
   const [isImporting, setImporting] = useState(false);
   const canSave = useSyncExternalStore(onHearingChange, () => isHeard('tts-save-to-library'));
   async function importIt() {
     setImporting(true);
-    await importAudioToCanvas(audioUrl, name, sourceNodeId);
+    await importAudioToCanvas(audioUrl, titleOfSound(audioUrl), sourceNodeId);
     setImporting(false);
   }
   return (
@@ -111,7 +114,7 @@ function ResultAudio({
           variant="ghost"
           size="sm"
           iconLeft={<Download />}
-          onClick={() => void downloadSpeech(audioUrl, name)}
+          onClick={() => void downloadSpeech(audioUrl, fileName())}
         >
           下载到本地
         </Button>
@@ -120,7 +123,7 @@ function ResultAudio({
             variant="ghost"
             size="sm"
             iconLeft={<FolderPlus />}
-            onClick={() => sendWindowEvent('tts-save-to-library', { audioUrl, name })}
+            onClick={() => sendWindowEvent('tts-save-to-library', { audioUrl, name: titleOfSound(audioUrl) })}
           >
             保存到资产库
           </Button>

@@ -49,13 +49,16 @@ export function SpeechParamsForm(props: SpeechParamsChipProps & { onDone(): void
 
   return (
     <>
-      <Select
-        aria-label="快速预设"
-        placeholder="-- 选择预设 --"
-        options={quickOptions}
-        value={quickName ?? SPEECH_QUICK_PRESETS.find(({ params }) => isSame(params, values))?.name}
-        onChange={chooseQuick}
-      />
+      <div className={styles.row}>
+        快速预设
+        <Select
+          aria-label="快速预设"
+          placeholder="-- 选择预设 --"
+          options={quickOptions}
+          value={quickName ?? SPEECH_QUICK_PRESETS.find(({ params }) => isSame(params, values))?.name}
+          onChange={chooseQuick}
+        />
+      </div>
       <SpeechSliders
         rate={values.rate}
         pitch={values.pitch}

@@ -154,7 +154,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
           生成语音
         </Button>
       </div>
-      <SpeechResultPanel run={seedSpeechRun} name="配音" onRetry={() => void generate(voices)}>
+      <SpeechResultPanel run={seedSpeechRun} onRetry={() => void generate(voices)}>
         <WordTimestampsPanel
           timestampData={result?.timestamps}
           onExportSRT={() => exportSubtitles(result?.timestamps, 'srt')}
