@@ -1,10 +1,12 @@
 import { Copy, FolderPlus, ImageDown, Quote, RefreshCw, Trash2, WandSparkles } from 'lucide-react';
+import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { useHeard } from '@/kit/useHeard';
 import { reuseHistoryEntry } from '../engines/engineChoice';
+import { checkSound } from '../engines/reference/references';
 import { usePublishItems } from '../publishing/usePublishItems';
 import type { TtsHistoryEntry } from '../records';
 import { scriptBodyOf } from '../script/plainScript';
@@ -31,15 +33,21 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
     if (answer === 'taken') onApplied();
     if (answer === 'unheard') toast.error('生成这条配音的页面没能打开，请稍后重试');
   }
+  async function refer() {
+    try {
+      await checkSound(audioUrl, reference.name);
+      showSpeechPage('audio-gen', { reference });
+      onApplied();
+    } catch (error) {
+      toast.error(errorMessage(error));
+    }
+  }
   const withSound: (MenuItem | false)[] = [
     hasSpeechPage('audio-gen') && {
       key: 'reference',
       label: '引用音频',
       icon: <Quote size={14} />,
-      onSelect: () => {
-        showSpeechPage('audio-gen', { reference });
-        onApplied();
-      },
+      onSelect: () => void refer(),
     },
     {
       key: 'import',

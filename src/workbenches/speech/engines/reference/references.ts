@@ -22,8 +22,8 @@ export function addReference(item: ReferenceItem): boolean {
   return !refusal;
 }
 
-/** A sound that the service would refuse is refused here. */
-async function checkSound(url: string, name: string, knownSeconds?: number): Promise<void> {
+/** Fails, with words for the user, for a sound that the service would refuse. */
+export async function checkSound(url: string, name: string, knownSeconds?: number): Promise<void> {
   const seconds = knownSeconds ?? (await probeMediaSeconds(url, 'audio'));
   if (seconds && seconds > mostSeconds + 0.05) {
     throw new Error(`「${name}」长 ${Math.ceil(seconds)} 秒，参考音频最长 ${mostSeconds} 秒`);
