@@ -121,6 +121,9 @@ export class RefusedMediaError extends Error {
   }
 }
 
+/** No site has answered: the network is down, or that site is. */
+export class UnreachableMediaError extends Error {}
+
 async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blob> {
   const { blob: proxied, error = '' } = await askHostForWebMedium(url, fallbackMimeType);
   if (proxied) return proxied;
@@ -132,7 +135,10 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
   const status = response?.status ?? Number(/^HTTP (\d{3})/.exec(error)?.[1] ?? 0);
   if (status && !response?.ok) throw new RefusedMediaError(`${name}加载失败（HTTP ${status}）`, status);
   // The network's own messages are English.
-  if (!response) throw new Error(/[\u4e00-\u9fa5]/.test(error) ? error : '远程媒体下载失败，链接可能已过期');
+  if (!response)
+    throw new UnreachableMediaError(
+      /[\u4e00-\u9fa5]/.test(error) ? error : '远程媒体下载失败，链接可能已过期',
+    );
   const blob = await response.blob();
   if (blob.size === 0) throw new Error(`${name}数据为空`);
   await refuseForeignDocument(blob);

@@ -4,6 +4,7 @@ import { TransportError } from '@/models/transport/errors';
 import { replacePause } from '@/models/transport/pause';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
+import { UnreachableMediaError } from '@/storage/media/assetBytes';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../model/musicWork';
 import { createMusicJobRunner } from './createMusicJobRunner';
 import type { MusicGateway } from './gatewayClient';
@@ -160,6 +161,18 @@ test('a song that is found without a network waits for it', async () => {
   await next.runner.resumeAll();
   await next.runner.settled(id);
   expect(next.song(id)).toMatchObject({ status: 'done', lyrics: '词' });
+});
+
+test('a song that is made while the network is gone is fetched when that is back', async () => {
+  onTestFinished(replacePause(async () => {}));
+  const analyzeAudio = vi.fn(async () => ({ durationSec: 60 }));
+  analyzeAudio.mockRejectedValueOnce(new UnreachableMediaError('远程媒体下载失败'));
+  const persistRemoteAudio = async (url: string) => ({ assetUrl: url });
+  const media = { persistRemoteAudio, analyzeAudio, stretchAudio: forever };
+  const { runner, song } = openPage(openDisk(), { media });
+  const id = await runner.startCreate(wish);
+  await runner.settled(id);
+  expect(song(id)).toMatchObject({ status: 'done', durationSec: 60 });
 });
 
 test('a song that began yesterday gets a fresh half hour when it is found again', async () => {

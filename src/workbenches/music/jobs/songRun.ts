@@ -109,26 +109,30 @@ export function isNetworkLost(error: unknown): boolean {
   return lowLevelErrorCode(error.message) !== undefined || isNetworkLost(error.cause);
 }
 
-/**
- * Tries again while there is no network, as long as a task would be waited for. Only for a chain that goes on by itself
- * after a start: who has just pressed a button wants to hear of the failure.
- */
-export async function throughOutage<Result>(
+/** Tries again while there is no network, as long as a task would be waited for. */
+export async function awaitNetwork<Result>(
   run: SongRun,
   work: () => Promise<Result>,
-  mayRepeat = isNetworkLost,
+  mayRepeat: (error: unknown) => boolean,
 ): Promise<Result> {
   const end = run.now() + longestWait;
   for (;;) {
     try {
       return await work();
     } catch (error) {
-      if (run.resumeIndex === undefined || run.now() > end || !mayRepeat(error)) throw error;
+      if (run.now() > end || !mayRepeat(error)) throw error;
       await pause(outagePauseMs);
       checkpoint(run);
     }
   }
 }
+
+/** Only a chain that goes on by itself after a start waits: who has just pressed a button wants to hear of the failure. */
+export const throughOutage = <Result>(
+  run: SongRun,
+  work: () => Promise<Result>,
+  mayRepeat = isNetworkLost,
+): Promise<Result> => (run.resumeIndex === undefined ? work() : awaitNetwork(run, work, mayRepeat));
 
 const neverArrived = (error: unknown) => classifyDeliveryOutcome(error) === 'not-delivered';
 

@@ -2,6 +2,7 @@ import { mapWithLimit } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { extensionOf } from '@/common/mediaTypes';
 import type { GatewayTaskStatus } from '@/models/tasks/gatewayTask';
+import { UnreachableMediaError } from '@/storage/media/assetBytes';
 import { fileNameFromUrl } from '../media/fileNameFromUrl';
 import { firstCharacters } from '../model/characters';
 import { isCreateEngine } from '../model/engines';
@@ -31,6 +32,7 @@ import {
   uploadPurposeOf,
 } from './requests';
 import {
+  awaitNetwork,
   checkpoint,
   forgetTask,
   jobLog,
@@ -147,14 +149,24 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
 const firstUrl = ({ resultUrl, results = [] }: GatewayTaskStatus): string | undefined =>
   resultUrl ?? results.map(({ url }) => url).find(Boolean);
 
+async function fetchSong(run: SongRun, url: string): Promise<Partial<MusicWork>> {
+  const audio = await run.media.persistRemoteAudio(url);
+  checkpoint(run);
+  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
+  return { audio, durationSec, bpm };
+}
+
 async function generate(run: SongRun, index: number): Promise<StepOutcome> {
   const task = await runTask(run, index, () => buildSongRequest(run));
   const url = firstUrl(task);
   if (!url) throw new Error('任务已成功，但未返回音频');
-  const audio = await run.media.persistRemoteAudio(url);
-  checkpoint(run);
-  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
-  return { record: { audio, durationSec, bpm }, step: { result: url } };
+  // It is paid for, and made: that the network is gone is no failure of the song.
+  const record = await awaitNetwork(
+    run,
+    () => fetchSong(run, url),
+    error => error instanceof UnreachableMediaError,
+  );
+  return { record, step: { result: url } };
 }
 
 const round = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits;
