@@ -57,6 +57,7 @@ export function SongMoreButton({ song, actions, isLed = false, onOpenChange }: S
         anchorEl={anchor}
         align="end"
         takesFocus={false}
+        className="cx-pointer-menu"
         items={open ? [...leading, ...songMoreMenuItems(song, actions, saveToLibrary)] : []}
         onClose={closeNow}
         onContentMouseEnter={contentProps.onPointerEnter}

@@ -43,9 +43,12 @@ export function SongDetailDrawer({ state, actions, songs, nodeId }: SongDetailDr
   const takeEscape = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposingKey(event) || modal) return;
     const { target } = event;
-    // Menus and dialogs that were opened from here have an Escape of their own.
+    // Menus and dialogs that were opened from here have an Escape of their own, until they leave the page.
     const workbench = panel.current?.closest('[role="dialog"]');
-    if (target !== document.body && !(target instanceof Node && workbench?.contains(target))) return;
+    const isOurs =
+      target === document.body ||
+      (target instanceof Element && (workbench?.contains(target) || target.closest('.cx-modal:not(.show)')));
+    if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (renamingId) actions.endRename();

@@ -11,7 +11,11 @@ const usualLength = 30;
 const onGrid = (seconds: number) => Math.round(seconds * 10) / 10;
 const limit = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
-export const initialCrop = (total: number): CropRange => ({ start: 0, end: Math.min(usualLength, total) });
+/** A song that is hardly longer than the usual stretch is taken whole. */
+export const initialCrop = (total: number): CropRange => ({
+  start: 0,
+  end: total < usualLength + 1 ? total : usualLength,
+});
 
 /** Moves one edge. The other gives way where the range would get too short or too long. */
 export function clampCropEdge(
