@@ -46,7 +46,9 @@ export function watchStart(
       warn,
       signal: AbortSignal.any([signal, AbortSignal.timeout(preflightTimeoutMs)]),
     }).catch(error => {
-      warn(`不兼容插件预检失败，按无不兼容处理：${errorMessage(error)}`);
+      const isLate = error instanceof DOMException && error.name === 'TimeoutError';
+      const reason = isLate ? `超时（${preflightTimeoutMs}ms）` : errorMessage(error);
+      warn(`不兼容插件预检失败，按无不兼容处理：${reason}`);
       return [];
     });
     const refused = await parseDeniedRows(denied, profileDir);

@@ -14,10 +14,12 @@ const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-
 
 interface AgentFrameProps {
   url: string;
+  /** It is about to go. The runtime may take a while to end. */
+  isRestarting: boolean;
   actions: Partial<Record<QelHostAction, () => void>>;
 }
 
-export function AgentFrame({ url, actions }: AgentFrameProps) {
+export function AgentFrame({ url, isRestarting, actions }: AgentFrameProps) {
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
   const [attempt, setAttempt] = useState(0);
   const { status, tutorials, areTutorialsOpen, closeTutorials } = useAgentPage({ frame, url, actions });
@@ -33,12 +35,12 @@ export function AgentFrame({ url, actions }: AgentFrameProps) {
         allow="clipboard-write"
         referrerPolicy="no-referrer"
       />
-      {status !== 'ready' && (
+      {(isRestarting || status !== 'ready') && (
         <div className={styles.cover}>
-          {status === 'starting' ? (
+          {isRestarting || status === 'starting' ? (
             <>
               <Spinner size={24} />
-              正在打开TavrelAgent…
+              {isRestarting ? '正在重启TavrelAgent…' : '正在打开TavrelAgent…'}
             </>
           ) : (
             <EmptyState

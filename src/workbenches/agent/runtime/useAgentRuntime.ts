@@ -28,7 +28,10 @@ export function useAgentRuntime() {
   );
 
   const refresh = useCallback(async () => {
-    const answer = await agentHost()?.getState?.();
+    // A host that has ended answers no more.
+    const answer = await agentHost()
+      ?.getState?.()
+      .catch(() => undefined);
     if (!answer) return unknownState;
     const state = normalizeQelViewState(answer);
     setKnown(state);

@@ -108,6 +108,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
           state.url && (
             <AgentFrame
               url={state.url}
+              isRestarting={request === 'restart'}
               actions={{
                 back: onBack,
                 fullscreen: onFullscreen,
