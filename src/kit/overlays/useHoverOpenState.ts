@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
 
 /** Long enough for the pointer to cross from the button to its menu. */
 const closeDelayMs = 150;
@@ -7,6 +7,7 @@ const closeDelayMs = 150;
 export function useHoverOpenState() {
   const [open, setOpen] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isEntering = useRef(false);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const actions = useMemo(() => {
@@ -24,7 +25,21 @@ export function useHoverOpenState() {
       openNow,
       closeNow,
       toggle: now(isOpen => !isOpen),
-      triggerProps: { onPointerEnter: openNow, onPointerLeave: closeLater },
+      triggerProps: {
+        // The button may also slide below a pointer that rests, or that drags something.
+        onPointerEnter({ buttons }: PointerEvent) {
+          stay();
+          isEntering.current = buttons === 0;
+        },
+        onPointerMove() {
+          if (isEntering.current) openNow();
+          isEntering.current = false;
+        },
+        onPointerLeave() {
+          isEntering.current = false;
+          closeLater();
+        },
+      },
       contentProps: { onPointerEnter: stay, onPointerLeave: closeLater },
     };
   }, []);
