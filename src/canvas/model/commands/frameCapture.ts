@@ -1,10 +1,12 @@
 import { buildConnection } from '../connections';
 import { sizeLikeMediumOf } from '../mediaSize';
 import { openDocument } from '../openDocument';
+import { originalityFromSource } from '../originality/nodeOriginality';
 import { placeInView } from '../placement/placeInView';
-import { isContent } from '../records';
+import { type CanvasNodeData, isContent } from '../records';
 import { addToCanvas, buildContentNode, newNodeSize } from './addNodes';
 import { autoNameSource, buildAutoName } from './autoName';
+import { createNewNodeId } from './ids';
 
 /** A node beside a film that holds one of its frames. Answers its id; saving the frame as a file is the caller's job. */
 export function createImageNodeFromFrame(
@@ -16,16 +18,16 @@ export function createImageNodeFromFrame(
   if (!source || !isContent(source)) return undefined;
   const time = `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
   const size = sizeLikeMediumOf(source) ?? newNodeSize;
-  const node = buildContentNode(
-    placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size }),
-    {
-      image: frameData,
-      prompt: `视频截图 ${time}`,
-      status: 'success',
-      autoName: buildAutoName({ feature: '截帧', source: autoNameSource(source.data) }),
-    },
-    { size },
-  );
-  const connection = { ...buildConnection(sourceId, node.id, Date.now()), animated: true };
-  return addToCanvas({ nodes: [node], connections: [connection], select: true }) ? node.id : undefined;
+  const id = createNewNodeId();
+  const data: CanvasNodeData = {
+    image: frameData,
+    prompt: `视频截图 ${time}`,
+    status: 'success',
+    autoName: buildAutoName({ feature: '截帧', source: autoNameSource(source.data) }),
+  };
+  const originality = originalityFromSource(source, data, id) ?? undefined;
+  const place = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size });
+  const node = buildContentNode(place, { ...data, originality }, { id, size });
+  const connection = { ...buildConnection(sourceId, id, Date.now()), animated: true };
+  return addToCanvas({ nodes: [node], connections: [connection], select: true }) ? id : undefined;
 }

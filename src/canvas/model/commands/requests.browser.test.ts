@@ -82,7 +82,10 @@ test('requests select in their own order only when they say so, and never what i
 
 test('a captured frame is named after its time, and goes with its connection by one undo', () => {
   const id = createImageNodeFromFrame('a', 'data:,', 69.99) ?? '';
-  expect(openDocument.node(id)?.data.prompt).toBe('视频截图 1:09');
+  expect(openDocument.node(id)?.data).toMatchObject({
+    prompt: '视频截图 1:09',
+    originality: { channel: 'local-edit' },
+  });
   undoRouter.handleUndo();
   expect([openDocument.nodeIds, openDocument.connections.length]).toEqual([['a', 'b'], 1]);
 });

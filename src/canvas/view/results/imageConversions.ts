@@ -1,3 +1,4 @@
+import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { toAssetUrl } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
@@ -11,6 +12,7 @@ import { askMediaJob } from '@/storage/media/hostJobs';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { commandNeighbours } from '../commands/neighbours';
 import { addBesideSource, contentNode } from './besideSource';
+import { madeFrom } from './derivedImages';
 
 const log = createLog('NodeContextMenu');
 
@@ -44,10 +46,12 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     const source = contentNode(sourceNodeId);
     const prompt = source?.data.prompt ?? '';
     const size = sizeLikeMediumOf(source) ?? { width: 300, height: 200 };
+    const id = createNewNodeId();
+    const film = { video: toAssetUrl(outputPath), localFilePath: outputPath };
     addBesideSource(
       sourceNodeId,
-      { mode: 'VIDEO', video: toAssetUrl(outputPath), localFilePath: outputPath, prompt, status: 'success' },
-      { feature: '转MP4', size, fedBy: [], select: false, recordHistory: false },
+      { mode: 'VIDEO', ...madeFrom(source ? [source] : [], film, id), prompt, status: 'success' },
+      { id, feature: '转MP4', size, fedBy: [], select: false, recordHistory: false },
     );
     toast.success(`视频已生成：\n${outputPath}`);
   } catch (error) {

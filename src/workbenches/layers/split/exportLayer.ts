@@ -2,6 +2,7 @@ import { buildAutoName } from '@/canvas/model/commands/autoName';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { madeFrom } from '@/canvas/view/results/derivedImages';
 import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
@@ -19,15 +20,16 @@ export async function exportLayerToCanvas({ nodeId, layerId }: { nodeId: string;
   const projectId = currentProject()?.id;
   const { width, height } = await measureNodeImage(layer.image);
   if (leftOriginProject(projectId)) return;
+  const [id, node] = [createNewNodeId(), contentNode(nodeId)];
   const data = {
     mode: 'IMAGE' as const,
-    image: layer.image,
+    ...madeFrom(node ? [node] : [], { image: layer.image }, id),
     status: 'success' as const,
     prompt: layer.name || '导出图层',
     autoName: layer.name.trim()
       ? buildAutoName({ feature: '图层', source: layer.name })
-      : autoNameFrom('图层', contentNode(nodeId)),
+      : autoNameFrom('图层', node),
   };
-  const options = { feature: '图层', id: createNewNodeId(), size: fitMediaNodeSize(width, height) };
+  const options = { feature: '图层', id, size: fitMediaNodeSize(width, height) };
   if (addBesideSource(nodeId, data, options)) toast.success(`已导出「${layer.name || '图层'}」到画布`);
 }
