@@ -80,8 +80,11 @@ test('the first clip of a join stays first, and its limits are told', () => {
 });
 
 test('a film is called by its own name, else by its file', () => {
-  expect(videoDisplayName('视频3', 'asset://C:/clips/%E7%89%87.mp4?x=1')).toBe('片.mp4');
-  expect([videoDisplayName('', ''), videoDisplayName(' 海 ', 'asset://a.mp4')]).toEqual(['视频', '海']);
+  expect(videoDisplayName(['视频3'], 'asset://C:/clips/%E7%89%87.mp4?x=1')).toBe('片.mp4');
+  expect([videoDisplayName([], ''), videoDisplayName(['视频3', ' 海 '], 'asset://a.mp4')]).toEqual([
+    '视频',
+    '海',
+  ]);
   expect([validateRename(' ', '海'), validateRename('山', '海'), validateRename('图片1', '海')]).toEqual([
     { name: '海', changed: false },
     { name: '山', changed: true },

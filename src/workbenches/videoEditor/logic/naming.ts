@@ -8,10 +8,10 @@ function decoded(text: string): string {
   }
 }
 
-/** The node's own name, else that of its file. */
-export function videoDisplayName(name: string | undefined, url: string): string {
-  const own = name?.trim();
-  if (own && !isAutoNumberName(own)) return own;
+/** The first of the node's names that isn't a mere number, else that of its address. */
+export function videoDisplayName(names: readonly (string | undefined)[], url: string): string {
+  const own = names.map(name => name?.trim()).find(name => name && !isAutoNumberName(name));
+  if (own) return own;
   const path = url.replace(/[?#].*$/, '').replace(/^[a-z][a-z\d+.-]*:\/*/i, '');
   return decoded(path.split(/[\\/]/).at(-1) ?? '').trim() || '视频';
 }

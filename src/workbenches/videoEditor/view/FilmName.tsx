@@ -8,11 +8,15 @@ import { isComposingKey } from '@/kit/keys';
 import { validateRename, videoDisplayName } from '../logic/naming';
 import styles from './editor.module.css';
 
+export function useFilmName(nodeId: string, videoUrl: string): string {
+  const node = useOpenNode(nodeId);
+  const { name, autoName, fileName } = node && isContent(node) ? node.data : {};
+  return videoDisplayName([name, autoName, fileName], videoUrl);
+}
+
 /** The film's name, which a click lets the user change. */
 export function FilmName({ nodeId, videoUrl }: { nodeId: string; videoUrl: string }) {
-  const node = useOpenNode(nodeId);
-  const { name, autoName } = node && isContent(node) ? node.data : {};
-  const shown = videoDisplayName(name || autoName, videoUrl);
+  const shown = useFilmName(nodeId, videoUrl);
   const [isEditing, setEditing] = useState(false);
   // A field that is taken off the page loses its focus too.
   const isClosed = useRef(false);

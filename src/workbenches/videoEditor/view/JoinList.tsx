@@ -4,8 +4,8 @@ import { mergeLimits } from '@/common/bridge/mediaOpsApi';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { type JoinClip, mergeDisabledReason, moveJoinClip, sizeText } from '../logic/joinList';
-import { videoDisplayName } from '../logic/naming';
 import styles from './editor.module.css';
+import { useFilmName } from './FilmName';
 
 interface JoinListProps {
   nodeId: string;
@@ -20,7 +20,7 @@ interface JoinListProps {
 export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinListProps) {
   const [added, setAdded] = useState<readonly JoinClip[]>([]);
   const picker = useRef<HTMLInputElement>(null);
-  const clips: readonly JoinClip[] = [{ id: nodeId, name: videoDisplayName('', videoUrl) }, ...added];
+  const clips: readonly JoinClip[] = [{ id: nodeId, name: useFilmName(nodeId, videoUrl) }, ...added];
   const reason = mergeDisabledReason(clips.length, isJoining);
   const move = (index: number, delta: number) => setAdded(moveJoinClip(clips, index, delta).slice(1));
 
