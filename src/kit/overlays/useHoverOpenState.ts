@@ -1,4 +1,5 @@
-import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { pointedAt } from './pointedAt';
 
 /** Long enough for the pointer to cross from the button to its menu. */
 const closeDelayMs = 150;
@@ -7,7 +8,6 @@ const closeDelayMs = 150;
 export function useHoverOpenState() {
   const [open, setOpen] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isEntering = useRef(false);
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const actions = useMemo(() => {
@@ -25,21 +25,7 @@ export function useHoverOpenState() {
       openNow,
       closeNow,
       toggle: now(isOpen => !isOpen),
-      triggerProps: {
-        // The button may also slide below a pointer that rests, or that drags something.
-        onPointerEnter({ buttons }: PointerEvent) {
-          stay();
-          isEntering.current = buttons === 0;
-        },
-        onPointerMove() {
-          if (isEntering.current) openNow();
-          isEntering.current = false;
-        },
-        onPointerLeave() {
-          isEntering.current = false;
-          closeLater();
-        },
-      },
+      triggerProps: { ...pointedAt(openNow), onPointerLeave: closeLater },
       contentProps: { onPointerEnter: stay, onPointerLeave: closeLater },
     };
   }, []);

@@ -1,5 +1,14 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { Popover } from '@/kit/overlays/Popover';
+import { pointedAt } from '@/kit/overlays/pointedAt';
 import styles from './price.module.css';
 
 /** Long enough to cross the gap between the price and its details. */
@@ -21,15 +30,16 @@ export function PriceHover({ text, title, className = '', zIndex, children }: Pr
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(leaving.current), []);
 
-  const hover = {
-    onPointerEnter() {
+  const hover = useMemo(() => {
+    function show() {
       clearTimeout(leaving.current);
-      setShown(shown ?? 'hovered');
-    },
-    onPointerLeave() {
+      setShown(now => now ?? 'hovered');
+    }
+    function onPointerLeave() {
       leaving.current = setTimeout(() => setShown(now => (now === 'pinned' ? now : undefined)), leaveMs);
-    },
-  };
+    }
+    return { ...pointedAt(show), onPointerLeave };
+  }, []);
   const pin = (event: MouseEvent | KeyboardEvent) => {
     // A price inside a run button is part of that button.
     if (anchor?.closest('button')) return;

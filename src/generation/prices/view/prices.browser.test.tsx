@@ -35,7 +35,12 @@ const tag = (duration: number, quoteHold = false) => {
 
 test('a quote follows the settings, and the last total stays while the next is on its way', async () => {
   const screen = await render(tag(5));
-  await page.getByRole('button', { name: '≈¥1.00' }).hover();
+  const price = page.getByRole('button', { name: '≈¥1.00' });
+  // What was over it has closed, below a pointer that rests.
+  price.element().dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  await new Promise(requestAnimationFrame);
+  expect(page.getByRole('dialog').elements()).toEqual([]);
+  await price.hover();
   await expect
     .element(page.getByRole('dialog'))
     .toHaveTextContent('¥0.50 × 2 条按实际用量结算，可能略有差异');
