@@ -36,6 +36,7 @@ const tag = (duration: number, quoteHold = false) => {
 test('a quote follows the settings, and the last total stays while the next is on its way', async () => {
   const screen = await render(tag(5));
   const price = page.getByRole('button', { name: '≈¥1.00' });
+  await expect.element(price).toBeVisible();
   // What was over it has closed, below a pointer that rests.
   price.element().dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
   await new Promise(requestAnimationFrame);
