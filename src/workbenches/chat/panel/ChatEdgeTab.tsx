@@ -1,6 +1,7 @@
 import { MessageCircle } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { settingsKeys } from '@/common/settings';
+import { coversCanvas } from '@/kit/covers/covers';
 import { openSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
 import { SideDrawer } from '@/kit/drawers/SideDrawer';
 import { useDraggableTab } from '@/kit/drawers/useDraggableTab';
@@ -29,6 +30,8 @@ export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
     settingsKeys.chatTabTop,
     88,
   );
+  // Else it would hide the end of a node's toolbar.
+  useEffect(() => (isOpen ? undefined : coversCanvas('rail')(ref.current)), [isOpen, ref]);
   return (
     <>
       <button
