@@ -6,7 +6,7 @@ import type { ReadSent } from './sent';
 /** Somebody who speaks: the picture or film that was sent, with a mouth that follows the sound. */
 export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'prompt'> {
   picture?: string;
-  /** The frame is turned for an upright picture. */
+  /** The frame is turned for an upright picture, as it always is for an upright film. */
   turnsWithPicture?: boolean;
   film?: string;
   sound?: string;
@@ -49,7 +49,10 @@ async function isUpright(picture: Uint8Array): Promise<boolean> {
 
 export async function makeTalkingHead(wish: TalkingHeadWish, read: ReadSent): Promise<Buffer> {
   const [picture, film, sound] = await Promise.all([wish.picture, wish.film, wish.sound].map(read));
-  const isTurned = wish.turnsWithPicture && picture && (await isUpright(picture));
+  const seen = film
+    ? await runFfmpeg(['-i', 'film', '-frames:v', '1'], 'frame.png', { film })
+    : wish.turnsWithPicture && picture;
+  const isTurned = seen && (await isUpright(seen));
   const { width, height } = scaledFrame(isTurned ? { width: wish.height, height: wish.width } : wish);
   const stretch = [
     ...(wish.from ? ['-ss', String(wish.from)] : []),

@@ -24,7 +24,7 @@ export const restyleBusy = '这个数字人正在换造型，请等这一批完�
 /** Results of older tasks may be gone. */
 const keptMs = 7 * 24 * 60 * 60 * 1000;
 const interrupted = '软件关闭时还没生成完，请重试。';
-const ofOtherAccount = '由另一个账号下单，登录那个账号后继续。';
+const ofOtherAccount = '登录下单的账号后继续生成。';
 
 export const rehostTimeoutMs = 120_000;
 
