@@ -63,7 +63,16 @@ const presenters = [
   { model_name: klingLipSyncModels.lipsync, display_name: '对口型', ...priced('秒', 0.06) },
 ].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
 
-const data = [...models, ...presenters, ...songs];
+/** By the stretch of sound that is sent at once. */
+const listener = {
+  model_name: 'whisper-large',
+  display_name: '语音识别',
+  category: categories.AUDIO,
+  currency: '¥',
+  ...priced('次', 0.02),
+};
+
+const data = [...models, ...presenters, ...songs, listener];
 
 const recommend = {
   enabled: true,

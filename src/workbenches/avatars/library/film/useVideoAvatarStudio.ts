@@ -109,7 +109,8 @@ export function useVideoAvatarStudio({
       try {
         const seconds = await measure(avatar.originUrl ?? '');
         if (!seconds) throw new Error('量不出原视频的时长');
-        return filmFormOf(avatar, seconds);
+        const taken = names.map(({ name }) => name);
+        return { ...filmFormOf(avatar, seconds), name: freeAvatarName(avatar.name, taken) };
       } catch (cause) {
         throw new Error(`${reloadFailed}（${errorMessage(cause)}）`, { cause });
       }
@@ -149,15 +150,8 @@ export function useVideoAvatarStudio({
     async regenerate(avatar: AvatarRecord) {
       if (state.isBusy) return;
       await reload(avatar, loaded => {
-        const again = {
-          ...loaded,
-          name: freeAvatarName(
-            avatar.name,
-            names.map(({ name }) => name),
-          ),
-        };
-        const refusal = problemOf(again);
-        if (!refusal) start(again);
+        const refusal = problemOf(loaded);
+        if (!refusal) start(loaded);
         return { error: refusal };
       });
     },
