@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
+import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import { characterCount } from '../model/characters';
 import { lyricsLimit } from '../model/engines';
@@ -53,6 +54,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
 
   const remix = () =>
     work('remix', '改编提交失败', async () => {
+      requireLogin();
       const id = await musicJobRunner.startRemix({
         ...lyricsRemix(record, lyrics),
         textModelId: readChosenTextModel(),
@@ -101,7 +103,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       }
     >
       <div className={styles.body}>
-        <TextArea rows={10} aria-label="歌词" value={lyrics} onChange={setLyrics} />
+        <TextArea rows={10} aria-label="歌词" spellCheck={false} value={lyrics} onChange={setLyrics} />
         <div className={styles.count}>
           <CharCounter count={count} max={instrumental ? saveLimit : longestNewLyrics(record)} />
         </div>

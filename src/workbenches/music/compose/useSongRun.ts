@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
+import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions } from '../state/records';
@@ -70,6 +71,7 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
     setFailure(undefined);
     showTaken();
     try {
+      requireLogin();
       const id =
         page === 'remix' && source
           ? await musicJobRunner.startRemix({ ...remixWish(draft, view), source, textModelId })

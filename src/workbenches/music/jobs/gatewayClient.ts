@@ -14,6 +14,12 @@ export const notSignedIn = '请先登录';
 /** Why nothing can be ordered now; nothing when it can. */
 export const checkBeforeRun = (): string | undefined => (getParloApiKey() ? undefined : notSignedIn);
 
+/** Before a song is ordered that would only fail, though the user reads that it was submitted. */
+export function requireLogin(): void {
+  const refusal = checkBeforeRun();
+  if (refusal) throw new Error(refusal);
+}
+
 const firstPauseMs = 1000;
 const timeoutText = '等待音乐任务超时，可重试继续等待';
 
