@@ -1,3 +1,4 @@
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { platformHost } from '@/platform/platformHost';
@@ -46,7 +47,7 @@ async function rewrite(
       featureKey: null,
     },
     signal,
-  );
+  ).finally(announceBalanceChange);
   if (!text.trim()) throw new Error('改写失败：模型返回了空内容');
   const isTyped = previous.title !== saved?.title;
   const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);

@@ -1,3 +1,4 @@
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
 import { buildSrt } from '@/models/transcription/transcript';
 import type { KouboCaption, KouboOutputs, KouboState } from '../records';
@@ -48,6 +49,9 @@ async function makeSubtitles(
 /** Hears when each sentence is said. A voice that was heard before is only aligned anew, which costs nothing. */
 export const runKouboSubtitleStage = (
   run: KouboRun,
-  services: SubtitleServices = { ...kouboServices, transcribe: transcribeInParts },
+  services: SubtitleServices = {
+    ...kouboServices,
+    transcribe: request => transcribeInParts(request).finally(announceBalanceChange),
+  },
 ): Promise<void> =>
   runKouboStage('subtitle', run, () => makeSubtitles(run.state, services), { modelId: () => asrModel });
