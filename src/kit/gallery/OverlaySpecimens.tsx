@@ -10,6 +10,7 @@ import { DropdownMenu } from '../overlays/DropdownMenu';
 import { InfoHintButton } from '../overlays/InfoHintButton';
 import type { MenuItem } from '../overlays/MenuList';
 import { Modal } from '../overlays/Modal';
+import { MoreMenu } from '../overlays/MoreMenu';
 import { PointerMenu, usePointerMenu } from '../overlays/PointerMenu';
 import { Popover } from '../overlays/Popover';
 import type { Placement } from '../overlays/place';
@@ -60,6 +61,10 @@ export function OverlaySpecimens() {
       </Specimen>
       <Specimen name="DropdownMenu">
         <MenuSpecimen />
+      </Specimen>
+      <Specimen name="MoreMenu">
+        <MoreMenu items={menu} />
+        <MoreMenu opensOnHover items={menu} />
       </Specimen>
       <Specimen name="PointerMenu">
         <PointerMenuSpecimen />

@@ -1,8 +1,7 @@
-import { Ellipsis, Folder, FolderInput, FolderOpen, Image, Pencil, Send, Trash2 } from 'lucide-react';
+import { Folder, FolderInput, FolderOpen, Image, Pencil, Send, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { childFolders } from '@/storage/library/folders/folderTree';
 import type { LibraryFolderDef } from '@/storage/library/folders/records';
 import { Card, CardBadge } from './Card';
@@ -21,51 +20,38 @@ interface FolderCardProps {
 }
 
 function FolderMenu({ pane, folder, onAsk }: FolderCardProps) {
-  const [button, setButton] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
   function handleOpenCoverPicker() {
     if (coverCandidates(pane, folder.id).length > 0) onAsk({ kind: 'cover', folder });
     else toast.error('文件夹为空，暂无法设置封面');
   }
   return (
-    <>
-      <IconButton
-        ref={setButton}
-        size="sm"
-        label="更多"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <Ellipsis size={14} />
-      </IconButton>
-      <DropdownMenu
-        open={isOpen}
-        onClose={() => setOpen(false)}
-        anchorEl={button}
-        items={[
-          { key: 'cover', label: '修改封面', icon: <Image />, onSelect: handleOpenCoverPicker },
-          {
-            key: 'rename',
-            label: '重命名',
-            icon: <Pencil />,
-            onSelect: () => onAsk({ kind: 'rename', folder }),
-          },
-          {
-            key: 'move',
-            label: '移动到…',
-            icon: <FolderInput />,
-            onSelect: () => onAsk({ kind: 'move', folder }),
-          },
-          {
-            key: 'delete',
-            label: '删除',
-            icon: <Trash2 />,
-            danger: true,
-            onSelect: () => handleDeleteFolder(pane, folder),
-          },
-        ]}
-      />
-    </>
+    <MoreMenu
+      size="sm"
+      label="更多"
+      align="start"
+      items={[
+        { key: 'cover', label: '修改封面', icon: <Image />, onSelect: handleOpenCoverPicker },
+        {
+          key: 'rename',
+          label: '重命名',
+          icon: <Pencil />,
+          onSelect: () => onAsk({ kind: 'rename', folder }),
+        },
+        {
+          key: 'move',
+          label: '移动到…',
+          icon: <FolderInput />,
+          onSelect: () => onAsk({ kind: 'move', folder }),
+        },
+        {
+          key: 'delete',
+          label: '删除',
+          icon: <Trash2 />,
+          danger: true,
+          onSelect: () => handleDeleteFolder(pane, folder),
+        },
+      ]}
+    />
   );
 }
 

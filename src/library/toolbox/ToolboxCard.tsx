@@ -1,10 +1,8 @@
-import { Boxes, Ellipsis, Pencil, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { Boxes, Pencil, Trash2 } from 'lucide-react';
 import { dragTypes } from '@/canvas/view/import/dragTypes';
 import { AssetImageThumb } from '@/canvas/view/mentions/thumbs';
 import { Chip } from '@/kit/controls/Chip';
-import { IconButton } from '@/kit/controls/IconButton';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { zLayers } from '@/kit/zLayers';
 import type { ToolboxRecord } from '@/storage/collections/toolboxStore';
 import styles from './toolbox.module.css';
@@ -22,8 +20,6 @@ export function ToolboxCard({
   onEdit,
   onDelete,
 }: ToolboxCardProps) {
-  const [more, setMore] = useState<HTMLElement | null>(null);
-  const [isMenuOpen, setMenuOpen] = useState(false);
   return (
     <li className={styles.card} aria-label={name}>
       <button
@@ -40,21 +36,9 @@ export function ToolboxCard({
         {coverUrl ? <AssetImageThumb url={coverUrl} /> : <Boxes />}
         <span className={styles.name}>{name}</span>
       </button>
-      <IconButton
-        ref={setMore}
-        label="更多操作"
+      <MoreMenu
         size="sm"
         className={styles.more}
-        aria-expanded={isMenuOpen}
-        onClick={() => setMenuOpen(!isMenuOpen)}
-      >
-        <Ellipsis />
-      </IconButton>
-      <DropdownMenu
-        open={isMenuOpen}
-        onClose={() => setMenuOpen(false)}
-        anchorEl={more}
-        align="end"
         zIndex={zLayers.MENU}
         items={[
           { key: 'edit', label: '编辑信息', icon: <Pencil />, onSelect: onEdit },

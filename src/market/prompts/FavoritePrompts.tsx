@@ -1,5 +1,3 @@
-import { Ellipsis } from 'lucide-react';
-import { useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import {
@@ -10,9 +8,8 @@ import {
 import { isUsableFavorite } from '@/console/options/favorites/rules';
 import type { PlazaFavorite } from '@/console/options/plaza';
 import { Button } from '@/kit/controls/Button';
-import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { promptLibraryManager } from '@/storage/library/promptLibrary';
@@ -78,8 +75,6 @@ function FavoriteRow({
   isWide,
   onInsert,
 }: Omit<FavoritePromptsProps, 'query'> & { favorite: PlazaFavorite }) {
-  const [menuButton, setMenuButton] = useState<HTMLElement | null>(null);
-  const [isMenuOpen, setMenuOpen] = useState(false);
   const { title, prompt, template_id: templateId } = favorite;
   const isUsable = isUsableFavorite(favorite);
 
@@ -110,19 +105,9 @@ function FavoriteRow({
         >
           {title}
         </button>
-        <IconButton
-          ref={setMenuButton}
-          label={`${title} 的操作`}
+        <MoreMenu
           size="sm"
-          onClick={() => setMenuOpen(!isMenuOpen)}
-        >
-          <Ellipsis size={14} />
-        </IconButton>
-        <DropdownMenu
-          open={isMenuOpen}
-          onClose={() => setMenuOpen(false)}
-          anchorEl={menuButton}
-          align="end"
+          label={`${title} 的操作`}
           items={[
             {
               key: 'import',

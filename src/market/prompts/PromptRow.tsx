@@ -1,12 +1,12 @@
-import { Ellipsis, Flag, RotateCw, Share2 } from 'lucide-react';
+import { Flag, RotateCw, Share2 } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PlazaWork } from '@/console/options/plaza';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { cloudSync } from '@/storage/cloudSync';
 import { type PromptEntry, promptLibraryManager } from '@/storage/library/promptLibrary';
 import styles from './prompts.module.css';
@@ -100,8 +100,6 @@ export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, on
   const [isNaming, setNaming] = useState(isNew);
   // Where there is nothing to insert yet, the user comes to write.
   const [isWriting] = useState(isNew || !entry.body.trim());
-  const [menuButton, setMenuButton] = useState<HTMLElement | null>(null);
-  const [isMenuOpen, setMenuOpen] = useState(false);
   const current = { ...entry, ...texts };
   const name = displayTitle(current);
   const isEmpty = !texts.body.trim();
@@ -213,21 +211,7 @@ export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, on
             onClick={share}
           />
         )}
-        <IconButton
-          ref={setMenuButton}
-          label={`${name} 的操作`}
-          size="sm"
-          onClick={() => setMenuOpen(!isMenuOpen)}
-        >
-          <Ellipsis size={14} />
-        </IconButton>
-        <DropdownMenu
-          open={isMenuOpen}
-          onClose={() => setMenuOpen(false)}
-          anchorEl={menuButton}
-          align="end"
-          items={items}
-        />
+        <MoreMenu size="sm" label={`${name} 的操作`} items={items} />
       </div>
       {(isWide || isWriting) && (
         <textarea

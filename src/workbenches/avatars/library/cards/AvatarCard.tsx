@@ -5,11 +5,11 @@ import { classNames } from '@/kit/classNames';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import type { MenuItem } from '@/kit/overlays/MenuList';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { MediaTile } from '@/library/pane/MediaTile';
 import { maxNameLength } from '../../names';
 import type { AvatarRecord } from '../../records';
-import { CardMenu } from './CardMenu';
 import styles from './cards.module.css';
 import { DeleteQuestion } from './InlineDeleteConfirm';
 import { InlineRename } from './InlineRename';
@@ -73,7 +73,9 @@ export function AvatarCard({
         <MediaTile isPublic type="image" url={imageUrl} />
       </button>
       <div className={styles.menu}>
-        <CardMenu
+        <MoreMenu
+          opensOnHover
+          size="sm"
           items={[
             ...avatarMenuItems(elsewhere),
             { key: 'rename', label: '重命名', icon: <PencilLine />, onSelect: () => setDoing('rename') },

@@ -2,8 +2,8 @@ import { PencilLine, Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
 import type { MenuItem } from '@/kit/overlays/MenuList';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { CardMenu } from './CardMenu';
 import styles from './cards.module.css';
 import { DeleteQuestion } from './InlineDeleteConfirm';
 import { InlineRename } from './InlineRename';
@@ -74,7 +74,9 @@ export function LibraryTileCard({
         )}
       </button>
       <div className={styles.menu}>
-        <CardMenu
+        <MoreMenu
+          opensOnHover
+          size="sm"
           items={[
             ...actions,
             ...(onRename ? [rename] : []),

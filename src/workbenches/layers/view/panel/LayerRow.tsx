@@ -1,9 +1,9 @@
 import { useSortable } from '@dnd-kit/sortable';
-import { Ellipsis, Eye, EyeOff, Lock } from 'lucide-react';
+import { Eye, EyeOff, Lock } from 'lucide-react';
 import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { isComposingKey } from '@/kit/keys';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
@@ -125,8 +125,6 @@ function Buttons({
   onExport,
   onRename,
 }: LayerRowProps & { onRename(): void }) {
-  const [more, setMore] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
   const { id, name, visible, locked } = layer;
   const items = [
     ...(onSplitDeeper ? [{ key: 'split', label: splitLabel, onSelect: onSplitDeeper }] : []),
@@ -152,25 +150,14 @@ function Buttons({
       >
         {visible ? <Eye size={14} /> : <EyeOff size={14} />}
       </IconButton>
-      <IconButton
-        ref={setMore}
+      <MoreMenu
         size="sm"
         label={`更多：${name}`}
         title={visible ? '更多' : '图层已隐藏，显示后可操作'}
         disabled={!visible}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <Ellipsis size={14} />
-      </IconButton>
-      <DropdownMenu
-        open={isOpen && visible}
-        anchorEl={more}
         placement="left"
         align="start"
-        aria-label={name}
         items={items}
-        onClose={() => setOpen(false)}
       />
     </>
   );

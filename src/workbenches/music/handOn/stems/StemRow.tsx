@@ -1,9 +1,9 @@
-import { AudioLines, Ellipsis, Music2, Pause, Piano, Play } from 'lucide-react';
+import { AudioLines, Music2, Pause, Piano, Play } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Checkbox } from '@/kit/controls/Checkbox';
 import { IconButton } from '@/kit/controls/IconButton';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { claimActiveAudio, releaseActiveAudio } from '@/storage/media/playback/activeAudio';
 import { formatSongTime } from '../../model/labels';
@@ -135,8 +135,6 @@ export function StemRow(props: StemRowProps) {
 }
 
 function StemMenu({ item, actions }: Pick<StemRowProps, 'item' | 'actions'>) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
   const { download, insert, saveToLibrary } = actions;
   const items: MenuItem[] = [{ key: 'download', label: '下载', onSelect: () => download(item) }];
   if (!item.isMidi) {
@@ -145,26 +143,8 @@ function StemMenu({ item, actions }: Pick<StemRowProps, 'item' | 'actions'>) {
       items.push({ key: 'library', label: '存入资产库', onSelect: () => saveToLibrary(item) });
   }
   return (
-    <>
-      <Tooltip content="更多操作">
-        <IconButton
-          ref={setAnchor}
-          size="sm"
-          label={`${item.name}更多操作`}
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        >
-          <Ellipsis />
-        </IconButton>
-      </Tooltip>
-      <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
-        align="end"
-        items={items}
-        onClose={() => setOpen(false)}
-      />
-    </>
+    <Tooltip content="更多操作">
+      <MoreMenu size="sm" label={`${item.name}更多操作`} items={items} />
+    </Tooltip>
   );
 }

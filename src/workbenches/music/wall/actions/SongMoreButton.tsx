@@ -1,9 +1,6 @@
-import { Ellipsis, PencilLine, RefreshCw } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
-import { IconButton } from '@/kit/controls/IconButton';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { PencilLine, RefreshCw } from 'lucide-react';
 import type { MenuItem } from '@/kit/overlays/MenuList';
-import { useHoverOpenState } from '@/kit/overlays/useHoverOpenState';
+import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { useSongLibrarySave } from '../../handOn/library/LibrarySaveProvider';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
@@ -21,12 +18,8 @@ interface SongMoreButtonProps {
 
 /** What else can be done with a finished song. Opens by a click, or when the pointer rests on it. */
 export function SongMoreButton({ song, actions, isLed = false, onOpenChange }: SongMoreButtonProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const { open, openNow, closeNow, triggerProps, contentProps } = useHoverOpenState();
   const saveToLibrary = useSongLibrarySave(song);
   const { busy, run } = useRegenerateSong(song, actions);
-  const report = useEffectEvent((isOpen: boolean) => onOpenChange?.(isOpen));
-  useEffect(() => report(open), [open]);
   const leading: MenuItem[] = isLed
     ? [
         { key: 'edit', label: '重新编辑', icon: <PencilLine />, onSelect: () => actions.reEdit(song) },
@@ -41,28 +34,10 @@ export function SongMoreButton({ song, actions, isLed = false, onOpenChange }: S
       ]
     : [];
   return (
-    <>
-      <IconButton
-        ref={setAnchor}
-        label="更多操作"
-        aria-haspopup="menu"
-        aria-expanded={open}
-        {...triggerProps}
-        onClick={openNow}
-      >
-        <Ellipsis />
-      </IconButton>
-      <DropdownMenu
-        open={open}
-        anchorEl={anchor}
-        align="end"
-        takesFocus={false}
-        className="cx-pointer-menu"
-        items={open ? [...leading, ...songMoreMenuItems(song, actions, saveToLibrary)] : []}
-        onClose={closeNow}
-        onContentMouseEnter={contentProps.onPointerEnter}
-        onContentMouseLeave={contentProps.onPointerLeave}
-      />
-    </>
+    <MoreMenu
+      opensOnHover
+      items={[...leading, ...songMoreMenuItems(song, actions, saveToLibrary)]}
+      onOpenChange={onOpenChange}
+    />
   );
 }
