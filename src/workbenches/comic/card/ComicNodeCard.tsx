@@ -1,9 +1,9 @@
-import { ArrowRight, BookImage } from 'lucide-react';
+import { BookImage } from 'lucide-react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { OpenWorkbenchButton, WorkbenchCard } from '@/workbenches/frame/card/WorkbenchCard';
 import '../events';
 import { untitledComic } from '../project/comicProject';
 import type { ComicNodeSummary } from '../records';
@@ -32,21 +32,21 @@ export function ComicNodeCard({ node: { id, data } }: { node: NodeView }) {
     comicStatus = 'idle',
     comicPages = [],
   } = data as Partial<ComicNodeSummary>;
-  const status = statusTexts[comicStatus] ?? statusTexts.idle;
   const open = () => sendWindowEvent('orvex_open_comic_workbench', { nodeId: id });
+  const state = {
+    tone: comicStatus === 'generating' ? 'running' : comicStatus,
+    text: (
+      <>
+        {(comicStatus === 'generating' || comicStatus === 'done') && (
+          <span className={styles.dot} data-status={comicStatus} />
+        )}
+        {statusTexts[comicStatus] ?? statusTexts.idle}
+        {comicPageCount > 0 && ` · ${comicDoneCount}/${comicPageCount} 页`}
+      </>
+    ),
+  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
-    <div className={styles.card} onDoubleClick={open}>
-      <header>
-        <span className={styles.badge}>
-          <BookImage size={12} aria-hidden />
-          一键漫画
-        </span>
-        <span className={styles.status} data-status={comicStatus}>
-          {status}
-          {comicPageCount > 0 && ` · ${comicDoneCount}/${comicPageCount} 页`}
-        </span>
-      </header>
+    <WorkbenchCard icon={BookImage} name="一键漫画" state={state} onOpen={open}>
       <div className={styles.previews}>
         {[0, 1, 2].map(index => (
           <Preview key={index} url={comicPages[index]} pageNo={index + 1} />
@@ -57,10 +57,8 @@ export function ComicNodeCard({ node: { id, data } }: { node: NodeView }) {
           <strong>{comicTitle}</strong>
           <small>双击进入创作工作台</small>
         </span>
-        <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
-          打开
-        </Button>
+        <OpenWorkbenchButton onOpen={open} />
       </footer>
-    </div>
+    </WorkbenchCard>
   );
 }

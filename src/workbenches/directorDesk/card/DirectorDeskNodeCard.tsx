@@ -1,4 +1,4 @@
-import { ArrowRight, Box, Camera, Download, Info } from 'lucide-react';
+import { Box, Camera, Download, Info } from 'lucide-react';
 import { type CSSProperties, useMemo, useState, useSyncExternalStore } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
@@ -6,9 +6,9 @@ import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { OpenWorkbenchButton } from '@/workbenches/frame/card/WorkbenchCard';
 import '../events';
 import { offeredBackdrop } from '../document/offeredBackdrop';
 import { type DirectorDeskSummary, summarizeDesk } from '../document/summary';
@@ -104,11 +104,7 @@ export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
               </IconButton>
             </span>
           )}
-          {!isReadonly && (
-            <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
-              打开
-            </Button>
-          )}
+          {!isReadonly && <OpenWorkbenchButton onOpen={open} />}
         </footer>
       )}
       {hasTools && hasInfo && <DeskInfo summary={summary} />}

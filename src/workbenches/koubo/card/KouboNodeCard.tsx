@@ -1,12 +1,12 @@
-import { ArrowRight, Clapperboard } from 'lucide-react';
+import { Clapperboard } from 'lucide-react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { platformHost } from '@/platform/platformHost';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { OpenWorkbenchButton, WorkbenchCard } from '@/workbenches/frame/card/WorkbenchCard';
 import '../events';
 import { stageNames } from '../model/stageNames';
 import { untitledKoubo } from '../model/state';
@@ -32,17 +32,12 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
   const canOpen = platformHost.capabilities.ffmpeg;
   const open = () => canOpen && sendWindowEvent('orvex_open_koubo_workbench', { nodeId: id });
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same
-    <div className={styles.card} onDoubleClick={open}>
-      <header>
-        <span className={styles.badge}>
-          <Clapperboard size={12} aria-hidden />
-          口播
-        </span>
-        <span className={styles.status} data-status={kouboStatus}>
-          {stageLabels[kouboStatus] ?? stageLabels.idle}
-        </span>
-      </header>
+    <WorkbenchCard
+      icon={Clapperboard}
+      name="口播"
+      state={{ tone: kouboStatus, text: stageLabels[kouboStatus] ?? stageLabels.idle }}
+      onOpen={open}
+    >
       <div className={styles.body}>
         <span className={styles.cover}>{cover && <GatedImage src={cover} alt="封面" />}</span>
         <span className={styles.texts}>
@@ -57,12 +52,10 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
         </span>
       </div>
       {canOpen ? (
-        <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
-          打开
-        </Button>
+        <OpenWorkbenchButton onOpen={open} />
       ) : (
         <small>网页版暂不支持口播，请在桌面客户端打开</small>
       )}
-    </div>
+    </WorkbenchCard>
   );
 }

@@ -1,50 +1,62 @@
 import { AudioLines } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { type StoreApi, useStore } from 'zustand';
+import { useStore } from 'zustand';
 import { Button } from '@/kit/controls/Button';
 import { plainScript } from '../script/plainScript';
 import { ScriptTextImport } from '../script/ScriptTextImport';
 import type { SpeechDocument } from '../stores/speechDocument';
 import styles from './engines.module.css';
-
-interface SpokenScript {
-  text: string;
-  voice: string;
-}
+import type { ShownVoiceDocument } from './voiceChoice';
 
 interface ActionBarProps {
-  document: Pick<SpeechDocument<SpokenScript>, 'change' | 'step'> & {
-    store: Pick<StoreApi<SpokenScript>, 'getState' | 'getInitialState' | 'subscribe'>;
-  };
+  /** Missing for a script that isn't one text: no file can replace it. */
+  document?: Pick<SpeechDocument<{ text: string }>, 'change' | 'step'>;
+  text: string;
   max: number;
   isGenerating: boolean;
+  canGenerate: boolean;
+  label?: string;
+  price?: ReactNode;
   onGenerate(): void;
   children?: ReactNode;
 }
 
-/** What can be done with a script in which one voice speaks. */
-export function ActionBar({ document, max, isGenerating, onGenerate, children }: ActionBarProps) {
-  const { text, voice } = useStore(document.store);
+/** What can be done with the script of a page. */
+export function ActionBar({ document, text, max, isGenerating, canGenerate, ...props }: ActionBarProps) {
   return (
     <div className={styles.row}>
-      {children}
-      <ScriptTextImport
-        text={text}
-        maxLen={max}
-        isGenerating={isGenerating}
-        applyText={next =>
-          document.step(next ? '导入文本' : '清空文本', () => document.change({ text: next }))
-        }
-      />
+      {props.children}
+      {document && (
+        <ScriptTextImport
+          text={text}
+          maxLen={max}
+          isGenerating={isGenerating}
+          applyText={next =>
+            document.step(next ? '导入文本' : '清空文本', () => document.change({ text: next }))
+          }
+        />
+      )}
       <span className={styles.end} />
+      {props.price}
       <Button
         iconLeft={<AudioLines />}
         loading={isGenerating}
-        disabled={isGenerating || !voice || !plainScript(text).trim()}
-        onClick={onGenerate}
+        disabled={!canGenerate}
+        onClick={props.onGenerate}
       >
-        生成语音
+        {props.label ?? '生成语音'}
       </Button>
     </div>
   );
+}
+
+interface OneVoiceActionsProps extends Omit<ActionBarProps, 'document' | 'text' | 'canGenerate'> {
+  document: ShownVoiceDocument;
+}
+
+/** Where one voice speaks. With every key only this is drawn anew, not its page. */
+export function OneVoiceActions({ document, ...bar }: OneVoiceActionsProps) {
+  const { text, voice } = useStore(document.store);
+  const canGenerate = !bar.isGenerating && voice !== '' && plainScript(text).trim() !== '';
+  return <ActionBar {...bar} {...{ document, text, canGenerate }} />;
 }

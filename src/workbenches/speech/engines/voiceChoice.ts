@@ -1,3 +1,4 @@
+import type { StoreApi } from 'zustand';
 import { boundPattern } from '@/canvas/model/mentions/parseMentions';
 import { citedVoices } from '../script/plainScript';
 import type { ScriptHandle } from '../script/useScriptEditing';
@@ -10,6 +11,11 @@ interface VoiceDoc {
   voice: string;
 }
 type VoiceDocument = Pick<SpeechDocument<VoiceDoc>, 'read' | 'change' | 'step'>;
+
+/** One that a component can follow. */
+export type ShownVoiceDocument = VoiceDocument & {
+  store: Pick<StoreApi<VoiceDoc>, 'getState' | 'getInitialState' | 'subscribe'>;
+};
 
 /** The script without the chips of all voices but one, or of all. */
 export const withoutOthers = (text: string, voiceId = '') =>

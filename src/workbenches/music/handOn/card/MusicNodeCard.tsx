@@ -1,9 +1,9 @@
-import { ArrowRight, Disc3, Music } from 'lucide-react';
+import { Disc3, Music } from 'lucide-react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { platformHost } from '@/platform/platformHost';
+import { OpenWorkbenchButton } from '@/workbenches/frame/card/WorkbenchCard';
 import '../../events';
 import { ElapsedClock } from '../../model/ElapsedClock';
 import { songStartedAt, songTitle } from '../../model/labels';
@@ -62,9 +62,7 @@ export function MusicNodeCard({ node: { id } }: { node: NodeView }) {
       )}
       <footer>
         <small>双击打开</small>
-        <Button size="sm" className="nodrag" iconRight={<ArrowRight />} onClick={open}>
-          打开
-        </Button>
+        <OpenWorkbenchButton onOpen={open} />
       </footer>
     </div>
   );

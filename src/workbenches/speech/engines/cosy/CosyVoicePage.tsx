@@ -13,12 +13,12 @@ import { type SpeechAdvancedParams, SpeechParamsChip } from '../../script/ssml/S
 import type { ScriptHandle } from '../../script/useScriptEditing';
 import { useSpeechSettings } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
-import { ActionBar } from '../ActionBar';
-import { DocumentText } from '../DocumentText';
+import { OneVoiceActions } from '../ActionBar';
 import { chooseEngine, type EnginePageProps } from '../engineChoice';
 import shared from '../engines.module.css';
 import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
 import { hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
+import { OneVoiceScript } from '../OneVoiceScript';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
@@ -88,11 +88,11 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   return (
     <>
       <DashScopeKeyBanner />
-      <DocumentText document={document}>
-        {text => (
+      <OneVoiceScript document={document}>
+        {editor => (
           <ScriptArea
+            {...editor}
             ref={script}
-            value={text}
             max={cosyLimit}
             disabled={isGenerating}
             placeholder={mode === 'voice-clone' ? undefined : speechScriptPlaceholder(mode, ssmlMode)}
@@ -100,14 +100,10 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
             ssmlParams={ssmlParams}
             onSsmlParamsChange={next => change({ ssmlParams: next })}
             pickedVoices={picked}
-            activeVoiceId={voice}
-            onChange={next => change({ text: next })}
             onOpenVoicePicker={() => setPicker(ownTab)}
-            onRemoveVoice={() => clearVoice(document)}
-            onChipRemoved={id => id === voice && change({ voice: '' })}
           />
         )}
-      </DocumentText>
+      </OneVoiceScript>
       {mode === 'instruct' && (
         <>
           {takesInstruction && !isClone && !hasSystemInstruct(voice) && (
@@ -133,7 +129,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
           )}
         </>
       )}
-      <ActionBar
+      <OneVoiceActions
         document={document}
         max={cosyLimit}
         isGenerating={isGenerating}
@@ -151,7 +147,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
           onSavePreset={savePreset}
           disabled={isGenerating}
         />
-      </ActionBar>
+      </OneVoiceActions>
       <SpeechResultPanel
         run={run}
         fileName={() => `cosyvoice-${Date.now()}`}

@@ -10,9 +10,9 @@ import { ScriptEditor } from '../../script/ScriptEditor';
 import type { ScriptHandle } from '../../script/useScriptEditing';
 import { useSpeechSettings } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
-import { ActionBar } from '../ActionBar';
-import { DocumentText } from '../DocumentText';
+import { OneVoiceActions } from '../ActionBar';
 import type { EnginePageProps } from '../engineChoice';
+import { OneVoiceScript } from '../OneVoiceScript';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
@@ -48,11 +48,11 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
       {!isMaking && <DashScopeKeyBanner />}
       {mode === 'voice-design' && <QwenVoiceDesignPanel {...panel} />}
       {mode === 'voice-clone' && <QwenVoiceClonePanel {...panel} />}
-      <DocumentText document={qwenDocument}>
-        {text => (
+      <OneVoiceScript document={qwenDocument}>
+        {editor => (
           <ScriptEditor
+            {...editor}
             ref={script}
-            value={text}
             max={qwenLimit}
             disabled={isGenerating}
             placeholder={
@@ -61,14 +61,10 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
                 : speechScriptPlaceholder(mode)
             }
             pickedVoices={picked}
-            activeVoiceId={voice}
-            onChange={next => change({ text: next })}
             onOpenVoicePicker={() => setPicker('standard')}
-            onRemoveVoice={() => clearVoice(qwenDocument)}
-            onChipRemoved={id => id === voice && change({ voice: '' })}
           />
         )}
-      </DocumentText>
+      </OneVoiceScript>
       {mode === 'instruct' && (
         <SpeechInstructionInput
           value={instruction}
@@ -76,7 +72,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
           onChange={next => change({ instruction: next })}
         />
       )}
-      <ActionBar
+      <OneVoiceActions
         document={qwenDocument}
         max={qwenLimit}
         isGenerating={isGenerating}

@@ -1,31 +1,28 @@
-import { AudioLines, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useMemo, useRef } from 'react';
 import { boundPattern } from '@/canvas/model/mentions/parseMentions';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
-import { Slider } from '@/kit/controls/Slider';
 import { Switch } from '@/kit/controls/Switch';
 import { Select } from '@/kit/overlays/Select';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { ScriptEditor } from '../../script/ScriptEditor';
-import { ScriptTextImport } from '../../script/ScriptTextImport';
-import { WordTimestampsPanel } from '../../script/subtitles/WordTimestampsPanel';
-import { exportSubtitles } from '../../script/subtitles/wordCues';
 import type { ScriptHandle } from '../../script/useScriptEditing';
 import { SpeechSettings } from '../../shell/SpeechSettings';
 import { useSpeechDocument } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
+import { ActionBar } from '../ActionBar';
 import type { EnginePageProps } from '../engineChoice';
 import shared from '../engines.module.css';
 import { PolishTextButton } from '../PolishTextButton';
 import { polishSpeechText } from '../polish/polishSpeechText';
-import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import type { ReferenceItem } from '../seed/records';
+import { SeedSliders } from '../seed/SeedSliders';
+import { SeedSpeechResult } from '../seed/SeedSpeechResult';
 import { seedModelId, seedQuote } from '../seed/seedRequest';
 import { type SeedVoice, useSeedVoices } from '../seed/seedVoices';
-import { seedSliders } from '../seed/speech/SeedSpeechSidePanel';
 import { useOpenPart } from '../useOpenPart';
 import { AddReferenceMenu } from './AddReferenceMenu';
 import { AudioReferenceModal } from './AudioReferenceModal';
@@ -96,7 +93,7 @@ function withFace(item: ReferenceItem, voices: readonly SeedVoice[]): ReferenceI
 export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const script = useRef<ScriptHandle>(null);
   const doc = useSpeechDocument(referenceDocument);
-  const { isGenerating, result } = useSpeechRun(referenceRun);
+  const { isGenerating } = useSpeechRun(referenceRun);
   const voices = useSeedVoices();
   const [isPicking, setPicking] = useOpenPart<true>(active);
   const { text, refItems } = doc;
@@ -141,33 +138,20 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
         onRemoveVoice={removeReference}
         onOpenVoicePicker={kind === 'audio' ? () => setPicking(true) : undefined}
       />
-      <div className={shared.row}>
+      <ActionBar
+        document={referenceDocument}
+        text={text}
+        max={seedAudioLimits.characters}
+        isGenerating={isGenerating}
+        canGenerate={canGenerate}
+        price={<PriceTag modelId={seedModelId} quote={seedQuote(input)} />}
+        label="生成音频"
+        onGenerate={() => void generateFromReferences()}
+      >
         <AddReferenceMenu kind={kind} disabled={isGenerating} onAdded={cite} />
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
-        <ScriptTextImport
-          text={text}
-          maxLen={seedAudioLimits.characters}
-          isGenerating={isGenerating}
-          applyText={next => step(next ? '导入文本' : '清空文本', () => change({ text: next }))}
-        />
-        <span className={shared.end} />
-        <PriceTag modelId={seedModelId} quote={seedQuote(input)} />
-        <Button
-          iconLeft={<AudioLines />}
-          loading={isGenerating}
-          disabled={!canGenerate}
-          onClick={() => void generateFromReferences()}
-        >
-          生成音频
-        </Button>
-      </div>
-      <SpeechResultPanel run={referenceRun} onRetry={() => void generateFromReferences()}>
-        <WordTimestampsPanel
-          timestampData={result?.timestamps}
-          onExportSRT={() => exportSubtitles(result?.timestamps, 'srt')}
-          onExportVTT={() => exportSubtitles(result?.timestamps, 'vtt')}
-        />
-      </SpeechResultPanel>
+      </ActionBar>
+      <SeedSpeechResult run={referenceRun} onRetry={() => void generateFromReferences()} />
       <SpeechSettings active={active}>
         <div className={shared.settings}>
           <h4>输出</h4>
@@ -184,15 +168,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
             onChange={rate => change({ sampleRate: Number(rate) })}
           />
           <h4>参数</h4>
-          {seedSliders.map(({ key, ...slider }) => (
-            <Slider
-              key={key}
-              {...slider}
-              step={1}
-              value={doc[key]}
-              onChange={value => change({ [key]: value })}
-            />
-          ))}
+          <SeedSliders rates={doc} onChange={change} />
           <Switch
             label="生成字幕时间戳"
             checked={doc.enableSubtitle}

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } fro
 import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Spinner } from '@/kit/status/Loading';
+import { useSecondsSince } from '@/kit/useSecondsSince';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { titleOfSound } from '../../history/speechTitle';
@@ -15,17 +16,8 @@ import styles from './result.module.css';
 
 const highlightMs = 3000;
 
-function useWaitedSeconds(startedAt: number | undefined): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return Math.max(0, Math.floor((now - (startedAt ?? now)) / 1000));
-}
-
 function Waiting({ startedAt }: { startedAt: number | undefined }) {
-  const seconds = useWaitedSeconds(startedAt);
+  const seconds = useSecondsSince(startedAt);
   return (
     <div className={styles.waiting} role="status">
       <Spinner />

@@ -1,16 +1,11 @@
-import { AudioLines } from 'lucide-react';
 import { useRef } from 'react';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
-import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
 import { VoiceSelectModal } from '../../../../voices/picker/VoiceSelectModal';
 import { ScriptEditor } from '../../../script/ScriptEditor';
-import { ScriptTextImport } from '../../../script/ScriptTextImport';
-import { WordTimestampsPanel } from '../../../script/subtitles/WordTimestampsPanel';
-import { exportSubtitles } from '../../../script/subtitles/wordCues';
 import { showSpeechPage, usePageOptions } from '../../../shell/navigation';
 import type { SpeechPageProps } from '../../../shell/pages';
 import { SpeechSettings } from '../../../shell/SpeechSettings';
@@ -19,13 +14,14 @@ import { useSpeechDocument } from '../../../stores/speechDocument';
 import { useSpeechRun } from '../../../stores/speechRun';
 import { TtsUndoButtons } from '../../../undo/TtsUndoButtons';
 import { useTtsUndoShortcuts } from '../../../undo/useTtsUndoShortcuts';
+import { ActionBar } from '../../ActionBar';
 import shared from '../../engines.module.css';
 import { PolishTextButton } from '../../PolishTextButton';
 import { speechScriptPlaceholder } from '../../placeholders';
 import { polishDialogueTurns, polishSpeechText } from '../../polish/polishSpeechText';
-import { SpeechResultPanel } from '../../result/SpeechResultPanel';
 import { SpeechInstructionInput } from '../../SpeechInstructionInput';
 import { useOpenPart } from '../../useOpenPart';
+import { SeedSpeechResult } from '../SeedSpeechResult';
 import { seedModelId, seedQuote } from '../seedRequest';
 import { seedVoiceOf, useSeedVoices } from '../seedVoices';
 import { applyHistory, generate } from './actions';
@@ -56,7 +52,7 @@ async function polish(model: string): Promise<boolean> {
 export function SeedSpeechPage({ page, active }: SpeechPageProps) {
   const root = useRef<HTMLDivElement>(null);
   const doc = useSpeechDocument(seedSpeechDocument);
-  const { isGenerating, result } = useSpeechRun(seedSpeechRun);
+  const { isGenerating } = useSpeechRun(seedSpeechRun);
   const voices = useSeedVoices();
   const [pickingFor, setPickingFor] = useOpenPart<Slot>(active);
   const { mode, dialog, turns, text } = doc;
@@ -133,34 +129,18 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
           ))}
         </div>
       )}
-      <div className={shared.row}>
+      <ActionBar
+        document={dialog ? undefined : seedSpeechDocument}
+        text={text}
+        max={seedAudioLimits.characters}
+        isGenerating={isGenerating}
+        canGenerate={canGenerate}
+        price={<PriceTag modelId={seedModelId} quote={seedQuote(input)} />}
+        onGenerate={() => void generate(voices)}
+      >
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
-        {!dialog && (
-          <ScriptTextImport
-            text={text}
-            maxLen={seedAudioLimits.characters}
-            isGenerating={isGenerating}
-            applyText={next => step(next ? '导入文本' : '清空文本', () => change({ text: next }))}
-          />
-        )}
-        <span className={shared.end} />
-        <PriceTag modelId={seedModelId} quote={seedQuote(input)} />
-        <Button
-          iconLeft={<AudioLines />}
-          loading={isGenerating}
-          disabled={!canGenerate}
-          onClick={() => void generate(voices)}
-        >
-          生成语音
-        </Button>
-      </div>
-      <SpeechResultPanel run={seedSpeechRun} onRetry={() => void generate(voices)}>
-        <WordTimestampsPanel
-          timestampData={result?.timestamps}
-          onExportSRT={() => exportSubtitles(result?.timestamps, 'srt')}
-          onExportVTT={() => exportSubtitles(result?.timestamps, 'vtt')}
-        />
-      </SpeechResultPanel>
+      </ActionBar>
+      <SeedSpeechResult run={seedSpeechRun} onRetry={() => void generate(voices)} />
       <SpeechSettings active={active}>
         <SeedSpeechSidePanel voices={voices} onPickVoice={setPickingFor} />
       </SpeechSettings>

@@ -1,9 +1,9 @@
 import { Button } from '@/kit/controls/Button';
-import { Slider } from '@/kit/controls/Slider';
 import { Switch } from '@/kit/controls/Switch';
 import { useSpeechDocument } from '../../../stores/speechDocument';
 import shared from '../../engines.module.css';
 import { VoiceButton } from '../../VoiceButton';
+import { SeedSliders } from '../SeedSliders';
 import { type SeedVoice, seedVoiceOf } from '../seedVoices';
 import { type Slot, seedSpeechDocument } from './document';
 import styles from './seedSpeech.module.css';
@@ -13,13 +13,6 @@ const kinds = [
   { dialog: false, label: '单人模式', hint: '细腻控制语气等' },
   { dialog: true, label: '双人对话', hint: '模型理解语境' },
 ];
-
-const unchanged = '0 表示不调整';
-export const seedSliders = [
-  { key: 'pitchRate', label: '音调', min: -12, max: 12, help: '取值范围 -12 ~ 12，0 表示默认语调' },
-  { key: 'speechRate', label: '语速', min: -50, max: 100, help: `取值范围 -50 ~ 100，${unchanged}` },
-  { key: 'loudnessRate', label: '音量', min: -50, max: 100, help: `取值范围 -50 ~ 100，${unchanged}` },
-] as const;
 
 const { change } = seedSpeechDocument;
 
@@ -67,19 +60,11 @@ export function SeedSpeechSidePanel({
       {slot(1)}
       {dialog && slot(2)}
       {dialog && <p className={shared.hint}>以下三项由两枚音色共用（上游一次请求只有一份音频配置）</p>}
-      {seedSliders.map(({ key, ...slider }) => (
-        <Slider
-          key={key}
-          {...slider}
-          step={1}
-          value={doc[key]}
-          onChange={value => change({ [key]: value })}
-        />
-      ))}
+      <SeedSliders rates={doc} onChange={change} />
       <Button
         variant="ghost"
         size="sm"
-        disabled={seedSliders.every(({ key }) => doc[key] === 0)}
+        disabled={!(doc.pitchRate || doc.speechRate || doc.loudnessRate)}
         onClick={() => change({ pitchRate: 0, speechRate: 0, loudnessRate: 0 })}
       >
         重置
