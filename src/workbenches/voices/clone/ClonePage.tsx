@@ -1,9 +1,8 @@
-import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePageOptions } from '../../speech/shell/navigation';
 import type { SpeechPageProps } from '../../speech/shell/pages';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
-import { voiceEngines } from '../engines';
 import { cloneDocument } from '../sample/cloneSource';
+import { VoiceEngines } from '../VoiceEngines';
 import styles from '../voicePages.module.css';
 import { QwenVoiceClonePanel } from './QwenVoiceClonePanel';
 import { VoiceCloneStage } from './VoiceCloneStage';
@@ -16,14 +15,11 @@ export function ClonePage({ page, active }: SpeechPageProps) {
   });
   return (
     <>
-      <div className={styles.engines}>
-        <SegmentedControl
-          aria-label="复刻引擎"
-          value={engine}
-          options={voiceEngines}
-          onChange={value => cloneDocument.change({ engine: value })}
-        />
-      </div>
+      <VoiceEngines
+        aria-label="复刻引擎"
+        value={engine}
+        onChange={value => cloneDocument.change({ engine: value })}
+      />
       {engine === 'qwen' ? (
         <QwenVoiceClonePanel
           active={active}

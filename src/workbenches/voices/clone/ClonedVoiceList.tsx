@@ -1,4 +1,4 @@
-import { Pencil, Play, RefreshCw, Square, Trash2 } from 'lucide-react';
+import { Pencil, Play, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -11,6 +11,7 @@ import type { VoiceRole } from '@/storage/database/schema';
 import type { useMadeVoices } from '../madeVoices';
 import { nameVoice } from '../names';
 import { useVoiceSample } from '../useVoiceSample';
+import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
 import own from './clone.module.css';
 
@@ -42,21 +43,11 @@ export function ClonedVoiceList(props: ClonedVoiceListProps) {
   }
   return (
     <section aria-label="已复刻的音色">
-      <div className={styles.listHead}>
-        已复刻的音色
+      <VoiceListHead title="已复刻的音色" isLoading={isLoading} onRefresh={load}>
         <div className={styles.listSearch}>
           <SearchInput size="sm" value={keyword} onChange={setKeyword} placeholder="搜索音色 ID" />
         </div>
-        <Button
-          variant="ghost"
-          size="sm"
-          loading={isLoading}
-          iconLeft={<RefreshCw size={14} />}
-          onClick={load}
-        >
-          刷新
-        </Button>
-      </div>
+      </VoiceListHead>
       {shown.length === 0 && !isLoading && (
         <EmptyState size="sm" title={voices.length > 0 ? '没有匹配的音色' : '还没有复刻过音色'} />
       )}

@@ -1,4 +1,4 @@
-import { AudioLines, Copy, RefreshCw, Trash2, Upload } from 'lucide-react';
+import { AudioLines, Copy, Trash2, Upload } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -17,6 +17,7 @@ import { useSpeechDocument } from '../../speech/stores/speechDocument';
 import { useSpeechRun } from '../../speech/stores/speechRun';
 import { DashScopeKeyBanner } from '../DashScopeKeyBanner';
 import { deleteMadeVoice, useServiceVoices } from '../madeVoices';
+import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
 import {
   type CosyVoiceModel,
@@ -99,18 +100,11 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
       <DashScopeKeyBanner />
       <CloneForm failure={failure} hasKey={Boolean(apiKey)} onClone={clone} />
       <section aria-label="已克隆的音色">
-        <div className={styles.listHead}>
-          已克隆的音色（{modelNames[model]}）
-          <Button
-            variant="ghost"
-            size="sm"
-            disabled={isLoading}
-            iconLeft={<RefreshCw size={14} />}
-            onClick={load}
-          >
-            {isLoading ? '刷新中...' : '刷新'}
-          </Button>
-        </div>
+        <VoiceListHead
+          title={`已克隆的音色（${modelNames[model]}）`}
+          isLoading={isLoading}
+          onRefresh={load}
+        />
         <SpeechErrorPanel failure={listFailure} onRetry={load} />
         {own.length === 0 && !listFailure && (
           <EmptyState size="sm" title="还没有克隆任何音色" hint="使用上方表单创建您的第一个音色" />

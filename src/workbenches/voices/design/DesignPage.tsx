@@ -1,9 +1,7 @@
-import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { showSpeechPage } from '../../speech/shell/navigation';
 import { hasSpeechPage, type SpeechPageProps } from '../../speech/shell/pages';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
-import { voiceEngines } from '../engines';
-import styles from '../voicePages.module.css';
+import { VoiceEngines } from '../VoiceEngines';
 import { designDocument } from './designVoice';
 import { QwenVoiceDesignPanel } from './QwenVoiceDesignPanel';
 import { SeedVoiceDesign } from './SeedVoiceDesign';
@@ -13,14 +11,11 @@ export function DesignPage({ active }: SpeechPageProps) {
   const engine = useSpeechDocument(designDocument, doc => doc.engine);
   return (
     <>
-      <div className={styles.engines}>
-        <SegmentedControl
-          aria-label="设计引擎"
-          value={engine}
-          options={voiceEngines}
-          onChange={value => designDocument.change({ engine: value })}
-        />
-      </div>
+      <VoiceEngines
+        aria-label="设计引擎"
+        value={engine}
+        onChange={value => designDocument.change({ engine: value })}
+      />
       {engine === 'seed-audio' ? (
         <SeedVoiceDesign active={active} />
       ) : (

@@ -1,7 +1,6 @@
-import { RefreshCw, Trash2 } from 'lucide-react';
+import { Trash2 } from 'lucide-react';
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
-import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
@@ -14,6 +13,7 @@ import type { VoicePanelProps } from '../clone/QwenVoiceClonePanel';
 import { DashScopeKeyBanner } from '../DashScopeKeyBanner';
 import { voiceLanguages } from '../languages';
 import { useMadeVoices } from '../madeVoices';
+import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
 import { designDocument, designQwenVoice, qwenDesignRun } from './designVoice';
 import { VoiceDesignForm } from './VoiceDesignForm';
@@ -91,18 +91,7 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
         </div>
       )}
       <section aria-label="已创建的音色">
-        <div className={styles.listHead}>
-          已创建的音色
-          <Button
-            variant="ghost"
-            size="sm"
-            disabled={isLoading}
-            iconLeft={<RefreshCw size={14} />}
-            onClick={load}
-          >
-            {isLoading ? '刷新中...' : '刷新'}
-          </Button>
-        </div>
+        <VoiceListHead title="已创建的音色" isLoading={isLoading} onRefresh={load} />
         {voices.length === 0 && <EmptyState size="sm" title="还没有创建任何音色" />}
         <div className={styles.cards}>
           {voices.map(({ voice, voice_prompt, gmt_create }) => (
