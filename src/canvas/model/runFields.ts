@@ -30,5 +30,8 @@ export const errorFields = [
   'feedbackQr',
 ] as const;
 
+/** Part of every success and of every new loading state. */
+export const clearedErrorFields = Object.fromEntries(errorFields.map(field => [field, undefined]));
+
 /** A failed run as it is written into its node. */
 export type NodeErrorState = Pick<NodeRunFields, 'status' | 'progress' | (typeof errorFields)[number]>;

@@ -1,4 +1,4 @@
-import { errorFields, type NodeErrorState } from '@/canvas/model/runFields';
+import type { NodeErrorState } from '@/canvas/model/runFields';
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
 import { classifyGenerationError } from '@/models/errors/classifyGenerationError';
@@ -11,9 +11,6 @@ import { statusOf } from '@/models/transport/errors';
 import { failureStepLabel } from '@/models/transport/failureCodes';
 import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
-
-/** Part of every success and of every new loading state. */
-export const clearedErrorFields = Object.fromEntries(errorFields.map(field => [field, undefined]));
 
 const displayPaths = [
   'message',

@@ -1,5 +1,6 @@
 import { originalityForAddedImage } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { isAssetReference } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
@@ -16,7 +17,6 @@ import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
 import { arrivingMedia } from './arrivingMedia';
 import { captureVideoFrame } from './captureVideoFrame';
-import { clearedErrorFields } from './errors';
 import {
   copyAudioToStorageRoot,
   generateAndSaveThumbnail,

@@ -1,8 +1,8 @@
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import type { AudioResult, RunNodeData } from '../records';
 import type { DispatchDeps } from '../runner/dispatchContract';
 import { slotResultId } from '../runner/resultIds';
 import { aggregateSubtaskResults } from '../runner/slots';
-import { clearedErrorFields } from './errors';
 import type { ResultOrigin } from './resultHandler';
 
 type Showing = Pick<DispatchDeps, 'updateNodeData' | 'handleTaskResult' | 'persistAudioToNode'>;

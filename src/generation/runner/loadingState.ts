@@ -1,6 +1,6 @@
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import type { NodePatch } from '../records';
-import { clearedErrorFields } from '../results/errors';
 
 const minutes = 60_000;
 

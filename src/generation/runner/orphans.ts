@@ -1,9 +1,10 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { describeUnknownOutcome } from '@/models/transport/deliveryOutcome';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
-import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { buildNodeErrorState } from '../results/errors';
 import { describeShortage } from './slots';
 import { interruptedText } from './taskRunner';
 

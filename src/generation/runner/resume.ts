@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { createLog } from '@/common/log';
 import { isOfOtherAccount, shouldAdoptTask } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
@@ -8,7 +9,7 @@ import { readAccountId } from '@/platform/identity';
 import { adoptTaskTelemetry, settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { type CollectedResult, collectTask, modeOfTask } from '../families/collectTask';
 import type { GenerationTaskState } from '../records';
-import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { buildNodeErrorState } from '../results/errors';
 import { showImages, showSound } from '../results/showResults';
 import { generationProgress } from './generationProgress';
 import { freshLoadingState, isValidTime, loadingBudgetFor } from './loadingState';

@@ -1,7 +1,8 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { describeUnknownOutcome, isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import type { NodePatch } from '../records';
-import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { buildNodeErrorState } from '../results/errors';
 import { isVirtualResultId } from './resultIds';
 
 export interface SubtaskResult {

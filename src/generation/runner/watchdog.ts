@@ -1,8 +1,9 @@
 import { type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { createLog } from '@/common/log';
 import { settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch, UpdateNodeData } from '../records';
-import { buildNodeErrorState, clearedErrorFields } from '../results/errors';
+import { buildNodeErrorState } from '../results/errors';
 import { generationProgress } from './generationProgress';
 import { isValidTime, loadingBudgetFor } from './loadingState';
 import { hasReconnectableTask } from './taskState';

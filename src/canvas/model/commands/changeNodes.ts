@@ -6,7 +6,7 @@ import { undoRouter } from '../openHistory';
 import { settlePreviousResult } from '../previousResult';
 import { isCanvasReadonly } from '../readonlyState';
 import type { CanvasNode, CanvasNodeData } from '../records';
-import { errorFields } from '../runFields';
+import { clearedErrorFields } from '../runFields';
 
 /**
  * Makes the given list the canvas's, as one undo step that holds only the nodes that differ. Connections lose the ends
@@ -31,13 +31,11 @@ export function changeNodes(nodes: CanvasNode[]): boolean {
   return true;
 }
 
-const noError = Object.fromEntries(errorFields.map(field => [field, undefined]));
-
 /** A node that was made again in its place shows what it had before. */
 const restingData = (data: CanvasNodeData) =>
   data.previousResult
-    ? { ...settlePreviousResult(data, { status: 'error' }), ...noError }
-    : { ...noError, status: 'idle' as const, progress: undefined };
+    ? { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields }
+    : { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
 
 /** Lets every failed node rest again. False when none had failed. */
 export function clearAllNodeErrors(): boolean {

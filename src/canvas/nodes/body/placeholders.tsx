@@ -2,7 +2,7 @@ import { Image, ImageOff, type LucideIcon, Play, TriangleAlert, Video, X } from 
 import type { ReactEventHandler, ReactNode } from 'react';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { errorFields } from '@/canvas/model/runFields';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -10,8 +10,6 @@ import { platformHost } from '@/platform/platformHost';
 import { isOutOfCredit } from '../run/waysOut';
 import styles from './body.module.css';
 import { GatedImage } from './pictures/GatedImage';
-
-const noError = Object.fromEntries(errorFields.map(field => [field, undefined]));
 
 interface NoticeProps {
   Icon: LucideIcon;
@@ -58,7 +56,7 @@ export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNod
   const reason = rerunFailureOf(data);
   const canTopUp = platformHost.capabilities.payments && isOutOfCredit({ ...data, errorMessage: reason });
   const dismiss = () =>
-    sendWindowEvent('orvex_update_node_data', { nodeId, data: { ...noError }, recordHistory: false });
+    sendWindowEvent('orvex_update_node_data', { nodeId, data: clearedErrorFields, recordHistory: false });
   return (
     <div role="status" className={`nodrag ${styles.missingBadge} ${styles.rerunFailure}`}>
       <TriangleAlert size={12} aria-hidden />

@@ -1,3 +1,4 @@
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import type { NodePatch } from '@/projects/work/records';
 import { addPieces, type SplitResult } from '../split/pieces';
@@ -106,15 +107,6 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
   }
 }
 
-const noError = {
-  errorMessage: undefined,
-  errorRawMessage: undefined,
-  errorRawDetails: undefined,
-  errorSolution: undefined,
-  errorClass: undefined,
-  errorStage: undefined,
-};
-
 /** What the user reads of a stack's first error. */
 export const shownErrorOf = ({ errors: [first] = [] }: Pick<LayerStack, 'errors'>) =>
   first ? humanizeErrorText(first) : '未知原因';
@@ -122,9 +114,15 @@ export const shownErrorOf = ({ errors: [first] = [] }: Pick<LayerStack, 'errors'
 /** The node of a stack whose run has ended. */
 export function endedNodeData(stack: LayerStack): NodePatch {
   const { errors: [first] = [], status } = stack;
-  const failure = { ...noError, errorMessage: shownErrorOf(stack), ...(first && { errorRawMessage: first }) };
+  const failure = {
+    ...clearedErrorFields,
+    errorMessage: shownErrorOf(stack),
+    ...(first && { errorRawMessage: first }),
+  };
   return {
     ...layersNodeData(stack),
-    ...(status === 'error' ? { ...failure, status: undefined } : { ...noError, status: 'success' }),
+    ...(status === 'error'
+      ? { ...failure, status: undefined }
+      : { ...clearedErrorFields, status: 'success' }),
   };
 }

@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
-import { Popover } from '@/kit/overlays/Popover';
+import { Popover, type PopoverProps } from '@/kit/overlays/Popover';
 import { ToolbarButton } from './ToolbarButton';
 
 interface OpenerProps {
@@ -11,8 +11,12 @@ interface OpenerProps {
   tooltip?: string;
 }
 
-/** A button of the toolbar that opens a menu above it. */
-export function ToolbarMenu({ items, ...button }: OpenerProps & { items: readonly MenuItem[] }) {
+interface ToolbarOpenerProps extends OpenerProps {
+  children(popover: Omit<PopoverProps, 'children'>): ReactNode;
+}
+
+/** A button of the toolbar, and what it opens above it. */
+function ToolbarOpener({ children, ...button }: ToolbarOpenerProps) {
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
   const [open, setOpen] = useState(false);
   return (
@@ -24,50 +28,36 @@ export function ToolbarMenu({ items, ...button }: OpenerProps & { items: readonl
         pressed={open}
         onClick={() => setOpen(!open)}
       />
-      <DropdownMenu
-        open={open}
-        onClose={() => setOpen(false)}
-        anchorEl={anchor}
-        placement="top"
-        align="center"
-        aria-label={button.label}
-        items={items}
-      />
+      {children({
+        open,
+        onClose: () => setOpen(false),
+        anchorEl: anchor,
+        placement: 'top',
+        align: 'center',
+      })}
     </>
   );
 }
+
+export const ToolbarMenu = ({ items, ...button }: OpenerProps & { items: readonly MenuItem[] }) => (
+  <ToolbarOpener {...button}>
+    {popover => <DropdownMenu {...popover} aria-label={button.label} items={items} />}
+  </ToolbarOpener>
+);
 
 interface ToolbarPanelProps extends OpenerProps {
   className?: string;
   children(close: () => void): ReactNode;
 }
 
-/** A button of the toolbar that opens a panel above it. */
-export function ToolbarPanel({ className, children, ...button }: ToolbarPanelProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
-  const close = () => setOpen(false);
-  return (
-    <>
-      <ToolbarButton
-        ref={setAnchor}
-        {...button}
-        tooltip={open ? '' : button.tooltip}
-        pressed={open}
-        onClick={() => setOpen(!open)}
-      />
-      <Popover
-        open={open}
-        onClose={close}
-        anchorEl={anchor}
-        placement="top"
-        align="center"
-        className="cx-panel"
-      >
+export const ToolbarPanel = ({ className, children, ...button }: ToolbarPanelProps) => (
+  <ToolbarOpener {...button}>
+    {popover => (
+      <Popover {...popover} className="cx-panel">
         <div role="dialog" aria-label={button.label} className={className}>
-          {children(close)}
+          {children(popover.onClose)}
         </div>
       </Popover>
-    </>
-  );
-}
+    )}
+  </ToolbarOpener>
+);
