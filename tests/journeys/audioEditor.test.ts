@@ -10,6 +10,7 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
   screenshot,
 } from './steps';
@@ -39,8 +40,8 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   await select('海');
   await button(studio, '截取').click();
   const end = page.getByRole('slider', { name: '拖动调整截取终点' });
-  const { x = 0, y = 0, width = 0, height = 0 } = (await end.boundingBox()) ?? {};
-  await drag(studio, [x + width / 2, y + height / 2], [x - 60, y + height / 2]);
+  const [x, y] = await placeOn(end);
+  await drag(studio, [x, y], [x - 60, y]);
   const shown = page.getByRole('region', { name: '音频截取' }).getByRole('status');
   const dragged = await shown.innerText();
   await button(studio, '前进 5 秒').first().click();

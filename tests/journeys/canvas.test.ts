@@ -9,6 +9,7 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  readNode,
   screenshot,
 } from './steps';
 import { openStudio } from './studio';
@@ -33,7 +34,7 @@ async function at(x: number, y: number): Promise<[number, number]> {
   return [(pane?.x ?? 0) + view.x + x * view.zoom, (pane?.y ?? 0) + view.y + y * view.zoom];
 }
 
-const documentNode = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id);
+const documentNode = (id: string) => readNode(studio, id);
 const selection = async () => (await readDocument(studio)).selectedNodeIds;
 const links = async () =>
   (await readDocument(studio)).connections.map(({ source, target }) => `${source}→${target}`);

@@ -4,7 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { Box } from '@/canvas/model/geometry';
 import { node } from '../builders/canvas';
 import { newPicture } from './mediaFiles';
-import { button, drag, logIn, openProjectWith, patience, readDocument, screenshot } from './steps';
+import { button, drag, logIn, openProjectWith, patience, readDocument, screenshot, sendEvent } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -43,10 +43,7 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
     node(`p${at}`, { image: url, name: `图${at + 1}` }, { at: [(at % 3) * 320, Math.floor(at / 3) * 320] }),
   );
   await openProjectWith(studio, { nodes });
-  await page.evaluate(
-    detail => void window.dispatchEvent(new CustomEvent('orvex_open_collage_editor', { detail })),
-    { nodeIds: nodes.map(({ id }) => id) },
-  );
+  await sendEvent(studio, 'orvex_open_collage_editor', { nodeIds: nodes.map(({ id }) => id) });
   await page.getByRole('button', { name: '格子 9, 已填充' }).waitFor();
   await screenshot(studio, 'collage-grid');
   const [last, first] = await Promise.all(
@@ -62,9 +59,7 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   );
   expect(await colorAt(grid, corner - 10, corner - 10)).toEqual([255, 255, 255]);
 
-  await page.evaluate(
-    () => void window.dispatchEvent(new CustomEvent('orvex_open_collage_editor', { detail: {} })),
-  );
+  await sendEvent(studio, 'orvex_open_collage_editor', {});
   await editor.getByRole('button', { name: '自由' }).click();
   await editor.getByRole('button', { name: '16:9' }).click();
   await editor.getByRole('button', { name: '图3', exact: true }).click();

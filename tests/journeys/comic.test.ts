@@ -16,7 +16,7 @@ import {
   openProject,
   openProjectWith,
   patience,
-  readDocument,
+  readNode,
   sandboxRequests,
   sandboxTasks,
   screenshot,
@@ -41,8 +41,7 @@ const comicNode = (pages: ComicPage[], comic: Partial<ComicProject> = {}) =>
     { nodeKind: 'comic', comic: { ...createComicProject(), ...comic, pages } },
     { at: [0, 0], style: { width: 420, height: 320 } },
   );
-const comicNow = async () =>
-  (await readDocument(studio)).nodes.find(({ id }) => id === 'comic')?.data.comic as ComicProject | undefined;
+const comicNow = async () => (await readNode(studio, 'comic'))?.data.comic as ComicProject | undefined;
 const drawnNow = async () => (await comicNow())?.pages.filter(({ status }) => status === 'done').length;
 const sheetsNow = async () => (await comicNow())?.assets.filter(({ image }) => image).length;
 const orders = async () => (await sandboxTasks(studio)).length;

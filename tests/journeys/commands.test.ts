@@ -16,6 +16,7 @@ import {
   patience,
   readDocument,
   screenshot,
+  sendEvent,
   switchTheme,
 } from './steps';
 import { newDevice, openStudio, openWindow } from './studio';
@@ -265,7 +266,7 @@ test('a shortcut is rebound for good, and typing never sets it off', async () =>
   const name = await open({
     nodes: [shown('a', 0, 0), node('t', { mode: 'TEXT', prompt: '字' }, { at: [900, 0] })],
   });
-  await studio.page.evaluate(() => dispatchEvent(new CustomEvent('orvex_show_shortcuts')));
+  await sendEvent(studio, 'orvex_show_shortcuts');
   expect(await button(studio, '全部恢复默认').isDisabled()).toBe(true);
   for (const key of ['x', 'm']) {
     await button(studio, '删除 的主键').click();

@@ -11,6 +11,7 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
   sandboxTasks,
 } from './steps';
@@ -40,9 +41,7 @@ async function finishedResult() {
 
 async function centreOf(name: string): Promise<[number, number]> {
   await thumb(name).hover();
-  const box = await thumb(name).boundingBox();
-  if (!box) throw new Error(`no thumbnail of ${name}`);
-  return [box.x + box.width / 2, box.y + box.height / 2];
+  return placeOn(thumb(name));
 }
 
 /** Pictures are told apart by their widths. */

@@ -2,14 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { channel, imageClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
-import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { buildDefaultMask, registerMasks } from '@/editor/masks/maskRegistry';
 import type { ImageElement } from '@/editor/model/elements';
 import type { ElementMask } from '@/editor/model/masks';
 import { chooseAssetTab, closeCut, cutPanel, fillCut, openCut, openCutWith, readCut } from './cutSteps';
 import { newPicture } from './mediaFiles';
-import { drag, patience, screenshot, switchTheme } from './steps';
+import { drag, patience, placeOn, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
 
 type Spot = [x: number, y: number];
@@ -41,14 +40,8 @@ const canvas = () => panel().locator('canvas');
 const timecode = () => panel().getByTitle('点击编辑时间');
 const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, patience);
 
-async function spotIn(target: Locator, x = 0.5, y = 0.5): Promise<Spot> {
-  const box = await target.boundingBox();
-  if (!box) throw new Error('It is not on screen.');
-  return [box.x + box.width * x, box.y + box.height * y];
-}
-
 /** In shares of the picture's width and height. */
-const at = (x: number, y: number) => spotIn(canvas(), x, y);
+const at = (x: number, y: number) => placeOn(canvas(), x, y);
 
 /** The strongest of red, green and blue. */
 const levelsAt = (spots: Spot[]) =>
@@ -77,7 +70,7 @@ async function holdDrag(from: Spot, to: Spot) {
 /** With Shift held, pulls a handle away from the centre or swings it around, and expects it under the pointer. */
 async function expectToFollow(name: string, [cx, cy]: Spot) {
   const handle = control(name).last();
-  const [x, y] = await spotIn(handle);
+  const [x, y] = await placeOn(handle);
   const [stretch, turn] = name.startsWith('旋转') ? [1, 0.5] : [1.25, 0];
   const [reach, angle] = [stretch * Math.hypot(x - cx, y - cy), Math.atan2(y - cy, x - cx) + turn];
   const [toX, toY] = [cx + reach * Math.cos(angle), cy + reach * Math.sin(angle)];
@@ -85,12 +78,12 @@ async function expectToFollow(name: string, [cx, cy]: Spot) {
   await holdDrag([x, y], [toX, toY]);
   await mouse.up();
   await keyboard.up('Shift');
-  const missedBy = () => spotIn(handle).then(([atX, atY]) => Math.hypot(atX - toX, atY - toY));
+  const missedBy = () => placeOn(handle).then(([atX, atY]) => Math.hypot(atX - toX, atY - toY));
   await expect.poll(missedBy, { ...patience, message: name }).toBeLessThan(2);
 }
 
 async function chooseInMenu(name: string) {
-  await mouse.click(...(await spotIn(panel())), { button: 'right' });
+  await mouse.click(...(await placeOn(panel())), { button: 'right' });
   await editor.getByRole('menuitem', { name }).click();
 }
 
@@ -140,7 +133,7 @@ test('the preview shows the frames of the export, and plays with sound', async (
   await eventually(shownFrame).toBe(exported(29));
 
   const ruler = editor.getByRole('slider', { name: '时间线标尺' });
-  const [left, y] = await spotIn(ruler, 0);
+  const [left, y] = await placeOn(ruler, 0);
   const playheadFrame = () =>
     editor.evaluate(
       perFrame => (TavrelCut?.editor.playback.getCurrentTime() ?? 0) / perFrame,
@@ -276,7 +269,7 @@ test('handles follow the pointer on a keyed, mirrored picture and on a text that
   const sideways = { fontSize: 10, textAlign: 'left', 'transform.rotate': 90, 'transform.positionY': -60 };
   await fillCut(editor, { overlay: [track('title', [textClip('海的头', { params: sideways })])] });
   await mouse.click(...(await at(0.5, 0.5)));
-  const [from, to] = [await spotIn(control('缩放左上角')), await spotIn(control('缩放右下角'))];
+  const [from, to] = [await placeOn(control('缩放左上角')), await placeOn(control('缩放右下角'))];
   for (const name of handles) await expectToFollow(name, [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
 });
 
@@ -307,11 +300,11 @@ test('in full screen, the handles scale and turn, and a text is retyped', async 
   await control('全屏').click();
   await eventually(async () => (await canvas().boundingBox())?.width).toBeGreaterThan(width * 1.5);
   await mouse.click(...(await at(0.5, 0.5)));
-  await drag(studio, await spotIn(control('缩放右下角')), await at(0.8, 0.8));
+  await drag(studio, await placeOn(control('缩放右下角')), await at(0.8, 0.8));
   expect(await transform('scaleY')).toBeCloseTo(0.6, 1);
-  await drag(studio, await spotIn(control('拉伸左边')), await at(0.4, 0.5));
+  await drag(studio, await placeOn(control('拉伸左边')), await at(0.4, 0.5));
   expect(await transform('scaleX')).toBeCloseTo(0.2, 1);
-  await drag(studio, await spotIn(control('旋转')), await at(0.8, 0.51));
+  await drag(studio, await placeOn(control('旋转')), await at(0.8, 0.51));
   expect(await transform('rotate')).toBe(90);
 
   const box = panel().getByRole('textbox', { name: '编辑文字' });
@@ -346,7 +339,7 @@ test('cropping is applied by Enter alone, and other work leaves the stored crop'
   const startCropping = () => editor.getByRole('button', { name: '裁剪画面' }).click();
   await mouse.click(...(await at(0.5, 0.5)));
   await startCropping();
-  await drag(studio, await spotIn(control('裁剪左边')), await at(0.5, 0.5));
+  await drag(studio, await placeOn(control('裁剪左边')), await at(0.5, 0.5));
   await screenshot(studio, 'crop');
   await keyboard.press('Enter');
   const { crop } = await overlay(1);
@@ -371,7 +364,7 @@ test('cropping is applied by Enter alone, and other work leaves the stored crop'
   await control('重置').click();
   // Trying aspects doesn't shrink the frame.
   for (const aspect of ['9:16', '16:9', '1:1']) await control(aspect).click();
-  await drag(studio, await spotIn(control('裁剪右边')), await at(0.5, 0.5));
+  await drag(studio, await placeOn(control('裁剪右边')), await at(0.5, 0.5));
   await control('完成').click();
   await control('退出全屏').click();
   await eventually(async () => (await canvas().boundingBox())?.width).toBe(width);

@@ -5,7 +5,7 @@ import type { VideoElement } from '@/editor/model/elements';
 import type { ScalarChannel } from '@/editor/model/keyframes';
 import { closeCut, cutPanel, cutToast, fillCut, openCut, openCutWith, readCut } from './cutSteps';
 import { newFilm } from './mediaFiles';
-import { patience, screenshot, switchTheme } from './steps';
+import { patience, placeOn, screenshot, switchTheme } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -36,9 +36,7 @@ const keyTimes = async (path: string) => (await keys(path)).map(({ time }) => ti
 
 /** By position: the playhead may lie over it. */
 async function pointAt(target: Locator) {
-  const box = await target.boundingBox();
-  if (!box) throw new Error(`${target} isn't shown`);
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  const [x, y] = await placeOn(target);
   await mouse.move(x, y);
   return { x, y };
 }

@@ -8,7 +8,9 @@ import {
   openProject,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
+  readNode,
   screenshot,
 } from './steps';
 import { openStudio } from './studio';
@@ -19,10 +21,8 @@ const { page } = studio;
 const deskNode = (fields = {}) =>
   node('desk', { nodeKind: 'director3d', ...fields }, { at: [0, 0], style: { width: 420, height: 320 } });
 
-async function storedText(): Promise<string | undefined> {
-  const { nodes } = await readDocument(studio);
-  return nodes.find(({ id }) => id === 'desk')?.data.directorDeskProject as string | undefined;
-}
+const storedText = async () =>
+  (await readNode(studio, 'desk'))?.data.directorDeskProject as string | undefined;
 
 const desk = page.getByRole('region', { name: '3D 导演台' });
 
@@ -58,13 +58,7 @@ const tool = (name: string) =>
 test('a figure is dragged, a crowd joins it, and the framed shot lands on the canvas', async () => {
   const name = await openProjectWith(studio, { nodes: [deskNode()] });
   await button(studio, '打开').click();
-  const {
-    x = 0,
-    y = 0,
-    width = 0,
-    height = 0,
-  } = (await page.getByRole('region', { name: '3D视口', exact: true }).boundingBox()) ?? {};
-  const chest: [number, number] = [x + width / 2, y + height / 2];
+  const chest = await placeOn(page.getByRole('region', { name: '3D视口', exact: true }));
   const push = async () => {
     await drag(studio, chest, [chest[0] + 60, chest[1]]);
     return (await placeOfFigure())[0] ?? 0;

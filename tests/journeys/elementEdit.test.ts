@@ -12,6 +12,7 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
   sandboxTasks,
   setFault,
@@ -39,11 +40,7 @@ async function drawBalls(): Promise<string> {
 
 const area = page.getByTestId('element-edit-area');
 
-async function placeIn(x: number, y: number): Promise<[number, number]> {
-  const box = await area.boundingBox();
-  if (!box) throw new Error('not on screen');
-  return [box.x + box.width * x, box.y + box.height * y];
-}
+const placeIn = (x: number, y: number) => placeOn(area, x, y);
 
 const say = async (text: string) => {
   await button(studio, '修改').click(patience);

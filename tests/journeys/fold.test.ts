@@ -11,6 +11,7 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  readNode,
   screenshot,
   switchTheme,
 } from './steps';
@@ -55,8 +56,7 @@ const strip = page.locator('.fold-strip');
 const grid = page.locator('.fold-grid-panel');
 const shown = async () =>
   (await readDocument(studio)).nodes.filter(({ hidden }) => !hidden).map(({ id }) => id);
-const positionOf = async (id: string) =>
-  (await readDocument(studio)).nodes.find(other => other.id === id)?.position;
+const positionOf = async (id: string) => (await readNode(studio, id))?.position;
 const undo = () => page.keyboard.press('Control+z');
 
 async function foldSelected(...ids: string[]) {

@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest';
-import type { Box } from '@/canvas/model/geometry';
 import { node } from '../builders/canvas';
 import { newPicture } from './mediaFiles';
-import { button, drag, nodeOnCanvas, openProject, openProjectWith, patience, readDocument } from './steps';
+import {
+  button,
+  drag,
+  nodeOnCanvas,
+  openProject,
+  openProjectWith,
+  patience,
+  placeOn,
+  readDocument,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -17,9 +25,9 @@ async function editPhoto() {
 }
 
 async function draw(tool: string) {
-  const { x, y, width, height } = (await page.locator('.canvas-container').boundingBox()) as Box;
+  const board = page.locator('.canvas-container');
   await tools.getByRole('button', { name: tool }).click();
-  await drag(studio, [x + width * 0.4, y + height * 0.4], [x + width * 0.6, y + height * 0.6]);
+  await drag(studio, await placeOn(board, 0.4, 0.4), await placeOn(board, 0.6, 0.6));
   await tools.getByRole('button', { name: /^选择/, pressed: true }).waitFor();
 }
 

@@ -1,7 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { Box } from '@/canvas/model/geometry';
 import type { CanvasNode } from '@/canvas/model/records';
-import type { WindowEventName, WindowEvents } from '@/common/windowEvents';
 import { node } from '../builders/canvas';
 import { newPicture } from './mediaFiles';
 import {
@@ -13,8 +11,10 @@ import {
   openProject,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
   sandboxTasks,
+  sendEvent,
   setFault,
 } from './steps';
 import { openStudio } from './studio';
@@ -24,12 +24,6 @@ const { page } = studio;
 const modelId = 'parlo-image-2-lp';
 
 beforeAll(() => logIn(studio));
-
-const send = <Name extends WindowEventName>(name: Name, detail: WindowEvents[Name]) =>
-  page.evaluate(([name, detail]) => void window.dispatchEvent(new CustomEvent(name, { detail })), [
-    name,
-    detail,
-  ] as const);
 
 /** The nodes that came after the photo. */
 async function results(): Promise<CanvasNode[]> {
@@ -52,8 +46,7 @@ test('light is dragged onto a photo; its result waits in the project, a file tha
   const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url })] });
   const paid = (await sandboxTasks(studio)).length;
   await openTool('打光');
-  const { x, y, width, height } = (await stage.boundingBox()) as Box;
-  await drag(studio, [x + width / 2, y + height / 2], [x + width * 0.08, y + height / 2]);
+  await drag(studio, await placeOn(stage), await placeOn(stage, 0.08));
   expect(await button(studio, '左侧').getAttribute('aria-pressed')).toBe('true');
   await expect
     .poll(() => page.getByLabel('打光', { exact: true }).getByText(/¥\d/).isVisible(), patience)
@@ -97,7 +90,7 @@ test('a failed result is ordered again with all its pictures, in its own place',
 test('a retouch is a draft until it is inserted, also after a restart', async () => {
   const photo = await newPicture(studio, '窗户');
   const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url })] });
-  await send('orvex_retouch_request', {
+  await sendEvent(studio, 'orvex_retouch_request', {
     nodeId: 'photo',
     draftOf: 'photo',
     prompt: '换成木门',
@@ -120,7 +113,7 @@ test('a retouch is a draft until it is inserted, also after a restart', async ()
     data: { image: stored, retouchInputs: { screenshot: stored } },
   });
   const nodeId = draft?.id ?? '';
-  await send('orvex_retouch_insert_draft', { nodeId, sourceNodeId: 'photo' });
+  await sendEvent(studio, 'orvex_retouch_insert_draft', { nodeId, sourceNodeId: 'photo' });
   expect(await results()).toMatchObject([{ hidden: false }]);
   expect((await readDocument(studio)).connections).toMatchObject([{ source: 'photo', target: nodeId }]);
 });

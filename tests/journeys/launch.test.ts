@@ -6,7 +6,16 @@ import { beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toPlatformFilePath } from '@/common/assetUrl';
 import { newFilm, newPicture } from './mediaFiles';
-import { logIn, openProjectWith, patience, readDocument, sandboxTasks, setFault } from './steps';
+import {
+  logIn,
+  openProjectWith,
+  patience,
+  readDocument,
+  readNode,
+  sandboxTasks,
+  sendEvent,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -17,8 +26,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => TavrelDeveloper?.apiConfig().parloApiKey);
 });
 
-const dataOf = async (id: string) =>
-  (await readDocument(studio)).nodes.find(other => other.id === id)?.data as CanvasNodeData;
+const dataOf = async (id: string) => (await readNode(studio, id))?.data as CanvasNodeData;
 const paid = async () => (await sandboxTasks(studio)).length;
 
 test('a group runs in the order of its connections, and says why it stopped when a source failed', async () => {
@@ -55,20 +63,15 @@ test('a group runs in the order of its connections, and says why it stopped when
 
 test('the special price steps in for a failed low-cost run, and the next run starts low again', async () => {
   await openProjectWith(studio, { nodes: [node('low', { apiModel: 'parlo-image-2-lp', prompt: '猫' })] });
-  const regenerate = (detail: object) =>
-    page.evaluate(
-      sent => window.dispatchEvent(new CustomEvent('orvex_regenerate', { detail: sent })),
-      detail,
-    );
   const results = async () =>
     (await readDocument(studio)).nodes
       .filter(({ data }) => data.status === 'success')
       .map(({ data }) => data.modelName);
 
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
-  await regenerate({ sourceNodeId: 'low', runInPlace: true });
+  await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: 'low', runInPlace: true });
   await expect.poll(results, patience).toEqual([expect.stringContaining('特价')]);
-  await regenerate({ sourceNodeId: 'low' });
+  await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: 'low' });
   await expect.poll(results, patience).toEqual([expect.anything(), '全能图片G2（低价）']);
 });
 

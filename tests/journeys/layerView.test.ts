@@ -14,7 +14,9 @@ import {
   openProject,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
+  readNode,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -51,13 +53,9 @@ async function stackNow(): Promise<LayerStack> {
 const layerNow = async (id: string) => (await stackNow()).layers.find(layer => layer.id === id);
 
 /** A point of the node's picture, in fractions. */
-async function placeIn(x: number, y: number): Promise<[number, number]> {
-  const box = await nodeOnCanvas(studio, 'stack').boundingBox();
-  if (!box) throw new Error('not on screen');
-  return [box.x + box.width * x, box.y + box.height * y];
-}
+const placeIn = (x: number, y: number) => placeOn(nodeOnCanvas(studio, 'stack'), x, y);
 
-const readStackNode = async () => (await readDocument(studio)).nodes.find(({ id }) => id === 'stack');
+const readStackNode = () => readNode(studio, 'stack');
 
 /** As ffmpeg sees it, in sixteenths of its size: the colours of each sixth column and row. */
 function coloursOf(path: string): number[] {

@@ -13,6 +13,7 @@ import {
   pressRun,
   readDocument,
   sandboxTasks,
+  sendEvent,
   setFault,
 } from './steps';
 import { openStudio } from './studio';
@@ -45,10 +46,7 @@ async function storedResult(place: number, medium: 'image' | 'video') {
   return (await nodeAt(place)) ?? { id: '', data: {} };
 }
 
-const regenerate = (sourceNodeId = '') =>
-  page.evaluate(detail => window.dispatchEvent(new CustomEvent('orvex_regenerate', { detail })), {
-    sourceNodeId,
-  });
+const regenerate = (sourceNodeId = '') => sendEvent(studio, 'orvex_regenerate', { sourceNodeId });
 
 test('a picture, a second one from it, and a video from that', async () => {
   await logIn(studio);

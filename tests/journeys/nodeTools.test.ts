@@ -6,7 +6,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
 import { node } from '../builders/canvas';
-import { button, drag, logIn, nodeOnCanvas, openProjectWith, patience, readDocument } from './steps';
+import { button, drag, logIn, nodeOnCanvas, openProjectWith, patience, placeOn, readDocument } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -38,13 +38,6 @@ beforeAll(async () => {
 async function openWith(data: CanvasNodeData = { name: '四格', image: toAssetUrl(originalPath) }) {
   await openProjectWith(studio, { nodes: [node('picture', data)] });
   await picture.click({ position: { x: 30, y: 60 } });
-}
-
-/** A place on an element, in shares of its width and height. */
-async function placeOn(element: Locator, x: number, y: number): Promise<[number, number]> {
-  const box = await element.boundingBox();
-  if (!box) throw new Error('not on screen');
-  return [box.x + box.width * x, box.y + box.height * y];
 }
 
 const dragOn = async (element: Locator, [x, y, toX, toY]: [number, number, number, number]) =>
@@ -126,7 +119,7 @@ test('turning and mirroring keep every pixel, and a turned picture can be turned
   await expectSamePixels(await saveAndUndo(), sharp(await original().rotate(90).toBuffer()).flop());
 
   await useTool('旋转与镜像');
-  const handle = await placeOn(button(studio, '拖动旋转').nth(1), 0.5, 0.5);
+  const handle = await placeOn(button(studio, '拖动旋转').nth(1));
   await drag(studio, handle, await placeOn(picture, 1, 0.5));
   await page.getByText('32°').waitFor();
   await button(studio, '保存').click();
@@ -328,11 +321,11 @@ test('the toolbar renames, is customised for good, and downloads and keeps the c
   await button(studio, '取消固定压缩').click();
   await button(studio, '固定下载').click();
   const row = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true });
-  const top = await placeOn(row('切分'), 0.5, 0.5);
+  const top = await placeOn(row('切分'));
   await row('下载').hover();
   await page.mouse.down();
   await page.mouse.move(...top, { steps: 5 });
-  await expect.poll(async () => (await placeOn(row('切分'), 0.5, 0.5))[1]).toBeGreaterThan(top[1] + 20);
+  await expect.poll(async () => (await placeOn(row('切分')))[1]).toBeGreaterThan(top[1] + 20);
   await page.mouse.up();
   await button(studio, '完成').click({ delay: 100 });
   const buttons = page.getByRole('toolbar', { name: '节点工具栏' }).getByRole('button');

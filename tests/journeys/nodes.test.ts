@@ -14,6 +14,7 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  readNode,
   screenshot,
   switchTheme,
 } from './steps';
@@ -24,7 +25,7 @@ const { page } = studio;
 
 const at = (id: string, data: CanvasNodeData, x: number, y: number) =>
   node(id, data, { at: [x, y], style: { width: 300, height: 300 } });
-const stored = async (id: string) => (await readDocument(studio)).nodes.find(other => other.id === id);
+const stored = (id: string) => readNode(studio, id);
 const shown = (id: string) => nodeOnCanvas(studio, id);
 const pixelWidth = (id: string) =>
   shown(id)

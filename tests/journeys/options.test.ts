@@ -1,8 +1,9 @@
 import { practiceKey } from '@sandbox/site/state';
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
+import type { WindowEvents } from '@/common/windowEvents';
 import { newPicture } from './mediaFiles';
-import { button, logIn, openProjectWith, patience, readDocument, sandboxTasks } from './steps';
+import { button, logIn, openProjectWith, patience, readDocument, sandboxTasks, sendEvent } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -34,10 +35,8 @@ async function run(): Promise<Record<string, unknown>> {
   return (await sandboxTasks(studio))[tasks]?.body as Record<string, unknown>;
 }
 
-const send = (name: string, detail: object) =>
-  page.evaluate(event => dispatchEvent(new CustomEvent(event.name, event)), { name, detail });
-
-const reuse = (recipe: object) => send('orvex_reuse_generation', recipe);
+const reuse = (recipe: WindowEvents['orvex_reuse_generation']) =>
+  sendEvent(studio, 'orvex_reuse_generation', recipe);
 
 beforeAll(async () => {
   await logIn(studio);
@@ -121,7 +120,7 @@ test('a movement and shots reach the request, and leave nothing after a reset', 
   expect(JSON.stringify(await run())).toContain('"猫"');
 
   await reuse({ prompt: '猫', apiModel: 'kling-v3-omni', mode: 'VIDEO' });
-  await send('orvex_select_nodes', { nodeIds: ['cat'] });
+  await sendEvent(studio, 'orvex_select_nodes', { nodeIds: ['cat'] });
   await press('高级', '分镜');
   await page.getByRole('textbox', { name: '要求' }).fill('起跑');
   await press('添加分镜');

@@ -1,7 +1,16 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { Box } from '@/canvas/model/geometry';
 import { node } from '../builders/canvas';
-import { button, drag, logIn, nodeOnCanvas, openProjectWith, patience, readDocument } from './steps';
+import {
+  button,
+  drag,
+  logIn,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  placeOn,
+  readDocument,
+  readNode,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -26,14 +35,14 @@ test('a panorama is generated, looked around in, and gives four views to the can
   const panel = page.getByRole('dialog', { name: '生成 VE720 全景' });
   await panel.getByLabel('提示词').fill('雪山湖泊，位于中央的木屋');
   await panel.getByRole('button', { name: '生成 VE720 全景' }).click();
-  const data = async () => (await readDocument(studio)).nodes.find(({ id }) => id === 'pano')?.data;
+  const data = async () => (await readNode(studio, 'pano'))?.data;
   await expect.poll(data, { timeout: 60_000 }).toMatchObject({ panoramaStatus: 'ready', status: 'success' });
   await nodeOnCanvas(studio, 'pano').getByRole('button', { name: '环视' }).click();
   await expect
     .poll(() => viewer.getByRole('button', { name: '截取当前视角' }).isEnabled(), patience)
     .toBe(true);
-  const { x, y, width, height } = (await viewer.locator('canvas').boundingBox()) as Box;
-  await drag(studio, [x + width / 2, y + height / 2], [x + width / 2 + 200, y + height / 2 + 50]);
+  const [x, y] = await placeOn(viewer.locator('canvas'));
+  await drag(studio, [x, y], [x + 200, y + 50]);
   await viewer.getByRole('button', { name: '四视角截图' }).click();
   const captures = async () => (await readDocument(studio)).nodes.filter(({ data }) => data.image).length;
   await expect.poll(captures, { timeout: 60_000 }).toBe(5);

@@ -2,7 +2,16 @@ import { practiceKey } from '@sandbox/site/state';
 import { node } from '@tests/builders/canvas';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { newPicture } from './mediaFiles';
-import { button, logIn, nodeOnCanvas, openProjectWith, patience, readDocument, sandboxTasks } from './steps';
+import {
+  button,
+  logIn,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  sandboxTasks,
+  sendEvent,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -83,8 +92,8 @@ test('undo in the console leaves the canvas alone, and undo on the canvas the co
 });
 
 test('an applied storyboard goes out shot by shot', async () => {
-  const recipe = { prompt: '猫', apiModel: 'kling-v3-omni', mode: 'VIDEO' };
-  await page.evaluate(detail => dispatchEvent(new CustomEvent('orvex_reuse_generation', { detail })), recipe);
+  const recipe = { prompt: '猫', apiModel: 'kling-v3-omni', mode: 'VIDEO' } as const;
+  await sendEvent(studio, 'orvex_reuse_generation', recipe);
   await selectBoth();
   await button(studio, '高级').click();
   await button(studio, '分镜').click();

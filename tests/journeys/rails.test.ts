@@ -12,6 +12,7 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  sendEvent,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -103,10 +104,7 @@ test('the lightbox shows a copy, then the original, holds the keys back, and tel
   expect(await nodeIds()).toEqual(['a']);
 
   await rm(gone.path);
-  await page.evaluate(
-    imageUrl => dispatchEvent(new CustomEvent('orvex_open_lightbox', { detail: { imageUrl } })),
-    gone.url,
-  );
+  await sendEvent(studio, 'orvex_open_lightbox', { imageUrl: gone.url });
   await lightbox.getByText('原文件已删除').waitFor();
   await page.mouse.click(20, 300);
   await lightbox.waitFor({ state: 'detached' });

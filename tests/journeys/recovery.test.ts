@@ -8,7 +8,16 @@ import type { CrashMarker } from '@/common/bridge/diagnosticsApi';
 import type { TelemetryEvent } from '@/platform/telemetry/eventSchema';
 import type { Incident } from '@/platform/telemetry/incidents';
 import { freePort } from './freePort';
-import { clearFaults, logIn, openProject, openProjectWith, patience, readDocument, setFault } from './steps';
+import {
+  clearFaults,
+  logIn,
+  openProject,
+  openProjectWith,
+  patience,
+  readDocument,
+  sendEvent,
+  setFault,
+} from './steps';
 import { type Device, newDevice } from './studio';
 
 /** Unlike `openWindow` it looks in only for a while: Playwright gives a page up for good once it has crashed. */
@@ -114,9 +123,7 @@ test('what went wrong offline arrives once after a restart, and holds no secret'
   });
   const recipe = { prompt: '猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
   await openProjectWith({ ...device, page }, { nodes: [node('run', recipe)] });
-  await page.evaluate(() =>
-    dispatchEvent(new CustomEvent('orvex_regenerate', { detail: { sourceNodeId: 'run', runInPlace: true } })),
-  );
+  await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
   await expect
     .poll(async () => (await readDocument({ page })).nodes[0]?.data, patience)
     .toMatchObject({ status: 'error' });

@@ -13,6 +13,7 @@ import {
   patience,
   readDocument,
   sandboxTasks,
+  sendEvent,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -74,10 +75,11 @@ test('what was drawn and written on a photo is sent once; its result waits in th
   await openProject(studio, name);
   expect(await result()).toMatchObject({ hidden: true });
   // The canvas has made room for the draft, and the photo may lie out of sight.
-  await page.evaluate(
-    detail => void window.dispatchEvent(new CustomEvent('orvex_open_image_editor', { detail })),
-    { nodeId: 'photo', imageUrl: photo.url, mode: 'retouch' },
-  );
+  await sendEvent(studio, 'orvex_open_image_editor', {
+    nodeId: 'photo',
+    imageUrl: photo.url,
+    mode: 'retouch',
+  });
   await stage.waitFor();
   await settings.getByRole('tab', { name: '历史' }).click();
   await history.getByRole('button', { name: '复用' }).click();

@@ -11,6 +11,7 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  readNode,
   sandboxTasks,
   setFault,
 } from './steps';
@@ -25,8 +26,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => TavrelDeveloper?.apiConfig().parloApiKey);
 });
 
-const dataOf = async (id: string) =>
-  (await readDocument(studio)).nodes.find(other => other.id === id)?.data as CanvasNodeData;
+const dataOf = async (id: string) => (await readNode(studio, id))?.data as CanvasNodeData;
 const statusOf = (id: string) => expect.poll(async () => (await dataOf(id)).status, patience);
 const failed = { status: 'error', errorMessage: '服务繁忙，请稍后重试' } as const;
 

@@ -18,6 +18,7 @@ import {
   patience,
   readDocument,
   sandboxTasks,
+  sendEvent,
   setFault,
 } from './steps';
 import { openStudio } from './studio';
@@ -25,13 +26,10 @@ import { openStudio } from './studio';
 const studio = await openStudio();
 beforeAll(() => logIn(studio));
 
-const send = (name: string, detail: object) =>
-  studio.page.evaluate(event => window.dispatchEvent(new CustomEvent(event.name, event)), { name, detail });
-
 /** Runs a node of this recipe in a project of its own. Answers the project's name. */
 async function runInProject(id: string, recipe: CanvasNodeData): Promise<string> {
   const name = await openProjectWith(studio, { nodes: [node(id, { prompt: '海边的猫', ...recipe })] });
-  await send('orvex_regenerate', { sourceNodeId: id, runInPlace: true });
+  await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: id, runInPlace: true });
   return name;
 }
 
@@ -129,7 +127,7 @@ test('a video whose gateway refuses the question after a restart can be connecte
   await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
 
   await clearFaults(studio);
-  await send('orvex_reconnect_task', { nodeId: 'film' });
+  await sendEvent(studio, 'orvex_reconnect_task', { nodeId: 'film' });
   await expect
     .poll(result, patience)
     .toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
@@ -197,7 +195,7 @@ test('a group that is made again without credit keeps its pictures', async () =>
   await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
   const { image } = await result();
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', message: '余额不足' });
-  await send('orvex_regenerate', { sourceNodeId: 'kept', runInPlace: true });
+  await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: 'kept', runInPlace: true });
   await studio.page.getByText(/重新生成失败，已保留原结果/).waitFor(patience);
   expect(await result()).toMatchObject({ status: 'success', image });
   await button(studio, '充值').waitFor();

@@ -9,6 +9,7 @@ import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import type { Locator } from 'playwright';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
 import { wait } from '@/common/async';
+import type { WindowEventName, WindowEvents } from '@/common/windowEvents';
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
@@ -29,6 +30,13 @@ export async function chooseFiles(opener: Locator, ...paths: string[]): Promise<
   const dialog = opener.page().waitForEvent('filechooser');
   await opener.click();
   await (await dialog).setFiles(paths);
+}
+
+/** A place on what is shown, in shares of its width and height. */
+export async function placeOn(target: Locator, x = 0.5, y = 0.5): Promise<[number, number]> {
+  const box = await target.boundingBox();
+  if (!box) throw new Error(`${target} is not on screen.`);
+  return [box.x + box.width * x, box.y + box.height * y];
 }
 
 export async function drag({ page }: OnPage, [x, y]: [number, number], [toX, toY]: [number, number]) {
@@ -171,6 +179,21 @@ export function readDocument({ page }: OnPage) {
     return { nodes, connections, selectedNodeIds, viewport };
   });
 }
+
+/** What the open project holds of a node now. */
+export const readNode = async (studio: OnPage, nodeId: string) =>
+  (await readDocument(studio)).nodes.find(({ id }) => id === nodeId);
+
+/** Asks the page for something as its other parts do. */
+export const sendEvent = <Name extends WindowEventName>(
+  { page }: OnPage,
+  name: Name,
+  detail?: WindowEvents[Name],
+): Promise<void> =>
+  page.evaluate(event => void window.dispatchEvent(new CustomEvent(event.name, event)), {
+    name: name as string,
+    detail: detail as unknown,
+  });
 
 export const canUndo = ({ page }: OnPage) => page.evaluate(() => TavrelDeveloper?.canUndo());
 

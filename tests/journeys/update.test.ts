@@ -20,6 +20,7 @@ import {
   patience,
   sandboxTasks,
   screenshot,
+  sendEvent,
   setFault,
 } from './steps';
 import { type Device, newDevice, watchForErrors } from './studio';
@@ -97,9 +98,7 @@ test('an unpacked release finds a newer one and restarts into it, with login and
   await openProjectWith({ ...device, page }, { name: '更新前', nodes: [node('run', recipe)] });
   await addText({ page }, '还在');
   await setFault(device, { kind: 'task-never-ends', path: '/runninghub' });
-  await page.evaluate(() =>
-    dispatchEvent(new CustomEvent('orvex_regenerate', { detail: { sourceNodeId: 'run', runInPlace: true } })),
-  );
+  await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
   await expect.poll(() => sandboxTasks(device), patience).toHaveLength(1);
   await button({ page }, '返回首页').click();
   const pill = page.getByRole('button', { name: '新版本就绪 · 点击重启更新' });
