@@ -1,13 +1,3 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core';
-import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
 import { AudioLines, FolderOpen, Library, Plus } from 'lucide-react';
 import { type ChangeEvent, useRef, useState } from 'react';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
@@ -17,6 +7,7 @@ import type { PickerPosition } from '@/canvas/view/mentions/records';
 import { concatLimits } from '@/common/bridge/mediaOpsApi';
 import { createLog } from '@/common/log';
 import { Button } from '@/kit/controls/Button';
+import { Sortable } from '@/kit/lists/Sortable';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Modal } from '@/kit/overlays/Modal';
 import { zLayers } from '@/kit/zLayers';
@@ -54,9 +45,6 @@ interface AudioConcatProps {
   onSubmit(clips: AudioConcatClip[]): void;
 }
 
-const pointerOptions = { activationConstraint: { distance: 5 } };
-const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
-
 /** Puts sounds from files, the canvas and the library in order, to be joined into one. */
 export function AudioConcat({
   open,
@@ -75,10 +63,6 @@ export function AudioConcat({
   /** Counts the pickers, so that a late answer of the library finds out that its own is gone. */
   const turn = useRef(0);
   const fileInput = useRef<HTMLInputElement>(null);
-  const sensors = useSensors(
-    useSensor(PointerSensor, pointerOptions),
-    useSensor(KeyboardSensor, keyboardOptions),
-  );
 
   function add(added: AudioConcatClip[]) {
     const next = addClips(clips, added);
@@ -133,9 +117,7 @@ export function AudioConcat({
     add([clip]);
   }
 
-  const placeOf = (id: string | number) => clips.findIndex(clip => clip.id === id);
-  const drop = ({ active, over }: DragEndEvent) =>
-    over && setClips(moveClip(clips, placeOf(active.id), placeOf(over.id)));
+  const placeOf = (id: string) => clips.findIndex(clip => clip.id === id);
 
   const isTooShort = clips.length < concatLimits.minClips;
   const footer = (
@@ -160,22 +142,23 @@ export function AudioConcat({
           已选 {clips.length} / {concatLimits.maxClips}
         </span>
       </header>
-      <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
-        <SortableContext items={clips.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
-          <ol className={styles.list}>
-            {clips.map((clip, index) => (
-              <ClipRow
-                key={clip.id}
-                clip={clip}
-                index={index}
-                isLast={index === clips.length - 1}
-                onMove={to => setClips(moveClip(clips, index, to))}
-                onRemove={() => setClips(clips.filter(other => other !== clip))}
-              />
-            ))}
-          </ol>
-        </SortableContext>
-      </DndContext>
+      <Sortable
+        items={clips}
+        onMove={(id, overId) => setClips(moveClip(clips, placeOf(id), placeOf(overId)))}
+      >
+        <ol className={styles.list}>
+          {clips.map((clip, index) => (
+            <ClipRow
+              key={clip.id}
+              clip={clip}
+              index={index}
+              isLast={index === clips.length - 1}
+              onMove={to => setClips(moveClip(clips, index, to))}
+              onRemove={() => setClips(clips.filter(other => other !== clip))}
+            />
+          ))}
+        </ol>
+      </Sortable>
       <div className={styles.adding}>
         <Button
           ref={setAddButton}

@@ -1,8 +1,8 @@
-import { useSortable } from '@dnd-kit/sortable';
 import { ArrowDown, ArrowUp, GripVertical, Play, Square, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { IconButton } from '@/kit/controls/IconButton';
+import { useSortableRow } from '@/kit/lists/Sortable';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { formatClipTime } from '../../clips/times';
@@ -41,28 +41,19 @@ export function ClipRow({ clip, index, isLast, onMove, onRemove }: ClipRowProps)
   const { id, name, source } = clip;
   const preview = useClipPreview(clip);
   const { playingId, toggle } = useVoicePreview(() => preview?.url);
-  const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({ id });
+  const { row, handle } = useSortableRow(id);
   const button = (label: string, icon: ReactNode, onClick: () => void, disabled = false) => (
     <IconButton size="sm" title={label} label={`${label}：${name}`} {...{ disabled, onClick }}>
       {icon}
     </IconButton>
   );
   return (
-    <li
-      ref={setNodeRef}
-      className={styles.row}
-      style={{
-        transform: transform ? `translateY(${transform.y}px)` : undefined,
-        transition: isDragging ? undefined : transition,
-      }}
-      data-dragging={isDragging || undefined}
-    >
+    <li {...row} className={styles.row}>
       <button
         type="button"
         className={styles.grip}
         title="拖动排序"
-        {...attributes}
-        {...listeners}
+        {...handle}
         aria-label={`拖动排序：${name}`}
       >
         <GripVertical size={14} aria-hidden />

@@ -1,19 +1,4 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core';
-import {
-  arrayMove,
-  rectSortingStrategy,
-  SortableContext,
-  sortableKeyboardCoordinates,
-  useSortable,
-} from '@dnd-kit/sortable';
+import { arrayMove, useSortable } from '@dnd-kit/sortable';
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Size } from '@/canvas/model/records';
@@ -23,6 +8,7 @@ import {
   type SliceItem,
   type SliceSource,
 } from '@/canvas/view/modes/sliceGridStore';
+import { Sortable } from '@/kit/lists/Sortable';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { NodeView } from '../../registry/records';
@@ -40,45 +26,35 @@ interface SliceGridProps {
 const downscaleTargetFor = ({ width, height }: Size) =>
   Math.round(Math.max(width, height) * devicePixelRatio * 2);
 
-const pointerOptions = { activationConstraint: { distance: 5 } };
-const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
-
 /** The cells of a sliced picture: a click selects one, a drag moves it to another's place. */
 export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
   const { items, selectedSliceId } = grid;
   const [maxEdge] = useState(() => downscaleTargetFor(node.size));
   const src = useDownscaledImage(source.src, maxEdge)?.url ?? placeholder;
-  const sensors = useSensors(
-    useSensor(PointerSensor, pointerOptions),
-    useSensor(KeyboardSensor, keyboardOptions),
-  );
 
-  function reorder({ active, over }: DragEndEvent) {
-    if (!over || over.id === active.id) return;
-    const placeOf = (id: unknown) => items.findIndex(item => item.id === id);
-    patchSliceGrid(node.id, { items: arrayMove(items, placeOf(active.id), placeOf(over.id)) });
+  function reorder(id: string, overId: string) {
+    const placeOf = (wanted: string) => items.findIndex(item => item.id === wanted);
+    patchSliceGrid(node.id, { items: arrayMove(items, placeOf(id), placeOf(overId)) });
   }
 
   return (
-    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
-      <SortableContext items={items} strategy={rectSortingStrategy}>
-        <div className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
-          {items.map(item => (
-            <SortableSlice
-              key={item.id}
-              item={item}
-              source={{ ...source, src }}
-              selected={item.id === selectedSliceId}
-              onSelect={() =>
-                patchSliceGrid(node.id, {
-                  selectedSliceId: item.id === selectedSliceId ? undefined : item.id,
-                })
-              }
-            />
-          ))}
-        </div>
-      </SortableContext>
-    </DndContext>
+    <Sortable isGrid items={items} onMove={reorder}>
+      <div className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
+        {items.map(item => (
+          <SortableSlice
+            key={item.id}
+            item={item}
+            source={{ ...source, src }}
+            selected={item.id === selectedSliceId}
+            onSelect={() =>
+              patchSliceGrid(node.id, {
+                selectedSliceId: item.id === selectedSliceId ? undefined : item.id,
+              })
+            }
+          />
+        ))}
+      </div>
+    </Sortable>
   );
 }
 

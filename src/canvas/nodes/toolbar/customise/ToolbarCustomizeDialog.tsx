@@ -1,23 +1,9 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core';
-import {
-  arrayMove,
-  SortableContext,
-  sortableKeyboardCoordinates,
-  useSortable,
-  verticalListSortingStrategy,
-} from '@dnd-kit/sortable';
+import { arrayMove } from '@dnd-kit/sortable';
 import { GripVertical, Pin, PinOff } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { Sortable, useSortableRow } from '@/kit/lists/Sortable';
 import { Modal } from '@/kit/overlays/Modal';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { NodeToolbarAction, ToolbarKind } from '../records';
@@ -38,21 +24,13 @@ interface ToolbarCustomizeDialogProps {
   onClose(): void;
 }
 
-const pointerOptions = { activationConstraint: { distance: 5 } };
-const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
-
 /** Nothing is stored before "完成". */
 export function ToolbarCustomizeDialog({ kind, tools, onClose }: ToolbarCustomizeDialogProps) {
   const [ids, setIds] = useState(() => pinnedIds(useToolbarPrefs.getState()[kind], tools));
-  const sensors = useSensors(
-    useSensor(PointerSensor, pointerOptions),
-    useSensor(KeyboardSensor, keyboardOptions),
-  );
   const pinned = toolsOf(ids, tools);
 
-  function reorder({ active, over }: DragEndEvent) {
-    if (over) setIds(arrayMove(ids, ids.indexOf(String(active.id)), ids.indexOf(String(over.id))));
-  }
+  const reorder = (id: string, overId: string) =>
+    setIds(arrayMove(ids, ids.indexOf(id), ids.indexOf(overId)));
 
   function finish() {
     saveToolbarLayout(kind, ids, tools);
@@ -82,19 +60,17 @@ export function ToolbarCustomizeDialog({ kind, tools, onClose }: ToolbarCustomiz
     >
       <p className={styles.hint}>拖动排序，将常用工具固定在工具栏</p>
       <div className={styles.columns}>
-        <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={reorder}>
-          <SortableContext items={pinned} strategy={verticalListSortingStrategy}>
-            <Column title="已固定" emptyText="没有固定的工具">
-              {pinned.map(tool => (
-                <PinnedToolRow
-                  key={tool.id}
-                  tool={tool}
-                  onUnpin={() => setIds(ids.filter(id => id !== tool.id))}
-                />
-              ))}
-            </Column>
-          </SortableContext>
-        </DndContext>
+        <Sortable items={pinned} onMove={reorder}>
+          <Column title="已固定" emptyText="没有固定的工具">
+            {pinned.map(tool => (
+              <PinnedToolRow
+                key={tool.id}
+                tool={tool}
+                onUnpin={() => setIds(ids.filter(id => id !== tool.id))}
+              />
+            ))}
+          </Column>
+        </Sortable>
         <Column title="更多工具" emptyText="所有工具都已固定">
           {tools
             .filter(({ id }) => !ids.includes(id))
@@ -127,16 +103,10 @@ function Column({ title, emptyText, children }: { title: string; emptyText: stri
 }
 
 function PinnedToolRow({ tool, onUnpin }: { tool: NodeToolbarAction; onUnpin(): void }) {
-  const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({
-    id: tool.id,
-  });
-  const style = {
-    transform: transform ? `translateY(${transform.y}px)` : undefined,
-    transition: isDragging ? undefined : transition,
-  };
+  const { row, handle } = useSortableRow(tool.id);
   return (
-    <li ref={setNodeRef} className={styles.row} style={style} data-dragging={isDragging || undefined}>
-      <button type="button" className={styles.tool} {...attributes} {...listeners}>
+    <li {...row} className={styles.row}>
+      <button type="button" className={styles.tool} {...handle}>
         <GripVertical className={styles.grip} aria-hidden />
         <tool.icon aria-hidden />
         {tool.label}

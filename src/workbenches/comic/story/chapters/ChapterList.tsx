@@ -1,16 +1,7 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  KeyboardSensor,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core';
-import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Sortable } from '@/kit/lists/Sortable';
 import { useComic, useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { addChapter, inChapterOrder, moveChapter } from '../../project/chapters';
@@ -18,9 +9,6 @@ import { patchComic } from '../../project/patch';
 import { useIsComicBusy } from '../../project/runs';
 import { ChapterRow } from './ChapterRow';
 import styles from './chapters.module.css';
-
-const pointerOptions = { activationConstraint: { distance: 5 } };
-const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
 
 function appendChapter(nodeId: string) {
   let title = '';
@@ -38,12 +26,7 @@ export function ChapterList() {
   const ordered = useMemo(() => inChapterOrder(chapters), [chapters]);
   const activeId = useComicScope();
   const isPlanning = useIsComicBusy(nodeId, 'plan:');
-  const sensors = useSensors(
-    useSensor(PointerSensor, pointerOptions),
-    useSensor(KeyboardSensor, keyboardOptions),
-  );
-  const move = ({ active, over }: DragEndEvent) =>
-    over && patchComic(nodeId, comic => moveChapter(comic, String(active.id), String(over.id)));
+  const move = (id: string, overId: string) => patchComic(nodeId, comic => moveChapter(comic, id, overId));
   return (
     <section className={styles.chapters} aria-label="章节管理">
       <header>
@@ -62,20 +45,18 @@ export function ChapterList() {
       {ordered.length === 0 ? (
         <p className={styles.none}>还没有章节，点击上方按钮创建</p>
       ) : (
-        <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={move}>
-          <SortableContext items={ordered} strategy={verticalListSortingStrategy}>
-            <ul>
-              {ordered.map(chapter => (
-                <ChapterRow
-                  key={chapter.id}
-                  chapter={chapter}
-                  isActive={chapter.id === activeId}
-                  isHeld={isPlanning}
-                />
-              ))}
-            </ul>
-          </SortableContext>
-        </DndContext>
+        <Sortable items={ordered} onMove={move}>
+          <ul>
+            {ordered.map(chapter => (
+              <ChapterRow
+                key={chapter.id}
+                chapter={chapter}
+                isActive={chapter.id === activeId}
+                isHeld={isPlanning}
+              />
+            ))}
+          </ul>
+        </Sortable>
       )}
     </section>
   );

@@ -1,7 +1,7 @@
-import { useSortable } from '@dnd-kit/sortable';
 import { GripVertical, X } from 'lucide-react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { useSortableRow } from '@/kit/lists/Sortable';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { changeComicMeta, comicToast } from '../../editor/projectEdits';
 import { countChapterPages, deleteChapter } from '../../project/chapters';
@@ -34,24 +34,11 @@ export function ChapterRow({ chapter, isActive, isHeld }: ChapterRowProps) {
     const { pageCount, generatedCount } = countChapterPages(comic, id);
     return `${pageCount} 页 · 已生成 ${generatedCount}`;
   });
-  const { attributes, listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } =
-    useSortable({ id, disabled: isHeld });
-  const style = {
-    transform: transform ? `translateY(${transform.y}px)` : undefined,
-    transition: isDragging ? undefined : transition,
-  };
+  const { row, handle } = useSortableRow(id, isHeld);
   return (
-    <li
-      ref={setNodeRef}
-      className={styles.chapter}
-      style={style}
-      data-active={isActive || undefined}
-      data-dragging={isDragging || undefined}
-    >
+    <li {...row} className={styles.chapter} data-active={isActive || undefined}>
       <IconButton
-        {...attributes}
-        {...listeners}
-        ref={setActivatorNodeRef}
+        {...handle}
         size="sm"
         label={`拖动排序${title}`}
         title="拖动调整章节顺序"

@@ -1,8 +1,8 @@
-import { useSortable } from '@dnd-kit/sortable';
 import { Eye, EyeOff, Lock } from 'lucide-react';
 import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { isComposingKey } from '@/kit/keys';
+import { useSortableRow } from '@/kit/lists/Sortable';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { PixelSize } from '@/storage/media/naturalSize';
@@ -41,24 +41,15 @@ export interface LayerRowProps {
 
 export function LayerRow(props: LayerRowProps) {
   const { holder, layer, source, isSelected, isReadonly, onSelect } = props;
-  const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({
-    id: layer.id,
-    disabled: isReadonly,
-  });
+  const { row, handle } = useSortableRow(layer.id, isReadonly);
   const [isNaming, setNaming] = useState(false);
-  const style = {
-    transform: transform ? `translateY(${transform.y}px)` : undefined,
-    transition: isDragging ? undefined : transition,
-  };
   return (
     <li
-      ref={setNodeRef}
+      {...row}
       className={styles.row}
-      style={style}
       data-layer-id={layer.id}
       data-selected={isSelected || undefined}
       data-hidden={!layer.visible || undefined}
-      data-dragging={isDragging || undefined}
     >
       {isNaming ? (
         <div className={styles.face}>
@@ -81,8 +72,7 @@ export function LayerRow(props: LayerRowProps) {
           <button
             type="button"
             className={styles.face}
-            {...attributes}
-            {...listeners}
+            {...handle}
             aria-pressed={isSelected}
             onClick={onSelect}
             onDoubleClick={() => isReadonly || setNaming(true)}
