@@ -5,7 +5,6 @@ import type { ToolbarMenuProps } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
 import { Button } from '@/kit/controls/Button';
-import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Switch } from '@/kit/controls/Switch';
 import { InfoHintButton, infoHintGroup } from '@/kit/overlays/InfoHintButton';
 import { Popover } from '@/kit/overlays/Popover';
@@ -13,14 +12,10 @@ import { Select } from '@/kit/overlays/Select';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { listCanvasTextModels } from '@/models/text/catalogue/models';
 import { platformHost } from '@/platform/platformHost';
-import {
-  defaultReverseOptions,
-  imageTargets,
-  rememberReverseOptions,
-  sceneModes,
-} from '../../config/options';
+import { defaultReverseOptions, rememberReverseOptions } from '../../config/options';
 import type { PromptReverseOptions } from '../../records';
 import { findResumableReverseNode } from '../runs/rerun';
+import { GoalFields } from './GoalFields';
 import styles from './panel.module.css';
 
 const hints = {
@@ -86,28 +81,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
           <strong>提示词反推</strong>
           <TutorialButton featureKey="prompt_reverse" title="提示词反推 · 教学视频" />
         </header>
-        <div className={styles.field}>
-          <span>反推方向</span>
-          <SegmentedControl
-            size="sm"
-            aria-label="反推方向"
-            value={options.sceneMode}
-            options={sceneModes}
-            onChange={sceneMode => change({ sceneMode })}
-          />
-        </div>
-        {mediaKind === 'image' && (
-          <div className={styles.field}>
-            <span>目标模型</span>
-            <SegmentedControl
-              size="sm"
-              aria-label="目标模型"
-              value={options.targetModel}
-              options={imageTargets}
-              onChange={targetModel => change({ targetModel })}
-            />
-          </div>
-        )}
+        <GoalFields mediaKind={mediaKind} goal={options} onChange={change} />
         <div className={styles.field}>
           <span className={styles.name}>分析模型{hint('model', '分析模型')}</span>
           <Select

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
-import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Popover } from '@/kit/overlays/Popover';
-import { imageTargets, sceneModes } from '../../config/options';
 import type { PromptReverseResult } from '../../records';
+import { GoalFields } from '../panel/GoalFields';
 import styles from '../panel/panel.module.css';
 import { regeneratePromptReverse } from '../runs/regenerate';
 
@@ -16,12 +15,12 @@ interface RegeneratePromptPopoverProps {
 
 /** Chooses what the prompts are written for this time. */
 export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: RegeneratePromptPopoverProps) {
-  const [sceneMode, setSceneMode] = useState(result.options.sceneMode);
-  const [targetModel, setTargetModel] = useState(result.options.targetModel);
-  const isPicture = result.mediaKind === 'image';
+  const { mediaKind, options } = result;
+  const [goal, setGoal] = useState({ sceneMode: options.sceneMode, targetModel: options.targetModel });
 
   function start() {
-    void regeneratePromptReverse({ nodeId, sceneMode, ...(isPicture && { targetModel }) });
+    const { sceneMode, targetModel } = goal;
+    void regeneratePromptReverse({ nodeId, sceneMode, ...(mediaKind === 'image' && { targetModel }) });
     onClose();
   }
 
@@ -33,28 +32,7 @@ export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: Reg
         className={`cx-panel ${styles.panel}`}
         onPointerDown={event => event.stopPropagation()}
       >
-        <div className={styles.field}>
-          <span>反推方向</span>
-          <SegmentedControl
-            size="sm"
-            aria-label="反推方向"
-            value={sceneMode}
-            options={sceneModes}
-            onChange={setSceneMode}
-          />
-        </div>
-        {isPicture && (
-          <div className={styles.field}>
-            <span>目标模型</span>
-            <SegmentedControl
-              size="sm"
-              aria-label="目标模型"
-              value={targetModel}
-              options={imageTargets}
-              onChange={setTargetModel}
-            />
-          </div>
-        )}
+        <GoalFields mediaKind={mediaKind} goal={goal} onChange={change => setGoal({ ...goal, ...change })} />
         <footer className={styles.footer}>
           <p>沿用已有的画面分析，只重写提示词（调用一次模型）；新结果放在旁边的新节点，原结果保留。</p>
           <Button onClick={start}>生成</Button>
