@@ -1,6 +1,6 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { ProjectNameEditor } from '../ProjectNameEditor';
+import { RenameField } from '@/kit/controls/RenameField';
 
 interface ProjectNameProps {
   name: string;
@@ -21,15 +21,13 @@ export function ProjectName({ name, onRename }: ProjectNameProps) {
     );
   }
   return (
-    <ProjectNameEditor
+    <RenameField
       name={name}
+      aria-label="项目名称"
       maxLength={60}
       className="tb-name-input"
-      onCommit={wanted => {
-        setEditing(false);
-        onRename(wanted);
-      }}
-      onCancel={() => setEditing(false)}
+      onRename={onRename}
+      onClose={() => setEditing(false)}
     />
   );
 }

@@ -1,5 +1,5 @@
 import type { CSSProperties, KeyboardEvent, ReactNode } from 'react';
-import { ProjectNameEditor } from '../../ProjectNameEditor';
+import { RenameField } from '@/kit/controls/RenameField';
 import styles from './item.module.css';
 import type { ProjectItemProps } from './itemProps';
 
@@ -50,12 +50,13 @@ export function ProjectItemName({ project: { id, name }, isEditing, handlers }: 
     );
   }
   return (
-    <ProjectNameEditor
+    <RenameField
       name={name}
+      aria-label="项目名称"
       maxLength={longestProjectName}
       className={styles.nameField}
-      onCommit={wanted => handlers.onCommitRename(id, wanted)}
-      onCancel={handlers.onCancelRename}
+      onRename={wanted => handlers.onCommitRename(id, wanted)}
+      onClose={handlers.onCancelRename}
     />
   );
 }

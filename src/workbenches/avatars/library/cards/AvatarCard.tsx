@@ -4,6 +4,7 @@ import { fnv1a } from '@/common/fnv1a';
 import { classNames } from '@/kit/classNames';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { RenameField } from '@/kit/controls/RenameField';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -12,7 +13,6 @@ import { maxNameLength } from '../../names';
 import type { AvatarRecord } from '../../records';
 import styles from './cards.module.css';
 import { DeleteQuestion } from './InlineDeleteConfirm';
-import { InlineRename } from './InlineRename';
 
 export const useThisAvatar = '用这个数字人';
 
@@ -91,7 +91,7 @@ export function AvatarCard({
       </div>
       <footer className={styles.foot}>
         {doing === 'rename' ? (
-          <InlineRename
+          <RenameField
             name={name}
             maxLength={maxNameLength}
             aria-label="数字人名字"

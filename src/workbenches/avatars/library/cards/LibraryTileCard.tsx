@@ -1,12 +1,12 @@
 import { PencilLine, Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
+import { RenameField } from '@/kit/controls/RenameField';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { MediaTile } from '@/library/pane/MediaTile';
 import styles from './cards.module.css';
 import { DeleteQuestion } from './InlineDeleteConfirm';
-import { InlineRename } from './InlineRename';
 
 interface LibraryTileCardProps {
   cover?: string;
@@ -92,7 +92,7 @@ export function LibraryTileCard({
       </div>
       <footer className={styles.foot}>
         {doing === 'rename' && onRename ? (
-          <InlineRename
+          <RenameField
             name={name}
             maxLength={nameMax}
             aria-label={renameLabel}

@@ -1,9 +1,8 @@
 import { Box, Camera, ChevronRight, Eye, EyeOff, Lock, LockOpen, PersonStanding, Users } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { RenameField } from '@/kit/controls/RenameField';
 import { SearchInput } from '@/kit/controls/SearchInput';
-import { TextField } from '@/kit/controls/TextField';
-import { isComposingKey } from '@/kit/keys';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { selectionOf } from '../../scene/selection';
 import { director, useDirectorStore } from '../../store/director';
@@ -28,30 +27,6 @@ function rename({ crowdId, object }: ObjectTreeRow, name: string) {
   if (crowdId) director.updateCrowdLabel(crowdId, name);
   else if (object?.linkedCameraId) director.updateCamera(object.linkedCameraId, { name });
   else if (object) director.updateObjectName(object.id, name);
-}
-
-function RenameField({ row, onEnd }: { row: ObjectTreeRow; onEnd(): void }) {
-  const [name, setName] = useState(row.name);
-  const isCancelled = useRef(false);
-  return (
-    <TextField
-      autoFocus
-      aria-label="重命名"
-      value={name}
-      onChange={setName}
-      onFocus={event => event.target.select()}
-      onKeyDown={event => {
-        event.stopPropagation();
-        if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-        isCancelled.current = event.key === 'Escape';
-        event.currentTarget.blur();
-      }}
-      onBlur={() => {
-        if (!isCancelled.current && name.trim() && name !== row.name) rename(row, name.trim());
-        onEnd();
-      }}
-    />
-  );
 }
 
 function FlagButtons({ row: { object, name } }: { row: ObjectTreeRow }) {
@@ -110,7 +85,12 @@ function TreeRow({ row, isSelected, isExpanded, onToggle }: RowProps) {
         </IconButton>
       )}
       {isRenaming ? (
-        <RenameField row={row} onEnd={() => setRenaming(false)} />
+        <RenameField
+          name={name}
+          aria-label="重命名"
+          onRename={next => rename(row, next)}
+          onClose={() => setRenaming(false)}
+        />
       ) : (
         <button
           type="button"

@@ -1,7 +1,7 @@
 import { Eye, EyeOff, Lock } from 'lucide-react';
 import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
-import { isComposingKey } from '@/kit/keys';
+import { RenameField } from '@/kit/controls/RenameField';
 import { useSortableRow } from '@/kit/lists/Sortable';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -54,12 +54,12 @@ export function LayerRow(props: LayerRowProps) {
       {isNaming ? (
         <div className={styles.face}>
           <Thumb image={layer.image} />
-          <NameField
+          <RenameField
             name={layer.name}
-            onDone={name => {
-              setNaming(false);
-              if (name) changeLayer(holder, layer.id, { name });
-            }}
+            aria-label="图层名称"
+            className={styles.name}
+            onRename={name => changeLayer(holder, layer.id, { name })}
+            onClose={() => setNaming(false)}
           />
         </div>
       ) : (
@@ -150,30 +150,5 @@ function Buttons({
         items={items}
       />
     </>
-  );
-}
-
-/** Answers nothing when the name stays. */
-function NameField({ name, onDone }: { name: string; onDone(name: string | undefined): void }) {
-  const [typed, setTyped] = useState(name);
-  const finish = () => onDone(typed.trim() && typed !== name ? typed : undefined);
-  return (
-    <input
-      // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
-      autoFocus
-      aria-label="图层名称"
-      className={styles.name}
-      value={typed}
-      onFocus={event => event.currentTarget.select()}
-      onChange={event => setTyped(event.currentTarget.value)}
-      onBlur={finish}
-      onKeyDown={event => {
-        if (isComposingKey(event)) return;
-        if (event.key === 'Enter') finish();
-        if (event.key !== 'Escape') return;
-        event.stopPropagation();
-        onDone(undefined);
-      }}
-    />
   );
 }
