@@ -2,3 +2,6 @@
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value));
 }
+
+/** As a share: 0 to 1. */
+export const clampUnit = (value: number): number => clamp(value, 0, 1);

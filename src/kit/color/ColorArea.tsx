@@ -1,5 +1,6 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
-import { clamp } from '@/common/numbers';
+import { clampUnit } from '@/common/numbers';
+import { pointInside } from '../pointerPlace';
 import styles from './color.module.css';
 
 /** Shares of the area's width and height. */
@@ -15,8 +16,6 @@ interface ColorAreaProps extends Spot {
   onEnd: () => void;
 }
 
-const within = (share: number) => clamp(share, 0, 1);
-
 const keySteps: Record<string, Spot> = {
   ArrowLeft: { x: -0.01, y: 0 },
   ArrowRight: { x: 0.01, y: 0 },
@@ -26,15 +25,12 @@ const keySteps: Record<string, Spot> = {
 
 /** A square or bar of the picker, with its knob. */
 export function ColorArea({ label, className, x, y, onMove, onEnd }: ColorAreaProps) {
-  function follow({ currentTarget, clientX, clientY }: PointerEvent) {
-    const { left, top, width, height } = currentTarget.getBoundingClientRect();
-    onMove({ x: within((clientX - left) / width), y: within((clientY - top) / height) });
-  }
+  const follow = (event: PointerEvent) => onMove(pointInside(event.currentTarget, event));
   function nudge(event: KeyboardEvent) {
     const step = keySteps[event.key];
     if (!step) return;
     event.preventDefault();
-    onMove({ x: within(x + step.x), y: within(y + step.y) });
+    onMove({ x: clampUnit(x + step.x), y: clampUnit(y + step.y) });
   }
   return (
     <div

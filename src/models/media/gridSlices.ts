@@ -1,4 +1,4 @@
-import type { PixelRect } from './cropImage';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { runMediaJob } from './runMediaJob';
 
 /** The cells of a grid, row by row. Pixels beyond the last whole cell belong to none. */

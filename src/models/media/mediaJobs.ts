@@ -1,6 +1,7 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { sha256Hex } from '@/common/contentHash';
-import { cropImage, type PixelRect } from './cropImage';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { cropImage } from './cropImage';
 import { type ScaleRequest, scaleImage } from './scaleImage';
 
 /** Work on whole files, which takes a page's thread for long: it is done in a worker, and on the page only without one. */

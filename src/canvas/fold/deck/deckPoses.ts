@@ -1,4 +1,4 @@
-import { clamp } from '@/canvas/view/flow/boxes';
+import { clamp } from '@/common/numbers';
 
 /** Where the cards of a deck lie, at rest and under the hand. */
 

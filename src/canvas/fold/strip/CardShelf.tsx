@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type CSSProperties, useCallback, useEffect, useRef, useState, type WheelEvent } from 'react';
 import type { Size } from '@/canvas/model/records';
-import { clamp } from '@/canvas/view/flow/boxes';
+import { clamp } from '@/common/numbers';
 import { IconButton } from '@/kit/controls/IconButton';
 import { prefersReducedMotion } from '@/kit/reducedMotion';
 import { deckName, useDeckFaces, useDeckIndex } from '../faces/foldDeckStores';

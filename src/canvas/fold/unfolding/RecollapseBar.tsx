@@ -1,6 +1,6 @@
 import { useViewportStore, ViewportPortal } from '@xyflow/react';
 import { Layers } from 'lucide-react';
-import { clamp } from '@/canvas/view/flow/boxes';
+import { clamp } from '@/common/numbers';
 import { zLayers } from '@/kit/zLayers';
 import { Pill, PillButton } from '../Pill';
 import { useSeenBox } from '../useSeenBox';

@@ -7,9 +7,10 @@ import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { useSliceGrid } from '@/canvas/view/modes/sliceGridStore';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { pointInside } from '@/kit/pointerPlace';
 import { zLayers } from '@/kit/zLayers';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
-import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { type PixelRect, rectBetween } from '@/storage/media/output/imagePlan';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { isGridOpen } from '../body/bodyRules';
 import { nodeThumbnailSide } from '../body/media/thumbnails';
@@ -18,7 +19,7 @@ import { FloatingBox } from '../shell/FloatingBox';
 import { BarSeparator, FloatingBar, NodeToolbarButton } from '../toolbar/barPieces';
 import { confirmFocusCrop } from './confirmFocusCrop';
 import styles from './focus.module.css';
-import { boxBetween, focusRatios, isUsableBox, shrunkToRatio } from './focusBox';
+import { focusRatios, isUsableBox, shrunkToRatio } from './focusBox';
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -47,13 +48,9 @@ function CropArea({ node, imageUrl }: { node: NodeView; imageUrl: string }) {
   const picture = useDownscaledImage(showsOther && isAvailable ? imageUrl : undefined, nodeThumbnailSide);
   useEffect(() => onWindowEvent('focus-crop-draw-start', () => setBox(undefined)), []);
 
-  function pointOf({ clientX, clientY, currentTarget }: PointerEvent): Point {
-    const { left, top, width, height } = currentTarget.getBoundingClientRect();
-    const share = (offset: number, length: number) => Math.min(Math.max(offset / length, 0), 1);
-    return {
-      x: share(clientX - left, width) * node.size.width,
-      y: share(clientY - top, height) * node.size.height,
-    };
+  function pointOf(event: PointerEvent): Point {
+    const { x, y } = pointInside(event.currentTarget, event);
+    return { x: x * node.size.width, y: y * node.size.height };
   }
 
   function press(event: PointerEvent) {
@@ -75,7 +72,7 @@ function CropArea({ node, imageUrl }: { node: NodeView; imageUrl: string }) {
         className={`nodrag nopan ${styles.area}`}
         aria-busy={!isAvailable}
         onPointerDown={press}
-        onPointerMove={event => anchor && setBox(boxBetween(anchor, pointOf(event)))}
+        onPointerMove={event => anchor && setBox(rectBetween(anchor, pointOf(event)))}
         onLostPointerCapture={release}
         {...keptFromNode}
       >

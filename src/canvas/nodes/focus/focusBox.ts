@@ -1,4 +1,4 @@
-import type { Point, Size } from '@/canvas/model/records';
+import type { Size } from '@/canvas/model/records';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 
 const smallestSide = 12;
@@ -12,13 +12,6 @@ export const focusRatios = [
 ] as const;
 
 export const isUsableBox = ({ w, h }: PixelRect) => w >= smallestSide && h >= smallestSide;
-
-export const boxBetween = (a: Point, b: Point): PixelRect => ({
-  x: Math.min(a.x, b.x),
-  y: Math.min(a.y, b.y),
-  w: Math.abs(a.x - b.x),
-  h: Math.abs(a.y - b.y),
-});
 
 /** The largest box of a ratio inside this one, around the same centre. */
 export function shrunkToRatio(box: PixelRect, ratio: number): PixelRect {

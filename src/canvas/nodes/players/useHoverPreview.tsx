@@ -1,5 +1,6 @@
 import { type CSSProperties, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { clamp } from '@/common/numbers';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
 import type { Edges } from '@/kit/overlays/place';
 import { zLayers } from '@/kit/zLayers';
@@ -21,7 +22,6 @@ interface HoverPreviewOptions {
 const margin = 12;
 
 /** Where both can't be kept, the lower bound holds. */
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
 /** For "right", `top` is the middle of the box. */
 export function placeHoverPreview(

@@ -1,9 +1,9 @@
 import { type ComponentProps, useCallback } from 'react';
 import type { Box } from '@/canvas/model/geometry';
-import { clamp } from '@/canvas/view/flow/boxes';
 import { projection } from '@/canvas/view/flow/projection/projection';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { onScreen } from '@/canvas/view/flow/viewport/viewMath';
+import { clamp } from '@/common/numbers';
 import { clearRoom, onCoversMoved } from '@/kit/covers/covers';
 import { FloatingBox } from './FloatingBox';
 import { showWhole } from './showWhole';

@@ -1,8 +1,8 @@
 import type { CanvasViewport } from '@/canvas/model/records';
-import { clamp } from '@/canvas/view/flow/boxes';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
+import { clamp } from '@/common/numbers';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { floatingGaps } from './FloatingBox';

@@ -42,7 +42,3 @@ export function boxAround(boxes: Iterable<Box>): Box | undefined {
   }
   return left > right ? undefined : { x: left, y: top, width: right - left, height: bottom - top };
 }
-
-/** Where the limits cross, the lower one holds. */
-export const clamp = (value: number, lowest: number, highest: number) =>
-  Math.max(lowest, Math.min(highest, value));

@@ -3,9 +3,9 @@ import { type CSSProperties, memo, useEffect, useState, useSyncExternalStore } f
 import { useOpenNode } from '@/canvas/model/hooks';
 import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { isGroup } from '@/canvas/model/records';
+import { clamp } from '@/common/numbers';
 import { onWindowEvent } from '@/common/windowEvents';
 import { isComposingKey } from '@/kit/keys';
-import { clamp } from '../flow/boxes';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
 import { groupActions } from './groupActions';
 import { groupColorAt } from './groupColors';

@@ -1,5 +1,5 @@
 import type { Point } from '@/canvas/model/records';
-import { clamp } from '../flow/boxes';
+import { clamp } from '@/common/numbers';
 
 /** The picture's zoom, and its offset from the middle in screen pixels. */
 export interface LightboxView extends Point {

@@ -10,6 +10,14 @@ export interface PixelRect {
   h: number;
 }
 
+/** With the two points as opposite corners. */
+export const rectBetween = (a: { x: number; y: number }, b: { x: number; y: number }): PixelRect => ({
+  x: Math.min(a.x, b.x),
+  y: Math.min(a.y, b.y),
+  w: Math.abs(a.x - b.x),
+  h: Math.abs(a.y - b.y),
+});
+
 export interface ImagePiece {
   /** 0 is the main picture, n the n-th extra one. */
   source: number;

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/numbers';
 import type { PixelSize } from '../naturalSize';
 
 /** Rectangles in the pixels of one picture, and in fractions of its sides. All of it runs in workers too. */
@@ -18,9 +19,6 @@ export interface FractionRect {
 
 /** The left, top, right and bottom edge. */
 export type BoxFractions = [x1: number, y1: number, x2: number, y2: number];
-
-export const clamp = (value: number, low: number, high: number) =>
-  value < low ? low : Math.min(value, high);
 
 export function rectToBoxFractions({ x, y, width, height }: PixelBounds, size: PixelSize): BoxFractions {
   return [x / size.width, y / size.height, (x + width) / size.width, (y + height) / size.height];

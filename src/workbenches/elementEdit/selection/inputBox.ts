@@ -1,6 +1,7 @@
 import type { Point } from '@/canvas/model/records';
+import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
-import { clamp, type FractionRect, toPixelRect } from '@/storage/media/pixels/geometry';
+import { type FractionRect, toPixelRect } from '@/storage/media/pixels/geometry';
 import { type Mask, maskBoundsFraction } from '@/storage/media/pixels/masks';
 import type { ElementEditInput } from '../items';
 

@@ -1,11 +1,11 @@
 import { type PointerEvent, useId } from 'react';
 import { usePointerDrag } from '@/kit/pointerDrag';
+import { pointInside } from '@/kit/pointerPlace';
 import { type FractionRect, fitInUnit } from '@/storage/media/pixels/geometry';
 import type { ElementEditItem } from '../items';
 import type { Selection } from '../selection/resolveSelection';
 import { changeItem, selectItem } from '../session/session';
 import styles from './elementEdit.module.css';
-import { pointIn } from './pictureFrame';
 
 interface ItemShapeProps {
   item: ElementEditItem;
@@ -49,10 +49,10 @@ export function ItemShape({ item, number, isActive, selection, previewed, imageU
     event.stopPropagation();
     const area = event.currentTarget.ownerSVGElement;
     if (!area) return;
-    const start = pointIn(area, event);
+    const start = pointInside(area, event);
     drag.start(event, {
       onMove(move) {
-        const point = pointIn(area, move);
+        const point = pointInside(area, move);
         const [left, top] = [target.left + point.x - start.x, target.top + point.y - start.y];
         changeItem(item.id, { target: fitInUnit({ ...target, left, top }) });
       },

@@ -6,6 +6,7 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { isTypingTarget } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { usePointerDrag } from '@/kit/pointerDrag';
+import { pointInside } from '@/kit/pointerPlace';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { type ElementEditInput, readElementEditState } from '../items';
@@ -14,7 +15,7 @@ import { createItem, editSessionStore, removeItem, startSession } from '../sessi
 import { ElementEditChip } from './ElementEditChip';
 import styles from './elementEdit.module.css';
 import { ItemShape } from './ItemShape';
-import { pictureFrame, pointIn } from './pictureFrame';
+import { pictureFrame } from './pictureFrame';
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 const keptFromNode = { onMouseDown: keep, onClick: keep, onDoubleClick: keep, onContextMenu: keep };
@@ -81,13 +82,13 @@ export function SelectionLayer({ node }: { node: NodeView }) {
     if (event.button !== 0) return;
     event.stopPropagation();
     const area = event.currentTarget;
-    const start = pointIn(area, event);
+    const start = pointInside(area, event);
     const stroke = [start];
     let input: ElementEditInput | undefined;
     drag.start(event, {
       threshold: 4,
       onMove(move) {
-        const point = pointIn(area, move);
+        const point = pointInside(area, move);
         stroke.push(point);
         input = session?.drawsStrokes
           ? { tool: 'brush', stroke: [...stroke] }

@@ -1,23 +1,16 @@
 import type { FabricObject } from 'fabric';
 import type { Point } from '@/canvas/model/records';
-import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { type PixelRect, rectBetween } from '@/storage/media/output/imagePlan';
 import type { EditorStyle, EditorTool } from '../records';
 import type { Fabric, SceneCanvas } from './sceneCanvas';
 import { createArrow } from './shapes';
-
-export const boxBetween = (a: Point, b: Point): PixelRect => ({
-  x: Math.min(a.x, b.x),
-  y: Math.min(a.y, b.y),
-  w: Math.abs(a.x - b.x),
-  h: Math.abs(a.y - b.y),
-});
 
 const still = { selectable: false, evented: false };
 
 type Shape = (fabric: Fabric, from: Point, to: Point, style: EditorStyle) => FabricObject;
 
 function rectangle({ Rect }: Fabric, from: Point, to: Point, look: object): FabricObject {
-  const { x: left, y: top, w: width, h: height } = boxBetween(from, to);
+  const { x: left, y: top, w: width, h: height } = rectBetween(from, to);
   return new Rect({ left, top, width, height, ...still, ...look });
 }
 
@@ -76,7 +69,7 @@ export function startShape(
         cancelAnimationFrame(frame);
         redraw();
       }
-      return { object: shown, box: boxBetween(from, to) };
+      return { object: shown, box: rectBetween(from, to) };
     },
   };
 }

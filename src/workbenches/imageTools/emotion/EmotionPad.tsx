@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { clamp } from '@/common/numbers';
 import { usePointerDrag } from '@/kit/pointerDrag';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { pointIn } from '@/kit/pointerPlace';
 import { emotionFrameStyle } from './atlas';
 import styles from './emotion.module.css';
 import { emotionGrid, expressions } from './expressions';
@@ -28,12 +29,13 @@ export function EmotionPad({ row, col, onChange }: EmotionPadProps) {
     if (next.row !== row || next.col !== col) onChange(next);
   }
   function follow(event: PointerEvent) {
-    const box = pad.current?.getBoundingClientRect();
-    if (event.button !== 0 || !box) return;
-    const at = (distance: number, length: number) =>
-      inGrid(Math.floor((distance / Math.max(1, length)) * emotionGrid));
-    const onMove = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) =>
-      choose({ row: at(clientY - box.top, box.height), col: at(clientX - box.left, box.width) });
+    const area = pad.current;
+    if (event.button !== 0 || !area) return;
+    const at = (share: number) => inGrid(Math.floor(share * emotionGrid));
+    const onMove = (pointer: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
+      const { x, y } = pointIn(area, pointer);
+      choose({ row: at(y), col: at(x) });
+    };
     onMove(event);
     drag.start(event, { onMove });
   }

@@ -1,7 +1,7 @@
 import { type CSSProperties, type PointerEvent, useRef, useState } from 'react';
 import type { Point } from '@/canvas/model/records';
 import { usePointerDrag } from '@/kit/pointerDrag';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { pointInside } from '@/kit/pointerPlace';
 import type { FaceBox } from '../../recognition/faces/faceBoxes';
 import styles from './emotion.module.css';
 
@@ -37,17 +37,13 @@ export function FaceOverlay({ faces, selected, onSelect, isManual }: FaceOverlay
   const [drawn, setDrawn] = useState<FaceBox>();
 
   function draw(event: PointerEvent) {
-    const area = root.current?.getBoundingClientRect();
+    const area = root.current;
     if (!isManual || event.button !== 0 || !area) return;
-    const pointAt = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point => ({
-      x: clamp((clientX - area.left) / area.width, 0, 1),
-      y: clamp((clientY - area.top) / area.height, 0, 1),
-    });
-    const start = pointAt(event);
+    const start = pointInside(area, event);
     let box = boxBetween(start, start);
     drag.start(event, {
       onMove(move) {
-        box = boxBetween(start, pointAt(move));
+        box = boxBetween(start, pointInside(area, move));
         setDrawn(box);
       },
       onEnd(outcome) {

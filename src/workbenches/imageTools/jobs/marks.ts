@@ -1,5 +1,5 @@
 import type { Point, Size } from '@/canvas/model/records';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 
 /** What the marks of a retouch ask for, in words. Points are pixels of the photo. */
 

@@ -5,6 +5,7 @@ import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePointerDrag } from '@/kit/pointerDrag';
+import { pointIn } from '@/kit/pointerPlace';
 import panel from '../panel/panel.module.css';
 import { colorTemperatureToHex, type LightView, lightBeamPath, type normalizeLighting } from './lighting';
 import styles from './lighting.module.css';
@@ -58,12 +59,11 @@ export function LightStage({ light, image, onView, onLight, onRim, onReset }: Li
 
   function follow(event: PointerEvent, onMove: (place: Point) => void) {
     if (event.button !== 0 || !stage.current) return;
-    const box = stage.current.getBoundingClientRect();
-    const move = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) =>
-      onMove({
-        x: ((clientX - box.left) / box.width) * 100,
-        y: ((clientY - box.top) / box.height) * 100,
-      });
+    const area = stage.current;
+    const move = (pointer: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
+      const { x, y } = pointIn(area, pointer);
+      onMove({ x: x * 100, y: y * 100 });
+    };
     event.stopPropagation();
     move(event);
     drag.start(event, { onMove: move });

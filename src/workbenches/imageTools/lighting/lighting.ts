@@ -1,5 +1,5 @@
 import type { Point } from '@/canvas/model/records';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 
 /** Where light comes from, and how image models are told. Places are per cent of the light stage. */
 

@@ -1,4 +1,4 @@
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 
 /** The camera's place around the subject, and how image models are told. */
 

@@ -1,4 +1,5 @@
 import type { Point } from '@/canvas/model/records';
+import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { LayerFrame } from '../stack/records';
 
@@ -10,8 +11,6 @@ export const frameHandles: readonly FrameHandle[] = ['nw', 'n', 'ne', 'e', 'se',
 /** How much of a layer may be pushed past the picture's edge. */
 const mostOutside = 0.95;
 const smallestSide = 0.01;
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 export function moveFrame(frame: LayerFrame, { x, y }: Point): LayerFrame {
   const place = (start: number, length: number) =>

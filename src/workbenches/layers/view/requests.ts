@@ -1,3 +1,4 @@
+import { clampUnit } from '@/common/numbers';
 import { sendWindowEvent } from '@/common/windowEvents';
 import type { LayerEditRequest, LayerResplitRequest } from '../requests';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
@@ -18,8 +19,6 @@ export const splitDeeper = (nodeId: string, { id, name }: Layer) =>
 
 /** How much of the box a layer must cover to be what the user means. */
 const leastShare = 0.6;
-
-const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
 
 /** The topmost layer under a box, with the box in its own fractions. Nothing where the background is meant. */
 export function findBoxedLayer(

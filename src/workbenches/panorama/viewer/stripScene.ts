@@ -9,6 +9,7 @@ import {
   Vector3,
 } from 'three';
 import { PointerDrag } from '@/kit/pointerDrag';
+import { pointIn } from '@/kit/pointerPlace';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { uploadBitmapToSrgbTarget } from '../../three/renderTargets';
 import { createMannequins } from './mannequins';
@@ -77,12 +78,9 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
     options.onYawChange(yaw);
   }
 
-  function actorAt({ clientX, clientY }: PointerEvent): LongStripActor | undefined {
-    const box = canvas.getBoundingClientRect();
-    const point = new Vector2(
-      ((clientX - box.left) / box.width) * 2 - 1,
-      1 - ((clientY - box.top) / box.height) * 2,
-    );
+  function actorAt(event: PointerEvent): LongStripActor | undefined {
+    const { x, y } = pointIn(canvas, event);
+    const point = new Vector2(x * 2 - 1, 1 - y * 2);
     camera.updateMatrixWorld();
     const ray = new Raycaster();
     ray.setFromCamera(point, camera);

@@ -1,4 +1,5 @@
-import { clamp, type FractionRect } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
+import type { FractionRect } from '@/storage/media/pixels/geometry';
 import type { DetectedFace } from '../detection';
 
 /** A face in a picture, in fractions of it. */

@@ -1,5 +1,5 @@
 import type { Point } from '@/canvas/model/records';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 import type { Rect } from '../records';
 
 const isFilled = ({ width, height }: Rect) => width > 0 && height > 0;

@@ -1,6 +1,6 @@
 import type { FabricObject, Group, IText, Rect as RectObject } from 'fabric';
 import type { Point } from '@/canvas/model/records';
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 import { centred, headAngle, isArrowHead, joinArrow, paintArrowPart } from '../../fabric/arrow';
 import type { MarkedArrow, MarkedText } from '../../imageTools/jobs/marks';
 import { type MarkStyle, NEW_TEXT_PLACEHOLDER } from '../records';

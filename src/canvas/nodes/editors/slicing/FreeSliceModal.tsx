@@ -3,6 +3,7 @@ import { type KeyboardEvent, type PointerEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
+import { pointIn } from '@/kit/pointerPlace';
 import { Spinner } from '@/kit/status/Loading';
 import type { NodeView } from '../../registry/records';
 import { useStagePicture } from '../stage';
@@ -108,12 +109,11 @@ const keySteps: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown
 function CutLine({ name, direction, percent, onMove, onRemove }: CutLineProps) {
   const isHorizontal = direction === 'horizontal';
 
-  function follow({ currentTarget, pointerId, clientX, clientY }: PointerEvent) {
-    const sheet = currentTarget.closest(`.${styles.sheet}`)?.getBoundingClientRect();
-    if (!sheet || !currentTarget.hasPointerCapture(pointerId)) return;
-    onMove(
-      100 * (isHorizontal ? (clientY - sheet.top) / sheet.height : (clientX - sheet.left) / sheet.width),
-    );
+  function follow(event: PointerEvent) {
+    const sheet = event.currentTarget.closest(`.${styles.sheet}`);
+    if (!sheet || !event.currentTarget.hasPointerCapture(event.pointerId)) return;
+    const { x, y } = pointIn(sheet, event);
+    onMove(100 * (isHorizontal ? y : x));
   }
 
   function handleKey(event: KeyboardEvent) {

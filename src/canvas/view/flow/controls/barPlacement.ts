@@ -1,4 +1,4 @@
-import { clamp } from '../boxes';
+import { clamp } from '@/common/numbers';
 
 export const barBaseLeft = 14;
 export const defaultBarBottom = 24;

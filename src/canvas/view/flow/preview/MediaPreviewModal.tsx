@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
 import { type ComponentProps, type PointerEvent, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { clamp } from '@/common/numbers';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
 import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
-import { clamp } from '../boxes';
 import { setPreviewMedia, useMediaPreview } from './mediaPreview';
 import styles from './preview.module.css';
 

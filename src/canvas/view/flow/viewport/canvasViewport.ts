@@ -2,10 +2,11 @@ import type { Box } from '@/canvas/model/geometry';
 import { createListeners } from '@/canvas/model/listeners';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
+import { clamp } from '@/common/numbers';
 import { markOperation } from '@/common/recentOperations';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { boxAround, clamp } from '../boxes';
+import { boxAround } from '../boxes';
 import { projection } from '../projection/projection';
 import { centredOn, type FitOptions, fitted, onCanvas, visibleBox, zoomedAt, zoomLimits } from './viewMath';
 

@@ -1,6 +1,7 @@
 import type { Box } from '@/canvas/model/geometry';
 import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
-import { centreOf, clamp } from '../boxes';
+import { clamp } from '@/common/numbers';
+import { centreOf } from '../boxes';
 
 /** Only a canvas that needs it to be seen whole goes below `usual`. */
 export const zoomLimits = { smallest: 0.01, usual: 0.1, largest: 4 };

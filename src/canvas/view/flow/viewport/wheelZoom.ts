@@ -1,7 +1,7 @@
 import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { clamp } from '@/common/numbers';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { isTypingTarget } from '@/kit/keys';
-import { clamp } from '../boxes';
 import { createEnterExitGate, gestureExitDelay } from '../gestures/enterExitGate';
 import { setGesture } from '../gestures/interactionFlags';
 import { canvasViewport } from './canvasViewport';

@@ -1,7 +1,7 @@
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Point, Size } from '@/canvas/model/records';
-import { clamp } from '../../flow/boxes';
+import { clamp } from '@/common/numbers';
 import { projection } from '../../flow/projection/projection';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { onScreen } from '../../flow/viewport/viewMath';

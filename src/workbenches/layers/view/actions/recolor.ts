@@ -1,3 +1,4 @@
+import { clampUnit } from '@/common/numbers';
 import type { RgbaPixels } from '@/storage/media/pixels/masks';
 
 export interface RecolorOptions {
@@ -30,8 +31,6 @@ function channel(hue: number, saturation: number, lightness: number, offset: num
   const reach = saturation * Math.min(lightness, 1 - lightness);
   return 255 * (lightness - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1)));
 }
-
-const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
 
 /** Greys stay what they are; from here on a colour counts whole. */
 const [greyUpTo, colourFrom] = [0.08, 0.25];

@@ -8,12 +8,13 @@ import {
 } from 'react';
 import type { Point } from '@/canvas/model/records';
 import { usePointerDrag } from '@/kit/pointerDrag';
+import { pointIn } from '@/kit/pointerPlace';
 import { Spinner } from '@/kit/status/Loading';
 import type { Layer, LayerBox, LayerFrame, LayerStack } from '../../stack/records';
 import { isRepainting, useIsRepainting } from '../../stack/repainting';
 import { findLayer, isBackgroundLayer, visibleLayers } from '../../stack/stack';
 import { coversPoint, type FrameHandle, frameHandles, moveFrame, resizeFrame } from '../frames';
-import { boxBetween, boxStyle, frameStyle, pointIn } from './boxes';
+import { boxBetween, boxStyle, frameStyle } from './boxes';
 import { LayerImage } from './LayerImage';
 import styles from './layerCanvas.module.css';
 

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import type { Point } from '@/canvas/model/records';
+import { clampUnit } from '@/common/numbers';
 import type { LayerBox, LayerFrame } from '../../stack/records';
 
 export const frameStyle = ({ x, y, w, h }: LayerFrame, rotation?: number): CSSProperties => ({
@@ -12,17 +13,6 @@ export const frameStyle = ({ x, y, w, h }: LayerFrame, rotation?: number): CSSPr
 
 export const boxStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties =>
   frameStyle({ x: x1, y: y1, w: x2 - x1, h: y2 - y1 });
-
-/** In fractions of the element, also beside it. */
-export function pointIn(
-  element: HTMLElement,
-  { clientX, clientY }: { clientX: number; clientY: number },
-): Point {
-  const { left, top, width, height } = element.getBoundingClientRect();
-  return { x: (clientX - left) / (width || 1), y: (clientY - top) / (height || 1) };
-}
-
-const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
 
 /** Without what lies beside the picture. */
 export function boxBetween(a: Point, b: Point): LayerBox {

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { clampUnit } from '@/common/numbers';
 import { runWorkerJob } from '@/common/workerJob';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
@@ -16,8 +17,6 @@ interface ExportEntry extends Omit<PsdLayer, 'imageData'> {
   /** A turned bitmap is drawn into a picture of the full size. */
   fullFrame: boolean;
 }
-
-const clampUnit = (value: number) => Math.min(1, Math.max(0, value));
 
 /** What a layered file holds of a stack: also hidden layers, and none that couldn't be made. */
 export function layerExportEntries({ layers, source }: Pick<LayerStack, 'layers' | 'source'>): ExportEntry[] {

@@ -1,4 +1,4 @@
-import { clamp } from '@/storage/media/pixels/geometry';
+import { clamp } from '@/common/numbers';
 import { PromptReverseError } from '../../asking/reverseError';
 import type { ExtractedFrame } from '../bridge';
 
