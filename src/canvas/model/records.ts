@@ -19,9 +19,6 @@ export type NodeStatus = 'idle' | 'loading' | 'success' | 'error';
 /** Kinds whose body is a workbench: there is nothing to generate from the node itself. */
 const workbenchKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music', 'comfyui'];
 
-/** Kinds whose loading state belongs to their studio. */
-const studioKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music'];
-
 /** A contact of the support, shown as a QR code. */
 export interface FeedbackQr {
   title: string;
@@ -266,8 +263,4 @@ export function isContent(node: CanvasNode): node is ContentNode {
 
 export function isWorkbenchKind(kind: NodeKind | undefined): boolean {
   return kind !== undefined && workbenchKinds.includes(kind);
-}
-
-export function isStudioKind(kind: NodeKind | undefined): boolean {
-  return kind !== undefined && studioKinds.includes(kind);
 }

@@ -2,7 +2,7 @@ import { useApiConfigStore } from '@/account/apiConfig';
 import type { NodeMode } from '@/canvas/model/records';
 import { installationAddresses } from '@/common/installation';
 import type { ApiProviderId } from './choices';
-import { getHiddenModelIds } from './groups/visibility';
+import { getHiddenModelIds, isModelVisible } from './groups/visibility';
 import { type CatalogModel, modelCatalog } from './modelCatalog';
 
 const bare = (address: string) => address.trim().replace(/\/+$/, '');
@@ -30,7 +30,7 @@ export function listOfferedModels(provider: ApiProviderId, mode: NodeMode): Cata
     model =>
       model.mode === mode &&
       !model.config.hidden &&
-      !hidden.has(model.id) &&
+      isModelVisible(model.id, hidden) &&
       isServedBy(model, provider) &&
       passesVolcengineEndpointCheck(model),
   );

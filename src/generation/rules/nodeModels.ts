@@ -4,7 +4,7 @@ import { type CanvasNodeData, isWorkbenchKind, type NodeMode } from '@/canvas/mo
 import type { TaskType } from '@/models/contract/taskTypes';
 import { supportedParloModelIds } from '@/models/definitions/makerChannel';
 import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
-import { getHiddenModelIds } from '../catalogue/groups/visibility';
+import { getHiddenModelIds, isModelVisible } from '../catalogue/groups/visibility';
 import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '../catalogue/modelCatalog';
 import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from './referenceLimits';
 
@@ -46,7 +46,9 @@ export function rankModelsForMode(
   const offered = preferring(
     models.filter(model => model.mode === mode && !model.config.hidden),
     ({ id, providers }) =>
-      providers.parlo && (index.has(id) || supportedParloModelIds.has(id)) && !hiddenModelIds.has(id),
+      providers.parlo &&
+      (index.has(id) || supportedParloModelIds.has(id)) &&
+      isModelVisible(id, hiddenModelIds),
   ).filter(({ capabilities }) => !pinnedTaskType || capabilities.includes(pinnedTaskType));
   return preferring(offered, ({ id }) => allowedModelIds?.has(id)).sort((a, b) => {
     const [first, second] = [index.get(a.id), index.get(b.id)];

@@ -58,9 +58,7 @@ export async function loadCanvasSafeImage(url: string, fallbackMimeType = 'image
   try {
     return { img: await loadImageElement(resolved.url, 'anonymous'), revoke: resolved.revoke };
   } catch {
-    return loadLoanedImage(
-      lendObjectUrl(await toBitmap(await readAddressBlob(resolved.url, fallbackMimeType))),
-    );
+    return loadLoanedImage(await canvasSafeObjectUrl(resolved.url, fallbackMimeType));
   }
 }
 

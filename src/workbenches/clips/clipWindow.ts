@@ -25,6 +25,3 @@ export function clampEnd(end: number, start: number, duration: number, shortest 
 export function clampPosition(position: number, length: number, duration: number): number {
   return Number.isNaN(position) ? 0 : clamp(position, 0, Math.max(0, duration - length));
 }
-
-export const nearestHandle = (time: number, { start, end }: TimeRange): 'start' | 'end' =>
-  Math.abs(time - start) <= Math.abs(time - end) ? 'start' : 'end';

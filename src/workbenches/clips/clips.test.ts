@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clampEnd, clampPosition, clampStart, isLongEnough, nearestHandle } from './clipWindow';
+import { clampEnd, clampPosition, clampStart, isLongEnough } from './clipWindow';
 import { formatClipTime, formatSpeed, normalizeSpeed } from './times';
 
 test.each<[string, number, number]>([
@@ -23,7 +23,6 @@ test('a window of exactly the shortest length is long enough wherever it starts'
       { start: 0, end: Number.NaN },
     ].map(range => isLongEnough(range)),
   ).toEqual([false, false]);
-  expect([4, 5, 6].map(time => nearestHandle(time, { start: 2, end: 8 }))).toEqual(['start', 'start', 'end']);
 });
 
 test('times and speeds read as the user sees them', () => {

@@ -4,7 +4,7 @@ import { getApiModelId, getModelConfig } from '@/models/definitions/modelConfigs
 import { getImageModelGroups, type ModelGroup } from '@/models/definitions/modelGroups';
 import { DEFAULT_IMAGE_MODEL, hiddenByDefaultModelIds } from '@/models/definitions/modelLists';
 import { getPatchHiddenModelIds } from './currentGroups';
-import { getHiddenModelIds } from './visibility';
+import { getHiddenModelIds, isModelVisible } from './visibility';
 
 const preferredImageGroupOrder = ['parlo-gpt-image', 'parlo-doubao-seedream', 'parlo-banana'];
 
@@ -65,7 +65,8 @@ export interface ChannelGroup<Option extends ChannelOption = ChannelOption> {
 
 function offeredVersions({ versions }: ModelGroup, taskType: TaskType, hiddenIds: ReadonlySet<string>) {
   return versions.filter(
-    ({ id, config }) => !config.hidden && !hiddenIds.has(id) && config.capabilities?.includes(taskType),
+    ({ id, config }) =>
+      !config.hidden && isModelVisible(id, hiddenIds) && config.capabilities?.includes(taskType),
   );
 }
 
