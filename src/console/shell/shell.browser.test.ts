@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { isGenerationCardOpen, openGenerationCard } from '@/canvas/nodes/generationCardStore';
 import { settingsKeys } from '@/common/settings';
 import { visibleReferenceCount } from '../references/strip/stripRules';
 import { computeMiniMapDodge } from './miniMapDodge';
@@ -30,6 +31,12 @@ test('the console gives way to a card, and returns for a Ctrl-click or by hand u
     updateControlPanelVisibility(false, 1);
     expect(isCollapsed()).toBe(true);
   }
+});
+
+test('brought back by hand, it has the place under the node to itself', () => {
+  openGenerationCard('picture');
+  expandConsole();
+  expect(isGenerationCardOpen('picture')).toBe(false);
 });
 
 test('collapsed by hand it stays away for plain clicks, and returns for a Ctrl-click', () => {

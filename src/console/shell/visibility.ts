@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { closeGenerationCard } from '@/canvas/nodes/generationCardStore';
 import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 
@@ -80,6 +81,8 @@ export const setNodeCardOpen = (isNodeCardOpen: boolean): void => setState({ isN
 
 /** Brings the console forward for something that was done in it or sent to it. */
 export function engageConsole(): void {
+  // A click on a result has opened it unseen, behind the node's own card. The console would give way to it at once.
+  closeGenerationCard();
   setState(({ locked }) => (locked ? { engaged: true } : { engaged: true, manualCollapsed: null }));
 }
 
