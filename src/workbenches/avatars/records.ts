@@ -29,6 +29,8 @@ export interface AvatarRecord extends AvatarLineage {
   sourceKind?: OriginKind;
   videoUrl?: string;
   videoSec?: number;
+  /** The clip lies where it was rendered, and is deleted there after a while: it gets a lasting address when it can. */
+  isUnhosted?: true;
   /** With `originUrl` or not at all. */
   originKind?: OriginKind;
   originUrl?: string;
@@ -53,7 +55,7 @@ export interface SampleClipInput {
   resolution?: string;
 }
 
-export interface SampleClip {
+export interface SampleClip extends Pick<AvatarRecord, 'isUnhosted'> {
   videoUrl: string;
   videoSec?: number;
   audioSec: number;

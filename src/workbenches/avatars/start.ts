@@ -1,6 +1,7 @@
 import { onAccountKey } from '@/account/apiConfig';
 import { useAuthState } from '@/account/authState';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
+import { hostClips } from './clips/hostClips';
 import { avatarLibrary, openAvatars, pendingClips } from './services';
 import { avatarStudioStore, openPortraits } from './studio/services';
 import { videoAssets, videoJobRunner, videoJobs } from './videos/jobs/services';
@@ -19,6 +20,7 @@ export async function startAvatars(): Promise<void> {
   });
   await openAvatars();
   await openPortraits();
-  await videoJobRunner.resumeAll();
-  onAccountKey(() => void videoJobRunner.resumeAll());
+  const goOn = () => Promise.all([videoJobRunner.resumeAll(), hostClips(avatarLibrary)]);
+  await goOn();
+  onAccountKey(() => void goOn());
 }

@@ -57,6 +57,11 @@ test('a portrait speaks with its driver, and an unknown one gives way to the def
   expect(deps.submitDriven).toHaveBeenCalledWith(
     expect.objectContaining({ driver: avatarDriverOf('seedance'), motion: '点头', resolution: undefined }),
   );
+  const offline = createDeps({ keepClip: () => Promise.reject(new Error('offline')) });
+  expect(await generateSampleClip(photo, offline.deps)).toMatchObject({
+    videoUrl: 'https://upstream.test/infinitetalk:1.mp4',
+    isUnhosted: true,
+  });
   asked.pollTask.mockRejectedValueOnce(new Error('内容违规'));
   const failed = generateSampleClip({ ...photo, driver: 'kling' }, deps);
   await expect(failed).rejects.toThrow('「可灵数字人」生成底片失败：内容违规');

@@ -129,7 +129,13 @@ export async function generateSampleClip(
   const rendered = await deps.pollTask(ordered.taskId).catch(cause => {
     throw failedAt(renderingFailed(input), cause);
   });
-  const videoUrl = await deps.keepClip(rendered).catch(() => rendered);
+  const kept = await deps.keepClip(rendered).catch(() => undefined);
+  const videoUrl = kept ?? rendered;
   const videoSec = await deps.measureVideoDuration(videoUrl);
-  return { videoUrl, ...(videoSec && videoSec > 0 && { videoSec }), audioSec: ordered.audioSec };
+  return {
+    videoUrl,
+    ...(!kept && { isUnhosted: true }),
+    ...(videoSec && videoSec > 0 && { videoSec }),
+    audioSec: ordered.audioSec,
+  };
 }

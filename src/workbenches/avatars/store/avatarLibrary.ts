@@ -12,7 +12,7 @@ const maxAvatars = 2000;
 /** Says in the store that the list of earlier versions was taken over. */
 const migrationMark: StoredRecord = { id: 'legacy-library-migrated' };
 
-type AvatarPatch = Partial<Pick<AvatarRecord, 'name' | 'voiceId'>>;
+type AvatarPatch = Partial<Pick<AvatarRecord, 'name' | 'voiceId' | 'videoUrl'>>;
 
 export interface AvatarLibrary {
   /** The first load has ended, well or not. */
@@ -46,7 +46,7 @@ const newestFirst = (avatars: AvatarRecord[]) => avatars.sort((a, b) => b.create
 
 /** Only what a record may hold: empty texts and lists are left out. */
 function recordOf(input: NewAvatarInput, id: string, name: string, now: number): AvatarRecord {
-  const { sourceKind, videoUrl = '', videoSec, originKind, originUrl, restyleKinds } = input;
+  const { sourceKind, videoUrl = '', videoSec, isUnhosted, originKind, originUrl, restyleKinds } = input;
   const texts = {
     sampleScript: input.sampleScript,
     driver: input.driver,
@@ -63,6 +63,7 @@ function recordOf(input: NewAvatarInput, id: string, name: string, now: number):
       sourceKind,
       videoUrl: videoUrl.trim(),
       ...(videoSec !== undefined && { videoSec }),
+      ...(isUnhosted && { isUnhosted }),
     }),
     ...(originKind && originUrl && { originKind, originUrl: originUrl.trim() }),
     ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text)),
@@ -206,13 +207,14 @@ export function createAvatarLibrary({
         show([record, ...avatars]);
         return record;
       }),
-    update: (id, { name, voiceId }) =>
+    update: (id, { name, voiceId, videoUrl }) =>
       inTurn(async () => {
         const old = avatars.find(avatar => avatar.id === id);
         const changed = old && {
           ...old,
           ...(name !== undefined && { name: normalizeAvatarName(name) }),
           ...(voiceId !== undefined && { voiceId }),
+          ...(videoUrl !== undefined && { videoUrl, isUnhosted: undefined }),
           updatedAt: now(),
         };
         if (!changed || !isAvatarRecord(changed)) return false;

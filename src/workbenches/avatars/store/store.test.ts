@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { hostClips } from '../clips/hostClips';
 import type { AvatarRecord, NewAvatarInput, PendingClip, PendingClipRequest } from '../records';
 import { createAvatarLibrary } from './avatarLibrary';
 import { createPendingClipStore, interruptedMessage, type PendingClipOptions } from './pendingClips';
@@ -249,4 +250,16 @@ test('a second window leaves a running job alone, and hears what became of it', 
   await vi.waitFor(() => expect(onDoneElsewhere).toHaveBeenCalled(), 10_000);
   expect(second.store.list()).toEqual([]);
   expect([second.generate.mock.calls.length, second.save.mock.calls.length]).toEqual([0, 0]);
+});
+
+test('a clip that could not be uploaded gets its lasting address as soon as it can', async () => {
+  const avatars = library(createStore());
+  await avatars.create(wish({ sourceKind: 'video', videoUrl: film, isUnhosted: true }));
+  const lock = <Result>(_name: string, job: () => Promise<Result>) => job();
+  await hostClips(avatars, { lock, rehost: () => Promise.reject(new Error('未配置 api_key')) });
+  expect(avatars.list()).toMatchObject([{ videoUrl: film, isUnhosted: true }]);
+  const kept = 'https://media.test/kept.mp4';
+  await hostClips(avatars, { lock, rehost: async () => kept });
+  expect(avatars.list()).toEqual([expect.not.objectContaining({ isUnhosted: true })]);
+  expect(avatars.list()[0]?.videoUrl).toBe(kept);
 });

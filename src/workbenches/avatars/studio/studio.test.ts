@@ -115,7 +115,7 @@ test('after a restart ordered pictures are asked for, and the others say that th
     { url: 'https://stored.test/0.png' },
     { url: 'https://stored.test/collected.png' },
     { error: expect.stringContaining('软件关闭') },
-    { error: expect.stringContaining('另一个账号'), task: { taskId: 't1' } },
+    { error: expect.stringContaining('下单的账号'), task: { taskId: 't1' } },
   ]);
 });
 

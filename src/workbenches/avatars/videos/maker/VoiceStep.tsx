@@ -80,7 +80,7 @@ export function VoiceStep(props: MakerStepProps) {
   const [source, setSource] = useState<'new' | 'existing'>('new');
   const [title, setTitle] = useState(() => displayTitle(script.output));
   const [text, setText] = useState(script.output?.text ?? '');
-  const [seenText, setSeenText] = useState(script.output?.text);
+  const [seen, setSeen] = useState(script.output);
   const [link, setLink] = useState<string>();
   const [voiceId, setVoiceId] = useState(state.params.voice.voiceId || avatar?.voiceId || '');
   const [speed, setSpeed] = useState(
@@ -89,9 +89,13 @@ export function VoiceStep(props: MakerStepProps) {
   const [busy, setBusy] = useState<'rewrite' | 'link' | 'voice'>();
   const [error, setError] = useState('');
   const [isReused, setReused] = useState(false);
-  if (seenText !== script.output?.text) {
-    setSeenText(script.output?.text);
+  /** One that was taken from the text follows it. */
+  const isAutomatic = seen?.titleAuto === true && title === displayTitle(seen);
+  const ownTitle = isAutomatic ? '' : title;
+  if (seen?.text !== script.output?.text) {
+    setSeen(script.output);
     setText(script.output?.text ?? '');
+    if (isAutomatic) setTitle(displayTitle(script.output));
   }
 
   async function work(what: NonNullable<typeof busy>, run: () => Promise<unknown>) {
@@ -109,12 +113,12 @@ export function VoiceStep(props: MakerStepProps) {
   }
   const rewrite = () =>
     work('rewrite', async () => {
-      await videoJobRunner.runScript(job.id, { mode: 'manual', text, ...titled(text, title) });
+      await videoJobRunner.runScript(job.id, { mode: 'manual', text, ...titled(text, ownTitle) });
       await videoJobRunner.runScript(job.id, { mode: 'rewrite' });
     });
   const synthesize = () =>
     work('voice', async () => {
-      const order = { text, voiceId, speed: Number(speed), title };
+      const order = { text, voiceId, speed: Number(speed), title: ownTitle };
       setReused((await videoJobRunner.synthesize(job.id, order)).reused);
     });
 
@@ -148,7 +152,7 @@ export function VoiceStep(props: MakerStepProps) {
         onChange={setSource}
       />
       {source === 'existing' ? (
-        <ExistingVoices {...props} title={title} onTitle={setTitle} />
+        <ExistingVoices {...props} title={ownTitle} onTitle={setTitle} />
       ) : (
         <>
           <span className={styles.label}>文案</span>
