@@ -121,3 +121,10 @@ export function createLimiter(limit: number) {
     }
   };
 }
+
+/** Lets what has changed on the screen be painted first. A hidden window paints nothing, and is not waited for. */
+export const afterPaint = () =>
+  new Promise<void>(resolve => {
+    globalThis.requestAnimationFrame?.(() => setTimeout(resolve));
+    setTimeout(resolve, 100);
+  });

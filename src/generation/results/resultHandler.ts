@@ -2,6 +2,7 @@ import { originalityForAddedImage } from '@/canvas/model/originality/nodeOrigina
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
 import { isAssetReference } from '@/common/assetUrl';
+import { afterPaint } from '@/common/async';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { takePersistedImage } from '@/models/image/gemini/persistedImages';
@@ -43,13 +44,6 @@ interface Collaborators extends Pick<TaskStates, 'clearPersistedTaskState'> {
   nodes: RunNodes;
   saveSoon(): void;
 }
-
-/** Lets a large picture be painted before its bytes are sent off. A hidden window paints nothing. */
-const afterPaint = () =>
-  new Promise<void>(resolve => {
-    globalThis.requestAnimationFrame?.(() => setTimeout(resolve));
-    setTimeout(resolve, 100);
-  });
 
 /** These pictures take more roads than any other; the log tells which one a missing picture took. */
 function trace({ resultId, url, origin: { apiModel, imageSize = 'default' } }: Result, stage: string) {
@@ -147,6 +141,7 @@ export function createResultHandler({ nodes, clearPersistedTaskState, saveSoon }
     if (isAssetReference(url)) return () => registerHostImage(result);
     if (!fileStorageService.isFileSystemAvailable()) return () => keepUnstored(result);
     const isRemote = isWebAddress(url);
+    // Before a large picture's bytes are sent off.
     if (!isRemote) await afterPaint();
     // The host can't read the page's object URLs.
     const source = url.startsWith('blob:') ? await blobToDataUrl(await mediaUrlToBlob(url)) : url;

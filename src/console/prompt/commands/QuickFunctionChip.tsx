@@ -1,4 +1,4 @@
-import { X, Zap } from 'lucide-react';
+import { Zap } from 'lucide-react';
 import chips from '../editor/chips.module.css';
 
 interface QuickFunctionChipProps {
@@ -14,16 +14,16 @@ export function QuickFunctionChip({ name, description, onClear }: QuickFunctionC
       <span className={chips.preview}>
         <Zap size={12} />
       </span>
-      <span className={chips.label}>{name}</span>
+      <span className={chips.label} data-long>
+        {name}
+      </span>
       <button
         type="button"
         className={chips.remove}
         aria-label={`移除 ${name}`}
         onMouseDown={event => event.preventDefault()}
         onClick={onClear}
-      >
-        <X size={11} />
-      </button>
+      />
     </span>
   );
 }

@@ -1,5 +1,5 @@
 import type { NodeKey } from 'lexical';
-import { Pill, X } from 'lucide-react';
+import { Pill } from 'lucide-react';
 import {
   createContext,
   type MouseEvent,
@@ -33,6 +33,9 @@ export interface ChipProps {
 
 const leaveMs = 160;
 
+/** It may not fit, and then ends in dots. */
+const isLong = (label: string) => label.length > 12 || undefined;
+
 /** The caret shows where a chip will land; a picture of the chip would hide it. */
 const noDragImage = new Image();
 noDragImage.src = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
@@ -63,9 +66,7 @@ function RemoveButton({ name, onPress }: { name: string; onPress: (event: MouseE
       aria-label={`移除 ${name}`}
       onMouseDown={onPress}
       onClick={event => event.stopPropagation()}
-    >
-      <X size={11} />
-    </button>
+    />
   );
 }
 
@@ -96,7 +97,9 @@ export function MentionChip({ token, nodeKey }: ChipProps) {
       onDragEnd={() => host.setDragged(undefined)}
     >
       <span className={styles.preview}>{host.renderMentionPreview(token)}</span>
-      <span className={styles.label}>{label}</span>
+      <span className={styles.label} data-long={isLong(label)}>
+        {label}
+      </span>
       <RemoveButton name={label} onPress={startRemoval} />
     </span>
   );
@@ -115,7 +118,9 @@ export function CapsuleChip({ token, nodeKey }: ChipProps) {
       <span className={styles.preview}>
         <Pill size={12} />
       </span>
-      <span className={styles.label}>{title}</span>
+      <span className={styles.label} data-long={isLong(title)}>
+        {title}
+      </span>
       <RemoveButton name={title} onPress={startRemoval} />
     </span>
   );

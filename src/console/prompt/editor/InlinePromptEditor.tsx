@@ -4,12 +4,19 @@ import { registerPromptClipboard } from './clipboard';
 import { type HostPrompt, type PromptSync, startPromptSync } from './promptSync';
 
 interface InlinePromptEditorProps extends HostPrompt {
+  reportsLate?: boolean;
   inputRef: RefObject<HTMLTextAreaElement | null>;
   onPromptChange(text: string, caret: number): void;
 }
 
 /** Ties the editor around it to its host. It stands after the editable area and the mirror, which it needs mounted. */
-export function InlinePromptEditor({ prompt, tokens, inputRef, onPromptChange }: InlinePromptEditorProps) {
+export function InlinePromptEditor({
+  prompt,
+  tokens,
+  inputRef,
+  reportsLate,
+  onPromptChange,
+}: InlinePromptEditorProps) {
   const [editor] = useLexicalComposerContext();
   const sync = useRef<PromptSync>(undefined);
   // A host that refuses an edit has nothing new to render, and the edit must leave the screen all the same.
@@ -29,10 +36,11 @@ export function InlinePromptEditor({ prompt, tokens, inputRef, onPromptChange }:
       root,
       mirror,
       initial: readHost(),
+      reportsLate,
       onPromptChange: (text, caret) => report(text, caret),
     });
     return sync.current.stop;
-  }, [editor, inputRef]);
+  }, [editor, inputRef, reportsLate]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every report wants an answer.
   useLayoutEffect(() => sync.current?.receive({ prompt, tokens }), [prompt, tokens, reports]);

@@ -39,6 +39,8 @@ export interface PromptRichEditorProps extends ChipCallbacks {
   pickerOpen?: boolean;
   /** Takes no changes by hand; those of the host still show. */
   readOnly?: boolean;
+  /** Typed text shows before the host hears of it: for texts that are so long that what the host does would be felt. */
+  reportsLate?: boolean;
   /** Stands at the start of the first line. */
   leadingChip?: ReactNode;
   /** The host answers at once with `prompt` and `tokens`; an edit that it doesn't take is taken back. */
@@ -135,6 +137,7 @@ function EditorShell(props: PromptRichEditorProps) {
         prompt={prompt}
         tokens={tokens}
         inputRef={inputRef}
+        reportsLate={props.reportsLate}
         onPromptChange={props.onPromptChange}
       />
     </div>

@@ -3,7 +3,9 @@ import {
   $createParagraphNode,
   $createTextNode,
   $getRoot,
+  $getSelection,
   $isElementNode,
+  $isRangeSelection,
   $isTextNode,
   type LexicalNode,
   type NodeKey,
@@ -50,6 +52,20 @@ export function placeCaretAtOffset(offset: number): void {
     remaining = Math.max(0, remaining - length);
   }
   $getRoot().selectEnd();
+}
+
+/**
+ * Where the selection ends; nothing without one. From the editor's own state: asking the page would make it lay out the
+ * whole text at every key.
+ */
+export function readCaretOffset(): number | undefined {
+  const selection = $getSelection();
+  if (!$isRangeSelection(selection)) return undefined;
+  const { key, type, offset } = selection.isBackward() ? selection.anchor : selection.focus;
+  const nodes = inlineNodes();
+  const place = type === 'text' ? nodes.findIndex(node => node.getKey() === key) : offset;
+  const before = nodes.slice(0, place).reduce((sum, node) => sum + node.getTextContentSize(), 0);
+  return type === 'text' ? before + offset : before;
 }
 
 export interface PlacedChip {

@@ -2,8 +2,8 @@ import { $getRoot, $setSelection, type LexicalEditor, mergeRegister, PASTE_TAG }
 import { createLog } from '@/common/log';
 import { followOffset, replayTyping } from '../text/changes';
 import { type PromptToken, tokenSignature } from '../text/tokens';
-import { readSelectionOffsets } from './caret';
-import { buildEditorContent, placeCaretAtOffset } from './content';
+import { buildEditorContent, placeCaretAtOffset, readCaretOffset } from './content';
+import { startLateWork } from './lateWork';
 import { flushEvent, type MirrorRequests, takeMirrorRequests, writeMirror } from './mirror';
 
 const log = createLog('InlinePromptEditor');
@@ -21,6 +21,8 @@ interface SyncOptions {
   mirror: HTMLTextAreaElement;
   /** What the editor was built from. */
   initial: HostPrompt;
+  /** The host hears of typed text when that shows. */
+  reportsLate?: boolean;
   onPromptChange(text: string, caret: number): void;
 }
 
@@ -34,7 +36,8 @@ export interface PromptSync {
  * Keeps the editor and its host in step. While an input method composes, nothing passes in either direction: a
  * rebuild would tear the word from under it, and half a word is no prompt.
  */
-export function startPromptSync({ editor, root, mirror, initial, onPromptChange }: SyncOptions): PromptSync {
+export function startPromptSync(options: SyncOptions): PromptSync {
+  const { editor, root, mirror, initial, reportsLate, onPromptChange } = options;
   let host = initial;
   /** What both last agreed on. */
   let agreed = { text: initial.prompt, signature: tokenSignature(initial.tokens) };
@@ -43,7 +46,10 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
   let isHostWaiting = false;
   writeMirror(mirror, initial.prompt, initial.prompt.length);
 
-  const readText = () => editor.getEditorState().read(() => $getRoot().getTextContent());
+  const readEditor = () => {
+    const read = () => ({ text: $getRoot().getTextContent(), offset: readCaretOffset() });
+    return editor.getEditorState().read(read);
+  };
   const hasFocus = () => document.activeElement === root;
 
   function rebuild({ caret, shouldFocus, scrollTop = root.scrollTop }: MirrorRequests) {
@@ -66,7 +72,7 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
     if (host.prompt === awaitedEcho) agreed = { text: host.prompt, signature };
     awaitedEcho = undefined;
     const differs = host.prompt !== agreed.text || signature !== agreed.signature;
-    isHostWaiting = differs && editor.isComposing();
+    isHostWaiting = differs && (editor.isComposing() || typing.isWaiting());
     if (!differs || isHostWaiting) return;
     try {
       rebuild(takeMirrorRequests(mirror));
@@ -76,8 +82,9 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
   }
 
   /** Without `keepsContent` the host's answer is built anew, and so gets its chips. */
-  function report(text: string, keepsContent: boolean) {
-    const caret = Math.min(readSelectionOffsets(root)?.end ?? mirror.selectionStart, text.length);
+  function report(keepsContent: boolean) {
+    const { text, offset = mirror.selectionStart } = readEditor();
+    const caret = Math.min(offset, text.length);
     writeMirror(mirror, text, caret);
     const wasHostWaiting = isHostWaiting;
     isHostWaiting = false;
@@ -85,7 +92,7 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
       if (wasHostWaiting) receive(host);
       return;
     }
-    // Both changed the prompt during the composition: neither loses.
+    // Both changed the prompt meanwhile: neither loses.
     const edit = wasHostWaiting
       ? replayTyping(agreed.text, text, host.prompt)
       : { value: text, cursorPosition: caret };
@@ -108,7 +115,7 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
     // Losing the focus makes the input method leave its word as it stands.
     if (editor.isComposing()) root.blur();
     editor.read(() => {});
-    report(readText(), true);
+    report(true);
   }
 
   function takeFocusFromMirror() {
@@ -117,22 +124,31 @@ export function startPromptSync({ editor, root, mirror, initial, onPromptChange 
     editor.update(() => placeCaretAtOffset(caret), { discrete: true });
   }
 
+  function reportUpdate(keepsContent: boolean) {
+    try {
+      report(keepsContent);
+    } catch (error) {
+      log.error('Failed to handle editor update.', error);
+      requestAnimationFrame(recover);
+    }
+  }
+  const typing = startLateWork(() => editor.isComposing() || reportUpdate(true));
+
   mirror.addEventListener('focus', takeFocusFromMirror);
   mirror.addEventListener(flushEvent, flush);
   const stop = mergeRegister(
-    editor.registerUpdateListener(({ tags }) => {
+    editor.registerUpdateListener(({ tags, dirtyLeaves }) => {
       if (tags.has(rebuildTag) || editor.isComposing()) return;
-      try {
-        report(readText(), !tags.has(PASTE_TAG));
-      } catch (error) {
-        log.error('Failed to handle editor update.', error);
-        requestAnimationFrame(recover);
-      }
+      const isPasted = tags.has(PASTE_TAG);
+      if (reportsLate && dirtyLeaves.size > 0 && !isPasted) typing.request();
+      // What waits finds the latest caret.
+      else if (isPasted || !typing.isWaiting()) reportUpdate(!isPasted);
     }),
+    typing.stop,
     () => mirror.removeEventListener('focus', takeFocusFromMirror),
     () => mirror.removeEventListener(flushEvent, flush),
     // An editor that goes away in the middle of a word leaves that word with the host.
-    () => editor.isComposing() && report(readText(), true),
+    () => editor.isComposing() && report(true),
   );
   return { receive, stop };
 }

@@ -71,6 +71,7 @@ export function ScriptEditor(props: ScriptEditorProps) {
         label="配音文案"
         placeholder={props.placeholder}
         readOnly={disabled}
+        reportsLate
         className={styles.text}
         contentClassName={styles.content}
         getMentionLabel={labelOf}

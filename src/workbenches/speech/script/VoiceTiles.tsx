@@ -1,4 +1,4 @@
-import { AudioLines, Play, Plus, Square, X } from 'lucide-react';
+import { Play, Plus, Square, X } from 'lucide-react';
 import { avatarBackground, avatarLetter } from '@/console/model/voices/voiceOptions';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -15,7 +15,7 @@ export interface ScriptEditorVoice {
 
 /** The voice's face, or a colour of its own, with the first letter of its name where that is given. */
 export function VoiceOrb({ id, avatar, name }: Omit<ScriptEditorVoice, 'name'> & { name?: string }) {
-  const sign = name === undefined ? <AudioLines size={12} /> : avatarLetter(name);
+  const sign = name === undefined ? <span className={styles.wave} /> : avatarLetter(name);
   return (
     <span className={styles.orb} style={{ background: avatarBackground(id) }} aria-hidden>
       {avatar ? <img src={avatar} alt="" loading="lazy" /> : sign}

@@ -115,6 +115,19 @@ test('what is typed or pasted stops at the limit', async () => {
   await shows('1234567');
 });
 
+test('what was just typed is there for the next key, and stays when the script changes in the same moment', async () => {
+  const { document: script, shows } = await open('你好');
+  await userEvent.keyboard('{End}');
+  const type = async (text: string) => document.execCommand('insertText', false, text);
+  await type('吗');
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift' }));
+  expect(script.read().text).toBe('你好吗');
+  await type('？');
+  script.change({ text: '安娜：你好吗' });
+  await shows('安娜：你好吗？');
+  await expect.element(editor()).toHaveTextContent('安娜：你好吗？');
+});
+
 test('a time span is written in place, and its keys are its own', async () => {
   const { document, shows } = await open('敲门声', { timeSpans: true });
   await userEvent.keyboard('{Home}');
