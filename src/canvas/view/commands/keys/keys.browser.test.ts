@@ -96,5 +96,10 @@ test('a node is copied even after the whole interface was selected, and selected
   });
   expect(isTaken).toEqual([true, false]);
   const selectAll = { code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true };
-  expect(element.dispatchEvent(new KeyboardEvent('keydown', selectAll))).toBe(false);
+  const interfaceWord = document.querySelector('p') as Element;
+  const field = document.body.appendChild(document.createElement('input'));
+  const isLeft = [element, interfaceWord, field].map(target =>
+    target.dispatchEvent(new KeyboardEvent('keydown', selectAll)),
+  );
+  expect(isLeft).toEqual([false, false, true]);
 });

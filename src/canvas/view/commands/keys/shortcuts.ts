@@ -40,15 +40,14 @@ function runAction(action: ShortcutActionId) {
   runCommand(command);
 }
 
-/** On the canvas it would light up every word of the interface. */
-function isSelectAll({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
-  if (code !== 'KeyA' || !(ctrlKey || metaKey) || !(target instanceof Element)) return false;
-  return target === document.body || canvasViewport.element()?.contains(target) === true;
-}
+/** Outside a text it would light up every word of the interface, also that below a workbench. */
+const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
+  code === 'KeyA' && (ctrlKey || metaKey) && !isTypingTarget(target);
 
 function handleKey(event: KeyboardEvent) {
-  if (event.defaultPrevented || isComposingKey(event) || isCanvasInputSuspended()) return;
-  if (isSelectAll(event) && !ownsKeys(event.target)) event.preventDefault();
+  if (event.defaultPrevented || isComposingKey(event)) return;
+  if (selectsInterface(event)) event.preventDefault();
+  if (isCanvasInputSuspended()) return;
   const action = shortcutKeymapStore.actionOf(chordOf(event));
   if (!action || !isForCanvas(action, event)) return;
   event.preventDefault();
