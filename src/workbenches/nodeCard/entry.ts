@@ -31,8 +31,8 @@ function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data
   return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
 }
 
-/** Its songs aren't on the canvas, so beside it the console would only offer pictures. */
-const isMusicNode = ({ nodeKind }: CanvasNodeData): boolean => nodeKind === 'music';
+/** What these make isn't on the node itself, so over it the console would only be in the way. */
+const hidesConsole = ({ nodeKind }: CanvasNodeData): boolean => nodeKind === 'music' || nodeKind === 'koubo';
 
 /** The console gives way for as long as such a node is selected, so it doesn't come and go with every drag. */
 function tellConsole(): void {
@@ -41,7 +41,7 @@ function tellConsole(): void {
   const hasPanel =
     !!node &&
     isContent(node) &&
-    (hasCard(node.data) || isMusicNode(node.data) || nodeToolStore.getState().tool !== null);
+    (hasCard(node.data) || hidesConsole(node.data) || nodeToolStore.getState().tool !== null);
   const isOpen = hasPanel && !peekCanvasReadonly();
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
@@ -52,7 +52,7 @@ function followSelection(): void {
   const node = another ? undefined : openDocument.node(id);
   if (node && isContent(node)) {
     const isEmpty = node.data.configNode && !hasNodeMedia(node.data) && node.data.mode !== 'TEXT';
-    if (isEmpty || isMusicNode(node.data)) updateControlPanelVisibility(false, 1);
+    if (isEmpty || hidesConsole(node.data)) updateControlPanelVisibility(false, 1);
   }
   tellConsole();
 }
@@ -72,7 +72,7 @@ function startCanvas(): () => void {
       const visibility = useConsoleVisibility.getState();
       return (
         isOnlySelected &&
-        !isMusicNode(data) &&
+        !hidesConsole(data) &&
         visibility.isNodeCardOpen &&
         !consoleKeepsSelection(visibility)
       );

@@ -2,7 +2,13 @@ import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
-import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import {
+  type CanvasNode,
+  type CanvasNodeData,
+  type ContentNode,
+  isContent,
+  isWorkbenchKind,
+} from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import type { ConsoleReferenceItem } from '../records';
 
@@ -42,7 +48,7 @@ export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferen
   return item;
 }
 
-/** A node that a run reads as text. */
+/** A node that a run reads as text. What a workbench's node has for a prompt is only its title. */
 export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
   if (!isContent(node)) return false;
   const { prompt, status, nodeKind, images } = node.data;
@@ -50,7 +56,7 @@ export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
   return (
     isUsableText(prompt) &&
     isSettled &&
-    nodeKind !== 'panorama' &&
+    !isWorkbenchKind(nodeKind) &&
     !images?.length &&
     !getNodeMediaKind(node.data)
   );
