@@ -29,13 +29,15 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
     kouboRunningSince,
   } = data as Partial<KouboSummary>;
   const cover = useSmallPicture(kouboCoverImage);
+  // The state knows nothing between not begun and all done, and a film without a cover is never all done.
+  const isBegun = kouboStatus === 'idle' && kouboDoneCount > 0;
   const canOpen = platformHost.capabilities.ffmpeg;
   const open = () => canOpen && sendWindowEvent('orvex_open_koubo_workbench', { nodeId: id });
   return (
     <WorkbenchCard
       icon={Clapperboard}
       name="口播"
-      state={{ tone: kouboStatus, text: stageLabels[kouboStatus] ?? stageLabels.idle }}
+      state={{ tone: kouboStatus, text: isBegun ? '未完成' : (stageLabels[kouboStatus] ?? stageLabels.idle) }}
       onOpen={open}
     >
       <div className={styles.body}>
