@@ -1,6 +1,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
 import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
@@ -145,6 +146,13 @@ test('a mention follows its picture when the references change, and comes back w
   expect(requestOf(card).overrideData?.prompt).toBe('和 图片1 追 图片2');
   openDocument.setConnections(connections);
   expect(now(card).prompt).toBe('@图片1 和 @小明 追 @图片3');
+});
+
+test('what the console mentioned is still a mention in the card of its result', () => {
+  const originalPrompt = `参考 ${boundMentionText('图1', nodeImageKey('a', 0))}`;
+  const card = open({ ...emptyImage, originalPrompt }, picture('a'));
+  expect(now(card).prompt).toBe('参考 @图片1');
+  expect(requestOf(card).overrideData?.prompt).toBe('参考 图片1');
 });
 
 test('neither an unknown style nor the hidden marks of pasted words are sent', () => {

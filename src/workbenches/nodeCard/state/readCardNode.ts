@@ -1,4 +1,5 @@
-import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { nodeIdOfImageKey } from '@/canvas/model/mentions/canvasItems';
+import { boundPattern, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import {
   type CanvasConnection,
@@ -29,10 +30,19 @@ import type { CardNode, WorkbenchAssetRef } from '../records';
 
 type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
 
+/** The console binds a mention to the picture's node. The card has a name of its own for that. */
+const withCardNames = (prompt: string, items: CardNode['mentionItems']): string =>
+  prompt.replace(boundPattern, (bound: string, _name: string, id: string) => {
+    const nodeId = nodeIdOfImageKey(id);
+    const item = nodeId && items.find(item => item.nodeId === nodeId);
+    return item ? `@${item.name}` : bound;
+  });
+
 /** A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's. */
 export function cardPromptOf(data: CanvasNodeData, mentionItems: CardNode['mentionItems']): string {
   const isText = getNodeMode(data) === 'TEXT';
-  const prompt = readablePromptText(readNodePromptText(isText ? { ...data, prompt: undefined } : data));
+  const typed = readNodePromptText(isText ? { ...data, prompt: undefined } : data);
+  const prompt = readablePromptText(withCardNames(typed, mentionItems));
   return followMentionedNodes(prompt, data.mentionedNodes, mentionItems);
 }
 
