@@ -25,6 +25,7 @@ const studio = await openStudio();
 const { page } = studio;
 
 const media = openMediaHost();
+const quick = '-preset ultrafast -pix_fmt yuv420p';
 
 beforeAll(() => logIn(studio));
 afterAll(media.close);
@@ -172,7 +173,7 @@ const shownFrame = () =>
 
 test('a clip begins and ends with the frames that the player showed, and is joined with other films', async () => {
   const sound = "aevalsrc='if(between(t,3,3.2),sin(2000*t),0)':s=48000:d=8";
-  const source = media.make('计数.mp4', [countingPicture(25, 8, '640x360'), sound], '-g 50 -pix_fmt yuv420p');
+  const source = media.make('计数.mp4', [countingPicture(25, 8, '320x180'), sound], `-g 50 ${quick}`);
   await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
   await nodeOnCanvas(studio, 'film').click();
   await button(studio, '编辑视频（抽帧/切分）').click();
@@ -205,39 +206,38 @@ test('a clip begins and ends with the frames that the player showed, and is join
   expect(Math.abs(beep - (3 - first / 25))).toBeLessThan(0.04);
 
   const joining = editor.getByRole('region', { name: '顺序拼接' });
-  const upright = media.make('竖.mp4', [countingPicture(30, 1, '90x160'), 'sine=d=1'], '-pix_fmt yuv420p');
-  const silent = media.make('无声.mp4', [countingPicture(25, 1)], '-pix_fmt yuv420p');
+  const upright = media.make('竖.mp4', [countingPicture(30, 1, '90x160'), 'sine=d=1'], quick);
+  const silent = media.make('无声.mp4', [countingPicture(25, 1)], quick);
   await joining.locator('input').setInputFiles([upright, silent]);
   await joining.getByRole('button', { name: '上移 无声.mp4' }).click();
   await joining.getByRole('button', { name: '拼接到画布' }).click();
   await page.getByText('已按顺序拼接 3 段视频，并添加到画布').waitFor();
-  expect(media.probe(await made('拼接'))).toBe('h264 640x360+aac 10s');
+  expect(media.probe(await made('拼接'))).toBe('h264 320x180+aac 10s');
   await screenshot(studio, 'joined');
   await page.keyboard.press('Escape');
   await editor.waitFor({ state: 'hidden' });
 });
 
 test('a film goes on from a clip of it, and a piece of it is shot anew', async () => {
-  const picture = 'testsrc2=s=1280x720:r=25:d=10';
-  const source = media.make('长片.mp4', [picture, 'sine=d=10'], '-preset ultrafast -pix_fmt yuv420p');
+  const source = media.make('长片.mp4', ['testsrc2=s=1280x720:r=25:d=6', 'sine=d=6'], quick);
   await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
   await nodeOnCanvas(studio, 'film').click();
   await button(studio, '视频延长').click();
   const picker = page.getByRole('region', { name: '视频延长' });
-  await picker.getByText('00:00 – 00:10').waitFor(patience);
+  await picker.getByText('00:00 – 00:06').waitFor(patience);
   for (let press = 0; press < 5; press++)
     await picker.getByRole('slider', { name: '片段起点' }).press('ArrowRight');
-  await picker.getByText('00:01 – 00:10 · 9.50 秒').waitFor();
+  await picker.getByText('00:01 – 00:06 · 5.50 秒').waitFor();
   await picker.getByRole('button', { name: '延长该片段' }).click();
   const card = page.getByRole('region', { name: '节点工作台' });
-  await card.getByText('对 未命名 的 00:01-00:10 片段进行延长：').waitFor(patience);
+  await card.getByText('对 未命名 的 00:01-00:06 片段进行延长：').waitFor(patience);
   await card.getByLabel('节点提示词').fill('海浪继续涌来');
   const before = (await sandboxTasks(studio)).length;
   await card.getByRole('button', { name: '生成' }).click();
   await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(before + 1);
   const { nodes } = await readDocument(studio);
   const [sent = ''] = nodes.flatMap(({ data }) => (data as CanvasNodeData).refVideos ?? []);
-  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 9.5s');
+  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 5.5s');
 
   await nodeOnCanvas(studio, 'film').click({ button: 'right' });
   await menuRow(studio, '视频重拍').click();
@@ -245,5 +245,5 @@ test('a film goes on from a clip of it, and a piece of it is shot anew', async (
   await strip.locator('img').nth(9).waitFor(patience);
   await strip.getByRole('slider', { name: '重拍片段起点' }).press('ArrowRight');
   await strip.getByRole('button', { name: '裁剪该片段' }).click();
-  await strip.getByText('00:00.10 – 00:10.00 ✓ 已裁').waitFor(patience);
+  await strip.getByText('00:00.10 – 00:06.00 ✓ 已裁').waitFor(patience);
 });

@@ -58,8 +58,8 @@ test('films and sounds play one at a time, can be moved in, and give up a frame'
   await menuRow(studio, '截取当前帧').click();
   await page.getByText('已抽取当前帧 → 新图片节点').waitFor();
   await expect
-    .poll(async () => JSON.stringify((await readDocument(studio)).nodes[2]?.data), patience)
-    .toMatch(/(?=.*视频截图 0:04)(?=.*"image":"asset:)/);
+    .poll(async () => (await readDocument(studio)).nodes[2]?.data, patience)
+    .toMatchObject({ prompt: '视频截图 0:04', image: expect.stringMatching(/^asset:/) });
 
   await nodeOnCanvas(studio, 'film').click({ button: 'right', position: { x: 100, y: 40 } });
   await menuRow(studio, '媒体信息').click();
