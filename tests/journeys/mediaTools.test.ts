@@ -219,25 +219,25 @@ test('a clip begins and ends with the frames that the player showed, and is join
 });
 
 test('a film goes on from a clip of it, and a piece of it is shot anew', async () => {
-  const source = media.make('长片.mp4', ['testsrc2=s=1280x720:r=25:d=6', 'sine=d=6'], quick);
+  const source = media.make('长片.mp4', ['testsrc2=s=1280x720:r=25:d=10', 'sine=d=10'], quick);
   await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
   await nodeOnCanvas(studio, 'film').click();
   await button(studio, '视频延长').click();
   const picker = page.getByRole('region', { name: '视频延长' });
-  await picker.getByText('00:00 – 00:06').waitFor(patience);
+  await picker.getByText('00:00 – 00:10').waitFor(patience);
   for (let press = 0; press < 5; press++)
     await picker.getByRole('slider', { name: '片段起点' }).press('ArrowRight');
-  await picker.getByText('00:01 – 00:06 · 5.50 秒').waitFor();
+  await picker.getByText('00:01 – 00:10 · 9.50 秒').waitFor();
   await picker.getByRole('button', { name: '延长该片段' }).click();
   const card = page.getByRole('region', { name: '节点工作台' });
-  await card.getByText('对 未命名 的 00:01-00:06 片段进行延长：').waitFor(patience);
+  await card.getByText('对 未命名 的 00:01-00:10 片段进行延长：').waitFor(patience);
   await card.getByLabel('节点提示词').fill('海浪继续涌来');
   const before = (await sandboxTasks(studio)).length;
   await card.getByRole('button', { name: '生成' }).click();
   await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(before + 1);
   const { nodes } = await readDocument(studio);
   const [sent = ''] = nodes.flatMap(({ data }) => (data as CanvasNodeData).refVideos ?? []);
-  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 5.5s');
+  expect(media.probe(decodeURI(sent.replace('asset://', '')))).toBe('h264 1280x720+aac 9.5s');
 
   await nodeOnCanvas(studio, 'film').click({ button: 'right' });
   await menuRow(studio, '视频重拍').click();
@@ -245,5 +245,5 @@ test('a film goes on from a clip of it, and a piece of it is shot anew', async (
   await strip.locator('img').nth(9).waitFor(patience);
   await strip.getByRole('slider', { name: '重拍片段起点' }).press('ArrowRight');
   await strip.getByRole('button', { name: '裁剪该片段' }).click();
-  await strip.getByText('00:00.10 – 00:06.00 ✓ 已裁').waitFor(patience);
+  await strip.getByText('00:00.10 – 00:10.00 ✓ 已裁').waitFor(patience);
 });
