@@ -12,10 +12,12 @@ const nodes = [
   node('draft', { image: 'c.png', retouchDraftOf: 'picture' }, { hidden: true }),
   node('card', { video: 'd.mp4', name: '日落', foldedInto: 'picture' }, { hidden: true }),
   node('sound', { audio: 'e.mp3' }),
+  node('songs', { nodeKind: 'music' }),
 ];
 
 test.each([
-  ['all', '', ['group', 'picture', 'failed', 'config', 'text', 'card', 'sound']],
+  ['all', '', ['group', 'picture', 'failed', 'config', 'text', 'card', 'sound', 'songs']],
+  ['all', '音乐', ['songs']],
   ['all', ' sunSET', ['picture']],
   ['all', '分组', ['group']],
   ['all', '图片2', ['failed']],

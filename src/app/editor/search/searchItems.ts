@@ -1,3 +1,4 @@
+import { workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent, type NodeKind } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
@@ -42,7 +43,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     nodeId,
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
-    name: textOf(data.name) || textOf(data.autoName),
+    name: textOf(data.name) || textOf(data.autoName) || workbenchTitleOf(data),
     prompt: textOf(data.prompt),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,

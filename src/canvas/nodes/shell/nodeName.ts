@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 
@@ -8,9 +9,10 @@ const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '')
 const givenName = (text: unknown) => (isAutoNumberName(trimmed(text)) ? '' : trimmed(text));
 
 /** `stored` is the user's own name, empty when there is none. */
-export function nodeNames({ name, autoName, fileName }: CanvasNodeData): { stored: string; shown: string } {
-  const stored = givenName(name);
-  return { stored, shown: stored || trimmed(autoName) || givenName(fileName) || '未命名' };
+export function nodeNames(data: CanvasNodeData): { stored: string; shown: string } {
+  const stored = givenName(data.name);
+  const own = stored || trimmed(data.autoName) || givenName(data.fileName);
+  return { stored, shown: own || workbenchTitleOf(data) || '未命名' };
 }
 
 export const useRenaming = create<{ nodeId: string | null }>(() => ({ nodeId: null }));

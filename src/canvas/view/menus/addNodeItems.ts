@@ -56,11 +56,7 @@ const item = (
   key,
   label,
   icon,
-  createData() {
-    const data = createData();
-    // A workbench makes nothing that could give its node a name, and a search finds only what has one.
-    return data.nodeKind ? { autoName: label.replace(/ ?节点$/, ''), ...data } : data;
-  },
+  createData,
 });
 
 /** The kinds of node that the user can add now: those whose workbench is there and isn't switched off. */
