@@ -7,7 +7,9 @@ import sharp from 'sharp';
 import { emotionGrid, expressions, type FaceValues } from '../src/workbenches/imageTools/emotion/expressions';
 
 const cell = 256;
-const atlas = join(import.meta.dirname, '../src/workbenches/imageTools/emotion/expressions.webp');
+const folder = join(import.meta.dirname, '../src/workbenches/imageTools/emotion');
+/** For the panel. Cells that are shown near their own size share one decoding; scaled down far, each takes its own. */
+const smallCell = 80;
 
 const skin = '#e3b598';
 const shade = '#c08a6c';
@@ -113,7 +115,12 @@ const cells = await Promise.all(
   })),
 );
 const side = emotionGrid * cell;
-await sharp({ create: { width: side, height: side, channels: 3, background: '#fff' } })
+const atlas = await sharp({ create: { width: side, height: side, channels: 3, background: '#fff' } })
   .composite(cells)
+  .png()
+  .toBuffer();
+await sharp(atlas).webp({ quality: 88 }).toFile(join(folder, 'expressions.webp'));
+await sharp(atlas)
+  .resize(emotionGrid * smallCell)
   .webp({ quality: 88 })
-  .toFile(atlas);
+  .toFile(join(folder, 'expressionsSmall.webp'));

@@ -140,6 +140,18 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
 });
 
+test('a JPEG that is turned and cropped keeps each of its pixels', async () => {
+  const { session } = await openEditor({ type: 'image/jpeg' });
+  const before = await exportedPixels(session);
+  for (let turn = 0; turn < 4; turn++) await session.handleRotate();
+  session.setActiveTool('crop');
+  await session.applyCrop();
+  const after = await exportedPixels(session);
+  // Its colours have run into one another where they meet.
+  const meeting = Array.from({ length: 16 }, (_, index) => 192 + index);
+  expect(meeting.map(x => after.at(x - 20, 90))).toEqual(meeting.map(x => before.at(x, 100)));
+});
+
 test('the last fifteen states are kept, and only real changes count', async () => {
   const { session } = await openEditor();
   for (let count = 0; count < 16; count++) session.addMannequin();

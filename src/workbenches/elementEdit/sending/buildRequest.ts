@@ -31,11 +31,12 @@ export async function buildElementEditRequest(order: EditOrder): Promise<Element
   const moves = items.flatMap(item =>
     item.action === 'move' && item.target ? [{ mask: maskOf(item), target: item.target }] : [],
   );
-  const inputImage = await runWorkerJob<EditPictureRequest, Blob>(startWorker, {
-    picture,
-    moves,
-    boxes: items.flatMap(boxesOf),
-  });
+  const own = await createImageBitmap(picture);
+  const inputImage = await runWorkerJob<EditPictureRequest, Blob>(
+    startWorker,
+    { picture: own, moves, boxes: items.flatMap(boxesOf) },
+    { transfer: [own] },
+  );
   return {
     nodeId,
     modelId,

@@ -84,6 +84,9 @@ async function renderRegion<Job extends ImageOutputJob | BitmapOutputJob>(
   });
 }
 
+/** Also of a picture that is edited on: a JPEG would lose a little with each crop and turn. */
+const type = 'image/png';
+
 const asBitmap = <Drawing>(drawing: Drawing) => ({ ...drawing, output: 'bitmap' as const });
 
 const wholeOf = ({ width, height }: PixelSize): PixelRect => ({ x: 0, y: 0, w: width, h: height });
@@ -93,7 +96,6 @@ export async function exportImage(scene: Scene, wished: PixelSize | null): Promi
   const { base } = scene;
   const { width, height } = fitOutputSize(wished?.width ?? base.width, wished?.height ?? base.height);
   const size = { width, height };
-  const type = 'image/png';
   const isOfSameShape = Math.abs((width * base.height) / base.width - height) <= 1;
   if (isOfSameShape)
     return {
@@ -113,9 +115,6 @@ export async function exportImage(scene: Scene, wished: PixelSize | null): Promi
   return { ...size, blob: await renderImagePlan(flat, { plan: () => ({ ...size, type, matrix }) }) };
 }
 
-const encodingOf = ({ blob }: BaseSource) =>
-  blob.type === 'image/jpeg' ? { type: blob.type, quality: 0.95 } : { type: 'image/png' };
-
 /** What is inside the frame, marks included. */
 export function cropScene(scene: Scene, frame: PixelRect): Promise<Blob> {
   const { canvas, base } = scene;
@@ -125,10 +124,7 @@ export function cropScene(scene: Scene, frame: PixelRect): Promise<Blob> {
   const w = Math.max(1, Math.min(base.width - x, Math.round(frame.w * scale)));
   const h = Math.max(1, Math.min(base.height - y, Math.round(frame.h * scale)));
   const { width, height } = fitOutputSize(w, h);
-  return renderRegion(scene, { x, y, w, h }, { width, height }, drawing => ({
-    ...drawing,
-    ...encodingOf(base),
-  }));
+  return renderRegion(scene, { x, y, w, h }, { width, height }, drawing => ({ ...drawing, type }));
 }
 
 /** The whole picture turned clockwise or mirrored, marks included. */
@@ -141,5 +137,5 @@ export async function orientScene(scene: Scene, orientation: Orientation): Promi
     flipH: { width, height, matrix: { a: -1, e: width } },
     flipV: { width, height, matrix: { d: -1, f: height } },
   };
-  return renderImagePlan(flat, { plan: () => ({ ...plans[orientation], ...encodingOf(base) }) });
+  return renderImagePlan(flat, { plan: () => ({ ...plans[orientation], type }) });
 }

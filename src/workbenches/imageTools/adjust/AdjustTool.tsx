@@ -163,6 +163,7 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
           <Slider
             key={key}
             label={label}
+            numberLabel={`${label} 数值`}
             value={clampAdjustValue(params[key])}
             min={-100}
             max={100}

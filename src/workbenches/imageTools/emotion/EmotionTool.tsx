@@ -103,7 +103,10 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
 
   function hint(): string {
     if (!found) return '正在查找人脸…';
-    if (isManual) return faces.length > 0 ? '拖动框出要调整的人' : '未识别到人脸，可拖动框出要调整的人';
+    if (isManual) {
+      const reason = found.status === 'unavailable' ? found.reason : '未识别到人脸';
+      return faces.length > 0 ? '拖动框出要调整的人' : `${reason}，可拖动框出要调整的人`;
+    }
     if (faces.length === 1) return '已识别 1 人';
     return face ? `已识别 ${faces.length} 人` : `已识别 ${faces.length} 人，点选要调整的人`;
   }

@@ -2,6 +2,7 @@ import { runMediaJob } from '@/models/media/runMediaJob';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { emotionGrid } from './expressions';
 import atlasUrl from './expressions.webp?url';
+import smallAtlasUrl from './expressionsSmall.webp?url';
 
 const side = 256;
 
@@ -20,11 +21,11 @@ export async function cropEmotionFrame(row: number, col: number): Promise<string
   return runMediaJob('dataUrl', frame);
 }
 
-/** The same as the background of an element of any size. */
+/** The same as the background of a small element. */
 export function emotionFrameStyle({ row, col }: { row: number; col: number }) {
   const place = (at: number) => `${(at * 100) / (emotionGrid - 1)}%`;
   return {
-    backgroundImage: `url(${atlasUrl})`,
+    backgroundImage: `url(${smallAtlasUrl})`,
     backgroundSize: `${emotionGrid * 100}%`,
     backgroundPosition: `${place(col)} ${place(row)}`,
   };

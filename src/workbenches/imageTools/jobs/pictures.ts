@@ -1,7 +1,7 @@
 import { createLog } from '@/common/log';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
-import type { PixelSize } from '@/storage/media/naturalSize';
+import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { fitOutputSize, type ImageOutputJob, type ImagePlanInfo } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import type { ToolPicture } from './records';
@@ -46,13 +46,16 @@ export interface SentPicture {
 
 /** The picture that a run changes, as the gateway takes it, with its own size. */
 export async function readMainPicture(picture: ToolPicture): Promise<SentPicture> {
-  let size: PixelSize = { width: 1, height: 1 };
-  const fitted = await renderImagePlan(picture, {
+  const original = await renderImagePlan(picture, { plan: () => undefined });
+  const size = await readImageBlobSize(original);
+  const fitted = await renderImagePlan(original, {
     plan(info) {
-      size = { width: info.width, height: info.height };
       const isSmall = Math.max(info.width, info.height) <= maxSentEdge;
       return isSmall ? undefined : resized(info, info.type === 'image/jpeg' ? info.type : 'image/png');
     },
+  }).catch(error => {
+    log.warn('主图缩放失败，按原图发送：', error);
+    return original;
   });
   return { url: await runMediaJob('dataUrl', await withinLimit(fitted)), size };
 }
