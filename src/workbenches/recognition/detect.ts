@@ -1,5 +1,6 @@
 import { holdWorker } from '@/common/heldWorker';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { lendPicture } from '@/storage/media/pixels/lentPicture';
 import type {
   DetectedFace,
   DetectedKind,
@@ -22,8 +23,9 @@ export async function findFacesIn(picture: ImageBitmap, windows: FractionRect[])
   return worker.run({ find: 'faces', search: { picture, windows } }, [picture]);
 }
 
-/** What stands in a picture, which is used up. */
-export async function findObjects(picture: ImageBitmap): Promise<DetectedObject[]> {
+/** What stands in a picture, which stays with its owner. */
+export async function findObjects(owned: ImageBitmap): Promise<DetectedObject[]> {
+  const picture = await lendPicture(owned);
   const [found = []] = await worker.run({ find: 'objects', search: { picture, windows: [whole] } }, [
     picture,
   ]);

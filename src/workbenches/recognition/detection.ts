@@ -1,4 +1,5 @@
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import type { LentPicture } from '@/storage/media/pixels/lentPicture';
 
 /** Something that was found in a picture; all positions are fractions of that picture. */
 export interface Detection {
@@ -21,7 +22,7 @@ export type DetectedKind = 'faces' | 'objects';
 /** Without a search the detector only loads. */
 export interface DetectionRequest {
   find: DetectedKind;
-  search?: { picture: ImageBitmap; windows: FractionRect[] };
+  search?: { picture: LentPicture; windows: FractionRect[] };
 }
 
 /** The models look at less; a larger picture costs time and finds nothing more. */

@@ -1,5 +1,6 @@
 import { answerWorkerJobs } from '@/common/workerJob';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { takePicture } from '@/storage/media/pixels/lentPicture';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import plainWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm.wasm?url';
 import simdWasm from '/node_modules/@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm-simd.wasm?url';
@@ -10,6 +11,7 @@ import objectWeights from '/node_modules/@vladmandic/human/models/centernet.bin?
 import objectModel from '/node_modules/@vladmandic/human/models/centernet.json?url';
 import {
   type DetectedFace,
+  type DetectedKind,
   type DetectedObject,
   type DetectionRequest,
   type DetectionResult,
@@ -135,10 +137,7 @@ function drawWindow(picture: ImageBitmap, { left, top, width, height }: Fraction
   return { pixels: context.getImageData(0, 0, side, side), x: side / (w * scale), y: side / (h * scale) };
 }
 
-async function detect({ find, search }: DetectionRequest): Promise<DetectionResult> {
-  const human = await detectorOf(find);
-  if (!search) return [];
-  const { picture, windows } = search;
+async function findIn(human: Human, find: DetectedKind, picture: ImageBitmap, windows: FractionRect[]) {
   const found: DetectionResult = [];
   for (const window of windows) {
     const { pixels, x, y } = drawWindow(picture, window);
@@ -165,10 +164,12 @@ async function detect({ find, search }: DetectionRequest): Promise<DetectionResu
   return found;
 }
 
-answerWorkerJobs<DetectionRequest, DetectionResult>(async request => {
+answerWorkerJobs<DetectionRequest, DetectionResult>(async ({ find, search }) => {
+  const picture = search && (await takePicture(search.picture));
   try {
-    return { result: await detect(request) };
+    const human = await detectorOf(find);
+    return { result: picture ? await findIn(human, find, picture, search.windows) : [] };
   } finally {
-    request.search?.picture.close();
+    picture?.close();
   }
 });

@@ -1,4 +1,5 @@
 import { runWorkerJob } from '@/common/workerJob';
+import { lendPicture } from '@/storage/media/pixels/lentPicture';
 import type { Mask } from '@/storage/media/pixels/masks';
 import type { ElementEditRequest } from '../../imageTools/jobs/records';
 import type { ElementEditItem } from '../items';
@@ -31,11 +32,11 @@ export async function buildElementEditRequest(order: EditOrder): Promise<Element
   const moves = items.flatMap(item =>
     item.action === 'move' && item.target ? [{ mask: maskOf(item), target: item.target }] : [],
   );
-  const own = await createImageBitmap(picture);
+  const lent = await lendPicture(picture);
   const inputImage = await runWorkerJob<EditPictureRequest, Blob>(
     startWorker,
-    { picture: own, moves, boxes: items.flatMap(boxesOf) },
-    { transfer: [own] },
+    { picture: lent, moves, boxes: items.flatMap(boxesOf) },
+    { transfer: [lent] },
   );
   return {
     nodeId,

@@ -1,12 +1,13 @@
 import { answerWorkerJobs } from '@/common/workerJob';
 import { type FractionRect, toPixelRect } from '@/storage/media/pixels/geometry';
+import { type LentPicture, takePicture } from '@/storage/media/pixels/lentPicture';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import { type ElementMove, moveElements } from './moveElements';
 
 const annotationRed = '#ff3b30';
 
 export interface EditPictureRequest {
-  picture: ImageBitmap;
+  picture: LentPicture;
   moves: ElementMove[];
   boxes: { rect: FractionRect; label: string }[];
 }
@@ -33,7 +34,8 @@ function drawBoxes(context: OffscreenCanvasRenderingContext2D, boxes: EditPictur
 }
 
 /** The picture that the model gets: things moved, and what is asked for in numbered boxes. */
-answerWorkerJobs<EditPictureRequest, Blob>(async ({ picture, moves, boxes }) => {
+answerWorkerJobs<EditPictureRequest, Blob>(async ({ picture: lent, moves, boxes }) => {
+  const picture = await takePicture(lent);
   const context = openPixelCanvas(picture);
   const { width, height } = context.canvas;
   context.fillStyle = '#ffffff';

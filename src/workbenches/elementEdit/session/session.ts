@@ -92,7 +92,7 @@ let objects: Promise<DetectedObject[]> = Promise.resolve([]);
 
 async function detect(picture: ImageBitmap): Promise<DetectedObject[]> {
   try {
-    return await findObjects(await createImageBitmap(picture));
+    return await findObjects(picture);
   } catch (error) {
     log.warn('物体识别失败，选区将使用默认名：', error);
     return [];

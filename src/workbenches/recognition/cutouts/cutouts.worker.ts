@@ -2,12 +2,13 @@ import { answerWorkerJobs } from '@/common/workerJob';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { encodeCanvas } from '@/storage/media/pixels/encodeCanvas';
 import { type PixelBounds, toPixelRect } from '@/storage/media/pixels/geometry';
+import { takePicture } from '@/storage/media/pixels/lentPicture';
 import { type Mask, maskBoundsFraction } from '@/storage/media/pixels/masks';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import { cutOut, type WindowMask } from './cutOut';
 import { keepDistinct } from './keepDistinct';
 import { loadOpenCv, type OpenCv } from './openCv';
-import type { Cutout, CutoutRequest } from './records';
+import type { Cutout, CutoutRequest, SentCutoutRequest } from './records';
 import { searchWindows } from './windows';
 
 const thumbSide = 48;
@@ -103,7 +104,8 @@ async function findCutouts({ picture, prompt, objects, guess }: CutoutRequest): 
   return cutouts;
 }
 
-answerWorkerJobs<CutoutRequest, Cutout[]>(async request => {
+answerWorkerJobs<SentCutoutRequest, Cutout[]>(async sent => {
+  const request = { ...sent, picture: await takePicture(sent.picture) };
   try {
     const result = keepDistinct(await findCutouts(request), request);
     return { result, transfer: result.map(({ mask }) => mask.buffer) };

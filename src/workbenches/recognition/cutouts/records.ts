@@ -1,5 +1,6 @@
 import type { Point } from '@/canvas/model/records';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import type { LentPicture } from '@/storage/media/pixels/lentPicture';
 import type { Mask } from '@/storage/media/pixels/masks';
 
 /** What the user has pointed at, in fractions of the picture. */
@@ -12,6 +13,11 @@ export interface CutoutRequest {
   objects?: FractionRect[];
   /** Looks in this one of those windows only. */
   guess?: number;
+}
+
+/** As the worker gets it. */
+export interface SentCutoutRequest extends Omit<CutoutRequest, 'picture'> {
+  picture: LentPicture;
 }
 
 /** One way to read the prompt. */
