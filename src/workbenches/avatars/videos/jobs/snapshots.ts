@@ -1,5 +1,5 @@
 import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
-import { changedKoubo, withStage } from '../../../koubo/model/state';
+import { changedKoubo } from '../../../koubo/model/state';
 import { titleOfScript } from '../../../koubo/model/title';
 import type { KouboOutputs, KouboStageName, KouboState } from '../../../koubo/records';
 import type { AvatarVideoAsset, VideoJobAsset, VoiceAsset, VoiceSnapshot } from './records';
