@@ -1,10 +1,13 @@
 import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { alias } from './build.shared.ts';
 import { findChromium } from './scripts/system-programs.mjs';
 import { ffmpegCommand } from './tests/builders/ffmpegCommand.ts';
+
+const builtSandbox = join(import.meta.dirname, 'dist/host/sandbox.js');
 
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
@@ -48,9 +51,11 @@ export default defineConfig({
         },
       },
       {
-        resolve: { alias },
+        // Built like the studio: its hundreds of modules took each file several seconds.
+        resolve: { alias: { '@sandbox/server': builtSandbox, ...alias } },
         test: {
           name: 'journeys',
+          server: { deps: { external: [/\/dist\/host\//] } },
           environment: 'node',
           // Elsewhere the browser loses the names of picked files that aren't ASCII.
           env: { LC_ALL: 'C.UTF-8' },
