@@ -1,13 +1,34 @@
+import { ServerResponse } from 'node:http';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { alias } from './build.shared.ts';
 import { findChromium } from './scripts/system-programs.mjs';
 import { ffmpegCommand } from './tests/builders/ffmpegCommand.ts';
 
 const builtSandbox = join(import.meta.dirname, 'dist/host/sandbox.js');
+
+/** Each file of page tests is a page of its own, and asked for hundreds of modules that the browser had already. */
+const modulesStayInTheBrowser: Plugin = {
+  name: 'modules-stay-in-the-browser',
+  configureServer({ config, middlewares }) {
+    // Whoever watches the tests changes the modules.
+    if (config.server.watch !== null) return;
+    middlewares.use((request, response, next) => {
+      if (/^\/(src|tests|node_modules)\//.test(request.url ?? '')) {
+        // Past Vitest, which forbids it for packages, and before Vite, which does for the rest.
+        const setHeader = ServerResponse.prototype.setHeader.bind(response);
+        setHeader('Cache-Control', 'max-age=3600, immutable');
+        response.setHeader = (name, value) =>
+          name.toLowerCase() === 'cache-control' ? response : setHeader(name, value);
+      }
+      next();
+    });
+  },
+};
 
 /**
  * `name.test.ts` runs in Node, `name.browser.test.ts(x)` in the real browser (one browser serves all files), and
@@ -31,7 +52,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react()],
+        plugins: [react(), modulesStayInTheBrowser],
         // Found only while tests run, it would reload the page under one of them.
         optimizeDeps: { include: ['react-dom/client'] },
         resolve: { alias },
