@@ -5,6 +5,7 @@ import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { type CategoryRecord, categoryPath, categoryRecords } from '../plaza/lists/categories';
 import { listTemplateCategories } from '../requests/browse';
 import styles from './publish.module.css';
@@ -19,20 +20,12 @@ interface CategoryFieldProps {
 
 /** A leaf of the plaza's categories. */
 export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const { data = [], loading, error, reload } = useLoader(useCallback(loadCategories, []));
   const path = categoryPath(data, value === null ? null : String(value));
   return (
     <>
-      <button
-        ref={setAnchor}
-        id={id}
-        type="button"
-        className={styles.category}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <button {...button} id={id} type="button" className={styles.category}>
         {path.length > 0
           ? path
               .slice(-8)
@@ -41,13 +34,7 @@ export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
           : '选择分类'}
         <ChevronDown size={14} />
       </button>
-      <Popover
-        open={isOpen}
-        onClose={() => setOpen(false)}
-        anchorEl={anchor}
-        gap={4}
-        className={`cx-panel ${styles.categories}`}
-      >
+      <Popover {...popover} gap={4} className={`cx-panel ${styles.categories}`}>
         {error !== undefined && (
           <p className={styles.note}>
             分类加载失败：{errorMessage(error)}
@@ -63,7 +50,7 @@ export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
             chosen={path}
             onSelect={chosen => {
               onChange(Number(chosen));
-              setOpen(false);
+              popover.onClose();
             }}
           />
         )}

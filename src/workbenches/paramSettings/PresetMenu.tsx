@@ -1,9 +1,9 @@
 import { ChevronDown, Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import styles from './paramSettings.module.css';
 import type { ParamPreset } from './params';
 
@@ -14,9 +14,8 @@ interface PresetMenuProps {
 }
 
 export function PresetMenu({ presets, onChoose, onRemove }: PresetMenuProps) {
-  const [button, setButton] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
-  const close = () => setOpen(false);
+  const { button, popover } = usePopoverButton('dialog');
+  const close = popover.onClose;
 
   async function remove(preset: ParamPreset) {
     close();
@@ -26,17 +25,10 @@ export function PresetMenu({ presets, onChoose, onRemove }: PresetMenuProps) {
 
   return (
     <>
-      <Button
-        ref={setButton}
-        size="sm"
-        variant="secondary"
-        iconRight={<ChevronDown size={14} />}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} size="sm" variant="secondary" iconRight={<ChevronDown size={14} />}>
         预设列表
       </Button>
-      <Popover open={isOpen} anchorEl={button} className="cx-panel" onClose={close}>
+      <Popover {...popover} className="cx-panel">
         <ul className={styles.presets}>
           {presets.length === 0 && <li>暂无预设</li>}
           {presets.map(preset => (

@@ -1,11 +1,12 @@
 import { ChevronDown, ScanSearch } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
 import { FocusImagePicker } from './FocusImagePicker';
 import styles from './focus.module.css';
@@ -27,13 +28,12 @@ export function FocusEditorOverlay() {
 
 function FocusEditorBar() {
   const { images, currentIndex } = useFocusReferences();
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isPicking, setPicking] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const name = images[currentIndex]?.displayName || `参考图 ${currentIndex + 1}`;
 
   function switchTo(index: number) {
     sendWindowEvent('orvex_switch_focus_image', { index });
-    setPicking(false);
+    popover.onClose();
   }
 
   return (
@@ -43,13 +43,7 @@ function FocusEditorBar() {
         <strong>聚焦</strong>
         {images.length === 1 && name}
         {images.length > 1 && (
-          <Button
-            ref={setAnchor}
-            variant="ghost"
-            size="sm"
-            iconRight={<ChevronDown />}
-            onClick={() => setPicking(!isPicking)}
-          >
+          <Button {...button} variant="ghost" size="sm" iconRight={<ChevronDown />}>
             {name}
           </Button>
         )}
@@ -59,7 +53,7 @@ function FocusEditorBar() {
         </Button>
       </div>
       <p className={styles.hint}>在任意图片上按住框选聚焦区域 · 按 Esc 退出</p>
-      <Popover open={isPicking} anchorEl={anchor} align="center" gap={12} onClose={() => setPicking(false)}>
+      <Popover {...popover} align="center" gap={12}>
         <FocusImagePicker images={images} currentIndex={currentIndex} onSelect={switchTo} />
       </Popover>
     </div>

@@ -7,6 +7,7 @@ import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
 import { LateDialogFailure, LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { useHeard } from '@/kit/useHeard';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
@@ -142,24 +143,22 @@ function ContactEntry() {
 }
 
 function ThemeEntry() {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const label = useThemeLabel();
   return (
     <>
       <Button
-        ref={setAnchor}
+        {...button}
         variant="ghost"
         size="sm"
         className={styles.theme}
         iconLeft={<Palette />}
         iconRight={<ChevronDown />}
         title="切换主题"
-        onClick={() => setOpen(!open)}
       >
         {label}
       </Button>
-      <ThemeMenu open={open} onClose={() => setOpen(false)} anchorEl={anchor} />
+      <ThemeMenu {...popover} />
     </>
   );
 }

@@ -1,8 +1,8 @@
 import { ChevronDown, Layers } from 'lucide-react';
-import { useState } from 'react';
 import type { FoldScope } from '@/canvas/model/folds/candidates';
 import { Button } from '@/kit/controls/Button';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
 
 const scopes: [FoldScope, string][] = [
@@ -13,24 +13,14 @@ const scopes: [FoldScope, string][] = [
 ];
 
 export function FoldByButton({ onFoldBy }: { onFoldBy(scope: FoldScope): void }) {
-  const [button, setButton] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   return (
     <>
-      <Button
-        ref={setButton}
-        variant="ghost"
-        size="sm"
-        iconLeft={<Layers />}
-        iconRight={<ChevronDown />}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} variant="ghost" size="sm" iconLeft={<Layers />} iconRight={<ChevronDown />}>
         折叠
       </Button>
       <DropdownMenu
-        open={isOpen}
-        onClose={() => setOpen(false)}
-        anchorEl={button}
+        {...popover}
         align="center"
         zIndex={zLayers.MENU}
         aria-label="折叠范围"

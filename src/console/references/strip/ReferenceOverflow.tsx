@@ -1,8 +1,8 @@
 import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable';
 import { TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
 import { mediaKindWords } from '@/generation/prompt/referenceTokens';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import type { ByKind } from '../records';
 import { mediaKinds } from '../selection/kinds';
 import { type NumberedItem, ReferenceThumb } from './ReferenceThumb';
@@ -41,25 +41,22 @@ function KindGroup({ word, items, limit }: { word: string; items: NumberedItem[]
 
 /** The strip's last tile when it can't show everything, and the dialog with all references. */
 export function ReferenceOverflow({ items, hiddenCount, limits }: ReferenceOverflowProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   return (
     <li>
       <button
-        ref={setAnchor}
+        {...button}
         type="button"
         className={thumbStyles.tile}
         title={hiddenCount > 0 ? '查看全部参考素材' : '有素材超出上限，点击查看'}
         aria-label={
           hiddenCount > 0 ? `还有 ${hiddenCount} 个参考素材，点击查看全部` : '有参考素材超出上限，点击查看'
         }
-        aria-expanded={isOpen}
         data-over-limit={items.some(item => item.isOverLimit) || undefined}
-        onClick={() => setOpen(!isOpen)}
       >
         {hiddenCount > 0 ? <b>+{hiddenCount}</b> : <TriangleAlert size={16} />}
       </button>
-      <Popover open={isOpen} onClose={() => setOpen(false)} anchorEl={anchor} placement="top" align="center">
+      <Popover {...popover} placement="top" align="center">
         <div role="dialog" aria-label="全部参考素材" className={`cx-panel ${styles.all}`}>
           {mediaKinds.map(kind => {
             const own = items.filter(({ item }) => item.kind === kind);

@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 
 interface MenuButtonProps {
   /** Its name and its tooltip. */
@@ -14,30 +15,14 @@ interface MenuButtonProps {
 }
 
 /** An icon in a panel's header that opens a menu. */
-export function MenuButton({ label, items, ...button }: MenuButtonProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+export function MenuButton({ label, items, ...icon }: MenuButtonProps) {
+  const { button, popover } = usePopoverButton('menu');
   return (
     <>
-      <Tooltip content={isOpen ? null : label} placement="bottom">
-        <IconButton
-          {...button}
-          ref={setAnchor}
-          size="sm"
-          label={label}
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        />
+      <Tooltip content={popover.open ? null : label} placement="bottom">
+        <IconButton {...icon} {...button} size="sm" label={label} />
       </Tooltip>
-      <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
-        align="end"
-        gap={4}
-        items={items}
-        onClose={() => setOpen(false)}
-      />
+      <DropdownMenu {...popover} align="end" gap={4} items={items} />
     </>
   );
 }

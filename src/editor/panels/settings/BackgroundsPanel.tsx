@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { classNames } from '@/kit/classNames';
 import { ColorPickerPopover } from '@/kit/color/ColorPickerPopover';
 import { digitsOf } from '@/kit/color/colorValue';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { useEditor } from '../../core/hooks/useEditor';
 import { DEFAULT_BACKGROUND_COLOR } from '../../model/defaults';
 import type { ProjectBackground } from '../../model/project';
@@ -70,8 +71,7 @@ function CustomBackgroundColor({
   isSelected: boolean;
 }) {
   const { project } = useEditor();
-  const [button, setButton] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const beforeDrag = useRef<ProjectBackground>(undefined);
   const show = (background: ProjectBackground) =>
     project.updateSettings({ settings: { background }, pushHistory: false });
@@ -92,24 +92,15 @@ function CustomBackgroundColor({
   return (
     <>
       <button
-        ref={setButton}
+        {...button}
         type="button"
         aria-label="选择自定义背景色"
         aria-pressed={isSelected}
         className={classNames(styles.swatch, styles.custom)}
-        onClick={() => setOpen(!open)}
       >
         <span style={{ background: currentBackgroundColor }} />
       </button>
-      <ColorPickerPopover
-        open={open}
-        onClose={() => setOpen(false)}
-        anchorEl={button}
-        side="right"
-        value={picked}
-        onChange={preview}
-        onChangeEnd={commit}
-      />
+      <ColorPickerPopover {...popover} side="right" value={picked} onChange={preview} onChangeEnd={commit} />
     </>
   );
 }

@@ -1,32 +1,25 @@
 import { Grid3x3 } from 'lucide-react';
-import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Popover } from '@/kit/overlays/Popover';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { focusOnMount } from '../../ui/onMount';
 import { usePreviewSettingsStore } from '../previewSettingsStore';
 import styles from './guides.module.css';
 import { findGuide, PLATFORM_GUIDES } from './platformGuides';
 
 export function GuideMenu() {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const active = findGuide(usePreviewSettingsStore(state => state.activeGuide));
   const toggleGuide = usePreviewSettingsStore(state => state.toggleGuide);
   return (
     <>
       <Tooltip content="参考线">
-        <IconButton
-          ref={setAnchor}
-          label="参考线"
-          active={!!active}
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        >
+        <IconButton {...button} label="参考线" active={!!active}>
           {active?.renderTriggerIcon() ?? <Grid3x3 />}
         </IconButton>
       </Tooltip>
-      <Popover open={isOpen} onClose={() => setOpen(false)} anchorEl={anchor} align="center">
+      <Popover {...popover} align="center">
         <div role="dialog" aria-label="参考线" className={`cx-panel ${styles.menu}`}>
           <div className={styles.choices}>
             {PLATFORM_GUIDES.map(guide => (

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { PopoverProps } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import styles from './toolbar.module.css';
 
 interface ToolbarMenuProps {
@@ -14,25 +15,15 @@ interface ToolbarMenuProps {
 
 /** A button that shows a setting and opens its choices. */
 export function ToolbarMenu({ name, value, label, title = label, children }: ToolbarMenuProps) {
-  const [anchorEl, setAnchorEl] = useState<HTMLElement | null>(null);
-  const [open, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   return (
     <>
-      <button
-        ref={setAnchorEl}
-        type="button"
-        className={styles.trigger}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        title={title}
-        onClick={() => setOpen(!open)}
-      >
+      <button {...button} type="button" className={styles.trigger} aria-label={label} title={title}>
         <span className={styles.name}>{name}</span>
         {value}
         <ChevronDown size={12} aria-hidden />
       </button>
-      {children({ open, onClose: () => setOpen(false), anchorEl, align: 'end' })}
+      {children({ ...popover, align: 'end' })}
     </>
   );
 }

@@ -1,7 +1,8 @@
 import { ChevronUp, Gavel } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { MKT_CLIENT_CONFIG_DEFAULTS, type MktClientConfig } from '../../clientConfig';
 import { formatMktDuration } from '../../formats';
 import styles from './auctions.module.css';
@@ -79,22 +80,13 @@ export function AuctionRulesPopover({
   config = MKT_CLIENT_CONFIG_DEFAULTS,
   onPin,
 }: AuctionRulesPopoverProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   return (
     <>
-      <Button
-        ref={setAnchor}
-        variant="secondary"
-        size="sm"
-        iconLeft={<Gavel />}
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
+      <Button {...button} variant="secondary" size="sm" iconLeft={<Gavel />}>
         竞价规则
       </Button>
-      <Popover open={open} onClose={() => setOpen(false)} anchorEl={anchor} align="end">
+      <Popover {...popover} align="end">
         <div role="dialog" aria-label="竞价规则" className={`cx-panel ${styles.popover}`}>
           <h4>竞价规则</h4>
           <RuleList config={config} />
@@ -103,7 +95,7 @@ export function AuctionRulesPopover({
               variant="secondary"
               size="sm"
               onClick={() => {
-                setOpen(false);
+                popover.onClose();
                 onPin();
               }}
             >

@@ -10,6 +10,7 @@ import { Button } from '@/kit/controls/Button';
 import { Sortable } from '@/kit/lists/Sortable';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Modal } from '@/kit/overlays/Modal';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
 import { collectCanvasMediaChoices } from '@/library/picking/choices';
 import type { LibraryItem } from '@/storage/library/records';
@@ -56,8 +57,7 @@ export function AudioConcat({
 }: AudioConcatProps) {
   const [clips, setClips] = useState<readonly AudioConcatClip[]>(initialClips);
   const [notice, setNotice] = useState('');
-  const [addButton, setAddButton] = useState<HTMLButtonElement | null>(null);
-  const [isMenuOpen, setMenuOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const [picker, setPicker] = useState<Picker>();
   const [selectedIndex, setSelectedIndex] = useState(0);
   /** Counts the pickers, so that a late answer of the library finds out that its own is gone. */
@@ -79,7 +79,7 @@ export function AudioConcat({
 
   function showPicker(offered: Partial<Picker>) {
     turn.current += 1;
-    const { top = 0, left = 0 } = addButton?.getBoundingClientRect() ?? {};
+    const { top = 0, left = 0 } = popover.anchorEl?.getBoundingClientRect() ?? {};
     setSelectedIndex(0);
     setPicker({ position: { top, left }, canvasItems: [], assets: [], ...offered });
     return turn.current;
@@ -161,13 +161,10 @@ export function AudioConcat({
       </Sortable>
       <div className={styles.adding}>
         <Button
-          ref={setAddButton}
+          {...button}
           variant="secondary"
           iconLeft={<Plus size={14} />}
-          aria-haspopup="menu"
-          aria-expanded={isMenuOpen}
           disabled={clips.length >= concatLimits.maxClips}
-          onClick={() => setMenuOpen(!isMenuOpen)}
         >
           添加音频
         </Button>
@@ -175,11 +172,9 @@ export function AudioConcat({
       </div>
       <input ref={fileInput} type="file" accept="audio/*" multiple hidden onChange={takeFiles} />
       <DropdownMenu
-        open={isMenuOpen}
-        anchorEl={addButton}
+        {...popover}
         zIndex={zLayers.MENU}
         aria-label="添加音频"
-        onClose={() => setMenuOpen(false)}
         items={[
           {
             key: 'local',

@@ -1,40 +1,31 @@
 import { MicVocal } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Popover } from '@/kit/overlays/Popover';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import styles from './player.module.css';
 
 /** The words of the song that plays. */
 export function LyricsButton({ song }: { song: Pick<MusicWork, 'title' | 'lyrics' | 'instrumental'> }) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const lyrics = song.instrumental ? '' : song.lyrics.trim();
   const missing = song.instrumental ? '纯音乐，没有歌词' : '这首作品没有歌词';
   return (
     <>
-      <Tooltip content={lyrics ? (isOpen ? '收起歌词' : '查看歌词') : missing}>
-        <IconButton
-          ref={setAnchor}
-          label="歌词"
-          disabled={!lyrics}
-          active={isOpen}
-          aria-haspopup="dialog"
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        >
+      <Tooltip content={lyrics ? (popover.open ? '收起歌词' : '查看歌词') : missing}>
+        <IconButton {...button} label="歌词" disabled={!lyrics} active={popover.open}>
           <MicVocal />
         </IconButton>
       </Tooltip>
       <Popover
-        open={isOpen && lyrics !== ''}
-        anchorEl={anchor}
+        {...popover}
+        open={popover.open && lyrics !== ''}
         placement="top"
         align="end"
         className="cx-panel"
-        onClose={() => setOpen(false)}
       >
         <LyricsPage title={songTitle(song)} lyrics={lyrics} />
       </Popover>

@@ -1,9 +1,9 @@
 import { ArrowDownWideNarrow } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { kindLabel } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import type {
@@ -34,8 +34,7 @@ interface LibraryToolbarProps {
 }
 
 export function LibraryToolbar({ state, actions, songs }: LibraryToolbarProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isSorting, setSorting] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   return (
     <div className={styles.toolbar}>
       <SearchInput
@@ -52,20 +51,11 @@ export function LibraryToolbar({ state, actions, songs }: LibraryToolbarProps) {
         options={kinds.map(({ id, name }) => ({ value: id, label: `${name} ${countFinished(songs, id)}` }))}
         onChange={actions.setLibFilter}
       />
-      <Button
-        ref={setAnchor}
-        size="sm"
-        variant="ghost"
-        iconLeft={<ArrowDownWideNarrow />}
-        aria-haspopup="menu"
-        aria-expanded={isSorting}
-        onClick={() => setSorting(!isSorting)}
-      >
+      <Button {...button} size="sm" variant="ghost" iconLeft={<ArrowDownWideNarrow />}>
         {sorts.find(({ id }) => id === state.libSort)?.name}
       </Button>
       <DropdownMenu
-        open={isSorting}
-        anchorEl={anchor}
+        {...popover}
         align="end"
         aria-label="排序"
         items={sorts.map(({ id, name }) => ({
@@ -74,7 +64,6 @@ export function LibraryToolbar({ state, actions, songs }: LibraryToolbarProps) {
           selected: id === state.libSort,
           onSelect: () => actions.setLibSort(id),
         }))}
-        onClose={() => setSorting(false)}
       />
     </div>
   );

@@ -2,6 +2,7 @@ import { Circle, Eraser, MoveUpRight, Pen, Redo2, Slash, Square, Type, Undo2 } f
 import { useState } from 'react';
 import { Slider } from '@/kit/controls/Slider';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import type { NodeView } from '../../registry/records';
 import { BarSeparator, NodeToolbarButton } from '../../toolbar/barPieces';
 import { EditorBar } from '../EditorBar';
@@ -83,8 +84,7 @@ export function AnnotateToolbar({ api, node }: { api: ImageEditApi; node: NodeVi
 }
 
 function ShapeButton({ tool, onChoose }: { tool: DrawingTool; onChoose(tool: DrawingTool): void }) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const [lastShape, setLastShape] = useState<(typeof shapes)[number]>(shapes[2]);
   const shown = shapes.find(shape => shape.tool === tool) ?? lastShape;
   const items = shapes.map(shape => ({
@@ -100,22 +100,14 @@ function ShapeButton({ tool, onChoose }: { tool: DrawingTool; onChoose(tool: Dra
   return (
     <>
       <NodeToolbarButton
-        ref={setAnchor}
+        {...button}
         icon={shown.Icon}
         name="形状"
         tip={`形状 · ${shown.label}`}
         active={shown.tool === tool}
-        menuOpen={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        menuOpen={popover.open}
       />
-      <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
-        items={items}
-        startKey={shown.tool}
-        aria-label="形状"
-        onClose={() => setOpen(false)}
-      />
+      <DropdownMenu {...popover} items={items} startKey={shown.tool} aria-label="形状" />
     </>
   );
 }

@@ -1,11 +1,12 @@
 import { Clapperboard, CopyPlus, LayoutGrid, Ungroup } from 'lucide-react';
-import { type CSSProperties, useState } from 'react';
+import type { CSSProperties } from 'react';
 import { useOpenNode, useOpenNodesValue } from '@/canvas/model/hooks';
 import { type GroupNode, isGroup } from '@/canvas/model/records';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Popover } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
 import { groupArrangeOptions } from '../arrangeGroup';
 import { groupActions, storyboardMembers, storyboardRefusal } from '../groupActions';
@@ -56,21 +57,14 @@ const Dot = ({ color }: { color: GroupColor }) => (
 );
 
 function ColorButton({ group }: { group: GroupNode }) {
-  const [button, setButton] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   const current = groupColorAt(group.data.colorIndex);
   return (
     <>
-      <IconButton
-        ref={setButton}
-        label="更改颜色"
-        title="更改颜色"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <IconButton {...button} label="更改颜色" title="更改颜色">
         <Dot color={current} />
       </IconButton>
-      <Popover open={isOpen} onClose={() => setOpen(false)} anchorEl={button} gap={10} zIndex={zLayers.MENU}>
+      <Popover {...popover} gap={10} zIndex={zLayers.MENU}>
         <div className={styles.swatches}>
           {groupColorPalette.map((color, index) => (
             <IconButton
@@ -81,8 +75,8 @@ function ColorButton({ group }: { group: GroupNode }) {
               autoFocus={color === current}
               onClick={() => {
                 groupActions.setColor(group.id, index);
-                setOpen(false);
-                button?.focus();
+                popover.onClose();
+                popover.anchorEl?.focus();
               }}
             >
               <Dot color={color} />
@@ -95,24 +89,14 @@ function ColorButton({ group }: { group: GroupNode }) {
 }
 
 function ArrangeButton({ group }: { group: GroupNode }) {
-  const [button, setButton] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   return (
     <>
-      <IconButton
-        ref={setButton}
-        label="排列方式"
-        title="排列方式"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <IconButton {...button} label="排列方式" title="排列方式">
         <LayoutGrid />
       </IconButton>
       <DropdownMenu
-        open={isOpen}
-        onClose={() => setOpen(false)}
-        anchorEl={button}
+        {...popover}
         gap={10}
         zIndex={zLayers.MENU}
         aria-label="排列方式"

@@ -1,7 +1,7 @@
 import { HardDrive, Import, LibraryBig, Workflow } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import styles from './hostImport.module.css';
 
 interface ImportMenuProps {
@@ -17,27 +17,23 @@ export function ImportMenu({
   onImportFromLibrary,
   onImportFromDevice,
 }: ImportMenuProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   return (
     <>
       <Button
-        ref={setAnchor}
+        {...button}
         variant="secondary"
         size="sm"
         aria-label="导入"
         className={styles.menuButton}
         iconLeft={<Import />}
         disabled={disabled}
-        onClick={() => setOpen(!isOpen)}
       >
         <span className={styles.menuLabel}>导入</span>
       </Button>
       <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
+        {...popover}
         gap={4}
-        onClose={() => setOpen(false)}
         items={[
           { key: 'canvas', label: '从画布', icon: <Workflow />, onSelect: onImportFromCanvas },
           { key: 'library', label: '从资产库', icon: <LibraryBig />, onSelect: onImportFromLibrary },

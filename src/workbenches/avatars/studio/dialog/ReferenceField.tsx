@@ -1,8 +1,9 @@
 import { FolderOpen, ImagePlus, Images, Upload, UserRound, X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { MediaTile } from '@/library/pane/MediaTile';
 import type { PickerMode } from '@/library/picking/MediaPickerDialog';
 import styles from './dialog.module.css';
@@ -22,8 +23,7 @@ interface ReferenceFieldProps {
 /** The picture of the person that the portraits are to show. */
 export function ReferenceField(props: ReferenceFieldProps) {
   const { refUrl, isBusy, canUpload, hasCanvas, onPreview, onRemove, onUpload, onPick } = props;
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const chooser = useRef<HTMLInputElement>(null);
 
   if (refUrl) {
@@ -46,24 +46,19 @@ export function ReferenceField(props: ReferenceFieldProps) {
   return (
     <>
       <Button
-        ref={setAnchor}
+        {...button}
         variant="secondary"
         size="sm"
         className={styles.addReference}
         iconLeft={<ImagePlus />}
         aria-label="添加参考图"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
         loading={isBusy}
         disabled={isBusy}
-        onClick={() => setOpen(!isOpen)}
       >
         参考图
       </Button>
       <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
-        onClose={() => setOpen(false)}
+        {...popover}
         items={[
           {
             key: 'local',

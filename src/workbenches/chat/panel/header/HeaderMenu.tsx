@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import type { PopoverAnchor } from '../ChatPopover';
 import styles from './header.module.css';
 
@@ -15,24 +16,20 @@ interface HeaderMenuProps {
 
 /** A button of the header that opens a popover. */
 export function HeaderMenu({ label, title, face, className = '', children }: HeaderMenuProps) {
-  const [anchorEl, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('dialog');
   return (
     <>
       <button
-        ref={setAnchor}
+        {...button}
         type="button"
         className={`${styles.menu} ${className}`}
         aria-label={label}
         title={title}
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
       >
         {face}
         <ChevronDown size={12} aria-hidden />
       </button>
-      {children({ open, anchorEl, onClose: () => setOpen(false) })}
+      {children(popover)}
     </>
   );
 }

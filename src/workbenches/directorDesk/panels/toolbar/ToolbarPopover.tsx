@@ -1,8 +1,9 @@
 import type { LucideIcon } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { Popover, type PopoverProps } from '@/kit/overlays/Popover';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { ToolbarButton } from './ToolbarButton';
 
 interface OpenerProps {
@@ -16,25 +17,18 @@ interface ToolbarOpenerProps extends OpenerProps {
 }
 
 /** A button of the toolbar, and what it opens above it. */
-function ToolbarOpener({ children, ...button }: ToolbarOpenerProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [open, setOpen] = useState(false);
+function ToolbarOpener({ children, ...face }: ToolbarOpenerProps) {
+  const { button, popover } = usePopoverButton('dialog');
   return (
     <>
       <ToolbarButton
-        ref={setAnchor}
-        {...button}
-        tooltip={open ? '' : button.tooltip}
-        pressed={open}
-        onClick={() => setOpen(!open)}
+        {...face}
+        ref={button.ref}
+        tooltip={popover.open ? '' : face.tooltip}
+        pressed={popover.open}
+        onClick={button.onClick}
       />
-      {children({
-        open,
-        onClose: () => setOpen(false),
-        anchorEl: anchor,
-        placement: 'top',
-        align: 'center',
-      })}
+      {children({ ...popover, placement: 'top', align: 'center' })}
     </>
   );
 }

@@ -13,6 +13,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { MusicCoverArt } from '../../handOn/cover/MusicCoverArt';
 import { downloadSong } from '../../handOn/export/saveSongAs';
 import { useSongLibrarySave } from '../../handOn/library/LibrarySaveProvider';
@@ -114,8 +115,7 @@ function Actions({ song, actions }: Pick<PanelProps, 'song' | 'actions'>) {
 }
 
 function DownloadButton({ song }: { song: MusicWork }) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const [isBusy, setBusy] = useState(false);
   const extension = song.audio ? songAudioExtension(song.audio) : 'mp3';
   async function save(kind: 'audio' | 'video') {
@@ -125,20 +125,11 @@ function DownloadButton({ song }: { song: MusicWork }) {
   }
   return (
     <>
-      <Button
-        ref={setAnchor}
-        variant="secondary"
-        iconLeft={<Download />}
-        loading={isBusy}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} variant="secondary" iconLeft={<Download />} loading={isBusy}>
         下载
       </Button>
       <DropdownMenu
-        open={isOpen}
-        anchorEl={anchor}
+        {...popover}
         items={[
           {
             key: 'audio',
@@ -147,7 +138,6 @@ function DownloadButton({ song }: { song: MusicWork }) {
           },
           { key: 'video', label: '下载视频（MP4）', onSelect: () => void save('video') },
         ]}
-        onClose={() => setOpen(false)}
       />
     </>
   );

@@ -4,6 +4,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { canvasMediaChoices, libraryMediaChoices, type MediaChoice } from '@/library/picking/choices';
 import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
 import { libraryManager } from '@/storage/services';
@@ -23,8 +24,7 @@ interface AddReferenceMenuProps {
 
 /** The ways of a sound or a picture into the list. */
 export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   const [dialog, setDialog] = useState<'music' | { mode: 'canvas' | 'library'; choices: MediaChoice[] }>();
   const files = useRef<HTMLInputElement>(null);
   const noun = nouns[kind];
@@ -59,19 +59,10 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
   const close = () => setDialog(undefined);
   return (
     <>
-      <Button
-        ref={setAnchor}
-        variant="secondary"
-        size="sm"
-        disabled={disabled}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        iconLeft={<Plus />}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} variant="secondary" size="sm" disabled={disabled} iconLeft={<Plus />}>
         {ofSound ? '添加参考音频' : '选择参考图'}
       </Button>
-      <DropdownMenu open={isOpen} onClose={() => setOpen(false)} anchorEl={anchor} items={items} />
+      <DropdownMenu {...popover} items={items} />
       <input
         ref={files}
         type="file"

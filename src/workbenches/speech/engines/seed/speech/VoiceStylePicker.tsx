@@ -1,8 +1,8 @@
 import { ChevronDown } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
+import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import type { SeedVoice } from '../seedVoices';
 import type { VoiceStyle } from './document';
 
@@ -16,8 +16,7 @@ interface VoiceStylePickerProps {
 
 /** Which of its languages a voice speaks, and with which accent. */
 export function VoiceStylePicker({ voice, value, onChange }: VoiceStylePickerProps) {
-  const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, popover } = usePopoverButton('menu');
   if (!voice?.languages.length) return null;
   const { language = voice.languages[0], accent = usualAccent } = value;
 
@@ -37,25 +36,10 @@ export function VoiceStylePicker({ voice, value, onChange }: VoiceStylePickerPro
   });
   return (
     <>
-      <Button
-        ref={setAnchor}
-        variant="secondary"
-        size="sm"
-        aria-label="语种 / 口音"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        iconRight={<ChevronDown />}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <Button {...button} variant="secondary" size="sm" aria-label="语种 / 口音" iconRight={<ChevronDown />}>
         {language} / {accent}
       </Button>
-      <DropdownMenu
-        open={isOpen}
-        onClose={() => setOpen(false)}
-        anchorEl={anchor}
-        items={items}
-        aria-label="语种 / 口音"
-      />
+      <DropdownMenu {...popover} items={items} aria-label="语种 / 口音" />
     </>
   );
 }
