@@ -24,3 +24,9 @@ export function leaveFocusedField(): void {
   const field = document.activeElement;
   if (field instanceof HTMLElement && isTypingTarget(field)) field.blur();
 }
+
+/** As the `ref` of a field that the user has just asked for: what he types replaces its text. Nothing scrolls. */
+export function takeFocus(input: HTMLInputElement | null): void {
+  input?.focus({ preventScroll: true });
+  input?.select();
+}

@@ -28,6 +28,20 @@ export function useOpenNodesValue<Value extends string | number | boolean>(
   return useSyncExternalStore(subscribeToNodes, () => read(openDocument.nodes));
 }
 
+function subscribeToGraph(listener: () => void) {
+  const stops = [openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** A number, text or truth that nodes and connections tell together. */
+export function useOpenGraphValue<Value extends string | number | boolean | undefined>(
+  read: () => Value,
+): Value {
+  return useSyncExternalStore(subscribeToGraph, read);
+}
+
 /** The canvas gives up effects for its frame rate: decorations stand still. */
 export function usePerfLite(): boolean {
   return useSyncExternalStore(

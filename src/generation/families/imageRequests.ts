@@ -1,20 +1,12 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { nonEmpty } from '@/models/contract/requestFields';
+import { gptImageModelIds } from '@/models/definitions/modelLists';
 import type { ImageRequest } from '@/models/image/imageRequest';
 import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
 import { isRunningHubImageModel } from '@/models/image/runningHub/payload';
 import { seedreamSizeFor } from '@/models/image/seedream/sizes';
 import { resolvePresetImageSize, sizeFromQualityPreset } from './imageSizes';
 import { pick } from './pick';
-
-const gptImageModelIds = new Set([
-  'gpt-image-1.5-all',
-  'gpt-image-2',
-  'gpt-image-2.5',
-  'gpt-image-2-all',
-  'gpt-image-2[o]',
-  'gpt-image-2[tj]',
-]);
 
 /** Models that take one plain request with the images in it. */
 export const isPlainImageModel = (model: string): boolean =>
@@ -33,7 +25,7 @@ export const referencesOf = ({ taskType, resolvedImages }: GenerationParams): st
 /** Only the gpt-image models know a quality. Without one they choose it themselves. */
 function mapImageQuality({ model, quality }: GenerationParams): string | undefined {
   const wanted = quality?.toLowerCase();
-  return gptImageModelIds.has(model) && wanted !== 'auto' ? wanted : undefined;
+  return gptImageModelIds.includes(model) && wanted !== 'auto' ? wanted : undefined;
 }
 
 /** The first model of the family knows three sizes only. */
@@ -93,7 +85,7 @@ const buildRunningHubRequest = (params: GenerationParams): ImageRequest => ({
 const buildGatewayImageRequest = (params: GenerationParams): ImageRequest => ({
   ...imageRoute(params),
   ...pick(params, 'aspectRatio', 'imageSize', 'format', 'mask'),
-  ...(gptImageModelIds.has(params.model) && resolveGptImageSize(params)),
+  ...(gptImageModelIds.includes(params.model) && resolveGptImageSize(params)),
   ...(params.model === 'gpt-image-1.5-all' && { moderation: 'low' }),
   quality: mapImageQuality(params),
   urls: params.taskType === 'IMG2IMG' ? params.resolvedImages : undefined,

@@ -1,12 +1,11 @@
 import { rename, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isText } from '@/common/accountSite/answers';
 import type { LegacyAssistant } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { writeWholeFile } from '../storage/replaceFile';
 import { type ExpertRecord, expertId } from './supply/experts';
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 /** The assistants of the chat as experts. Those without a name or a prompt are left out. */
 export function expertsOf(assistants: unknown): ExpertRecord[] {

@@ -1,4 +1,4 @@
-import type { Edges } from '../overlays/place';
+import { type Edges, overlap } from '../overlays/place';
 
 /**
  * What lies over the canvas. Each kind gives way to those before it:
@@ -33,9 +33,6 @@ const movesWithCanvas = (kind: CoverKind) => kind === 'card' || kind === 'bar';
 const isBefore = (kind: CoverKind, other: CoverKind) => order.indexOf(kind) < order.indexOf(other);
 
 const areaOf = ({ left, top, right, bottom }: Edges) => Math.max(0, right - left) * Math.max(0, bottom - top);
-
-const overlap = (a: Edges, b: Edges) =>
-  a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
 
 /** As a plain record: what a `DOMRect` tells can't be spread. */
 function edgesOf(element: HTMLElement): Edges {

@@ -8,6 +8,9 @@ export interface Edges {
   left: number;
 }
 
+export const overlap = (a: Edges, b: Edges): boolean =>
+  a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
+
 interface Size {
   width: number;
   height: number;

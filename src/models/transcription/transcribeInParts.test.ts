@@ -35,7 +35,13 @@ test('the parts are joined on one clock, and the next try pays only for what fai
     { text: '甲', start: 1, end: 2 },
     { text: '丙', start: 201, end: 202 },
   ]);
-  expect(asked).toEqual(['voice-part1.wav', 'voice-part2.wav', 'voice-part3.wav', 'voice-part3.wav']);
+  // They are asked all at once.
+  expect(asked.toSorted()).toEqual([
+    'voice-part1.wav',
+    'voice-part2.wav',
+    'voice-part3.wav',
+    'voice-part3.wav',
+  ]);
 });
 
 test('silence is said to be silence', () =>

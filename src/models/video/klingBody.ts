@@ -17,7 +17,7 @@ function first(list: readonly string[], missing: string): string {
   return item;
 }
 
-const negativePromptOf = ({ negativePrompt }: GenerationParams) => negativePrompt?.trim() || undefined;
+export const negativePromptOf = ({ negativePrompt }: GenerationParams) => negativePrompt?.trim() || undefined;
 const keepsSound = ({ keepOriginalSound }: GenerationParams) => keepOriginalSound !== false;
 const wholeSeconds = (seconds = 0) => (seconds > 0 ? Math.ceil(seconds) : undefined);
 

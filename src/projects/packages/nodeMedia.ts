@@ -1,5 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { mediaListFields, referenceListFields, singleMediaFields } from '@/canvas/model/mediaFields';
+import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import { isRecord } from '@/common/isRecord';
@@ -7,13 +8,11 @@ import { isRecord } from '@/common/isRecord';
 type Fields = Record<string, unknown>;
 type ChangeUrl = (url: string) => string;
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
-
 function mapFields(record: Fields, fields: readonly string[], change: ChangeUrl): Fields {
   let mapped = record;
   for (const field of fields) {
     const value = record[field];
-    const next = isText(value) ? change(value) : value;
+    const next = isUsableText(value) ? change(value) : value;
     if (next !== value) mapped = { ...mapped, [field]: next };
   }
   return mapped;
@@ -38,7 +37,7 @@ const itemLists = [
 /** Node data with every media address changed. When none changes, the data come back themselves. */
 export function mapMediaUrls(data: CanvasNodeData, change: ChangeUrl): CanvasNodeData {
   // The addresses of the last run belong to its channel, which can't read a package.
-  const keptLists: readonly string[] = isText(data.apiRefChannel) ? referenceListFields : [];
+  const keptLists: readonly string[] = isUsableText(data.apiRefChannel) ? referenceListFields : [];
   let mapped = mapFields(data, singleMediaFields, change);
   for (const field of mediaListFields) {
     const list = data[field];
@@ -46,7 +45,7 @@ export function mapMediaUrls(data: CanvasNodeData, change: ChangeUrl): CanvasNod
     mapped = withField(
       mapped,
       field,
-      mapList(list as unknown[], item => (isText(item) ? change(item) : item)),
+      mapList(list as unknown[], item => (isUsableText(item) ? change(item) : item)),
     );
   }
   for (const [field, fields] of itemLists) {
@@ -93,5 +92,5 @@ export function listPrimaryUrls(data: CanvasNodeData): string[] {
     data.comfyuiInputImage,
     ...outputs.map(output => output?.url),
   ];
-  return candidates.filter(isText);
+  return candidates.filter(isUsableText);
 }

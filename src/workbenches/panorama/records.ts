@@ -9,8 +9,6 @@ export type SceneType = keyof typeof sceneTypes;
 export const referenceModes = { 'scene-extend': '场景延展', 'style-guide': '风格参考' } as const;
 export type ReferenceMode = keyof typeof referenceModes;
 
-export const keysOf = <Key extends string>(record: Record<Key, unknown>) => Object.keys(record) as Key[];
-
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 export const panoramaModeOf = (value: unknown): PanoramaMode =>

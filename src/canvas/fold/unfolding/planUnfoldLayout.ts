@@ -3,8 +3,9 @@ import { leaveFoldGroup } from '@/canvas/model/folds/multiStack';
 import { unfoldStack } from '@/canvas/model/folds/unfold';
 import { type Box, nodeAbsoluteBox, shifted } from '@/canvas/model/geometry';
 import { nodesById } from '@/canvas/model/nodeIndex';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
-import { boxAround, overlaps } from '@/canvas/view/flow/boxes';
+import { boxAround } from '@/canvas/view/flow/boxes';
 import { deckCardIds } from '../stacks/stackLists';
 
 export interface UnfoldRect {

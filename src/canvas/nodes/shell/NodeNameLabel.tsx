@@ -5,7 +5,7 @@ import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import styles from './label.module.css';
 import { endRenaming, nodeNames, startRenaming, useRenaming } from './nodeName';
 
@@ -57,11 +57,6 @@ export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps)
       {aspectRatio && <span className={styles.ratio}>{aspectRatio}</span>}
     </header>
   );
-}
-
-function takeFocus(input: HTMLInputElement | null) {
-  input?.focus({ preventScroll: true });
-  input?.select();
 }
 
 function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {

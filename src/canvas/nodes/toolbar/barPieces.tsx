@@ -4,14 +4,11 @@ import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
 import { clearRoom, coversCanvas, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
-import type { Edges } from '@/kit/overlays/place';
+import { overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './bar.module.css';
 
 const edgeMargin = 8;
-
-const overlap = (a: Edges, b: Edges) =>
-  a.right > b.left && a.left < b.right && a.bottom > b.top && a.top < b.bottom;
 
 /** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {

@@ -3,9 +3,8 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isContent, isGroup } from '@/canvas/model/records';
 import { handleAddNodeToGroup } from '../flow/grouping/addToGroup';
 import { handleCreateGroup, handleGroupSelected, handleUngroup } from '../flow/grouping/groupCommands';
+import { selectedNodes } from '../flow/selecting/selectionSummary';
 import type { UserCommand } from './userCommands';
-
-const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
 
 export const groupingCommands = {
   group: {

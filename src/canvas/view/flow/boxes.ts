@@ -5,11 +5,6 @@ export const centreOf = ({ x, y, width, height }: Box): Point => ({ x: x + width
 
 export const squaredDistance = (a: Point, b: Point) => (a.x - b.x) ** 2 + (a.y - b.y) ** 2;
 
-/** Boxes that only touch don't overlap. */
-export function overlaps(a: Box, b: Box): boolean {
-  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
-}
-
 export function encloses(outer: Box, inner: Box): boolean {
   return (
     holdsPoint(outer, inner) && holdsPoint(outer, { x: inner.x + inner.width, y: inner.y + inner.height })

@@ -5,7 +5,7 @@ import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/can
 import { isGroup } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvent } from '@/common/windowEvents';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
 import { groupActions } from './groupActions';
 import { groupColorAt } from './groupColors';
@@ -41,11 +41,6 @@ function Resizer() {
       <NodeResizer minWidth={200} minHeight={150} autoScale={false} />
     </div>
   );
-}
-
-function takeFocus(input: HTMLInputElement | null) {
-  input?.focus({ preventScroll: true });
-  input?.select();
 }
 
 function LabelChip({ groupId, label }: { groupId: string; label: string }) {

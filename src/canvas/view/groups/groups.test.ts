@@ -1,8 +1,9 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasNode } from '@/canvas/model/records';
-import { encloses, overlaps } from '../flow/boxes';
+import { encloses } from '../flow/boxes';
 import { createLayout } from '../flow/projection/layout';
 import { arrangeGroup, growToHoldMembers } from './arrangeGroup';
 import { graphsToLayOut } from './layout/autoLayout';

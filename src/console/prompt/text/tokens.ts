@@ -58,7 +58,7 @@ function resolveAssetId({ assetId, name }: MentionSpan, context: MentionContext)
   return known?.source === 'canvas-node-image' && known.imageUrl ? known.assetId : undefined;
 }
 
-function plainToken(text: string, start: number): PromptToken[] {
+export function plainToken(text: string, start: number): PromptToken[] {
   return text ? [{ text, isMention: false, matched: false, start, end: start + text.length }] : [];
 }
 

@@ -3,6 +3,7 @@ import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { createLog } from '@/common/log';
 import { makerBase } from '@/models/contract/endpoints';
 import type { QuoteRequest } from '@/models/contract/videoAdapter';
+import { parseJson } from '@/models/tasks/readFields';
 import { gatewayFetch } from '@/models/transport/gatewayFetch';
 import type { Quote } from './records';
 
@@ -26,14 +27,6 @@ const quoteSchema = z.object({
 
 const reasonSchema = z.object({ code: z.coerce.string().optional(), message: z.string().optional() });
 const refusalSchema = reasonSchema.extend({ error: reasonSchema.optional().catch(undefined) });
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 const reported = new Set<string>();
 

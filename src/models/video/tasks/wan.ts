@@ -13,6 +13,7 @@ import { totalVideoSeconds } from '../../media/probes';
 import { createGatewayTaskAdapter, type GatewayTaskRun } from '../gatewayTaskAdapter';
 import { hostReferences } from '../hostReferences';
 import { type JobRoute, jobRoute, routeByTask } from '../jobRoute';
+import { negativePromptOf } from '../klingBody';
 import { wanLipSyncModels, wanModels } from '../upstreamModels';
 
 type Run = GatewayTaskRun<JobRoute>;
@@ -21,8 +22,6 @@ const isFullHd = ({ videoSize }: GenerationParams) => Boolean(videoSize?.include
 const resolutionOf = (request: GenerationParams) => (isFullHd(request) ? '1080P' : '720P');
 const secondsOf = ({ duration }: GenerationParams) =>
   nearestOf([5, 10, 15], durationWithin(duration, [5, 15]));
-const negativePromptOf = ({ negativePrompt }: GenerationParams) => negativePrompt?.trim() || undefined;
-
 /** Source videos are billed by their seconds. */
 async function hostAndMeasure({ onPhase }: GenerationParams, references: ReferenceLists) {
   const [hosted, seconds] = await Promise.all([

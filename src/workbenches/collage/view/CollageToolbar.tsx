@@ -1,6 +1,7 @@
 import { Eraser, Trash2, Undo2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { keysOf } from '@/common/keysOf';
 import { Button } from '@/kit/controls/Button';
 import { Slider } from '@/kit/controls/Slider';
 import { TogglePill } from '@/kit/controls/TogglePill';
@@ -9,8 +10,6 @@ import { gridOutputSize } from '../grid';
 import { backgrounds, type Collage, frameModes, gridRatios, gridResolutions, gridSizes } from '../records';
 import type { CollageSession } from '../session';
 import styles from './collage.module.css';
-
-const keysOf = <Key extends string>(record: Record<Key, unknown>) => Object.keys(record) as Key[];
 
 function Choices<Value>({
   label,

@@ -156,6 +156,9 @@ export function comicNodeData(
 
 const isGenerated = ({ status, image }: ComicPage) => status === 'done' || Boolean(image);
 
+export const findPage = ({ pages }: Pick<ComicProject, 'pages'>, pageId: string) =>
+  pages.find(({ id }) => id === pageId);
+
 export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
 
 /** What was drawn no longer fits what it was drawn from. */

@@ -1,5 +1,6 @@
 import { Box, Camera, Download, Info } from 'lucide-react';
 import { type CSSProperties, useMemo, useState, useSyncExternalStore } from 'react';
+import { useOpenGraphValue } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
@@ -14,13 +15,6 @@ import { offeredBackdrop } from '../document/offeredBackdrop';
 import { type DirectorDeskSummary, summarizeDesk } from '../document/summary';
 import { storedSceneOf } from '../store/storedScene';
 import styles from './card.module.css';
-
-function followDocument(listener: () => void) {
-  const stops = [openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener)];
-  return () => {
-    for (const stop of stops) stop();
-  };
-}
 
 /** Beside the card. */
 function DeskInfo({ summary }: { summary: DirectorDeskSummary }) {
@@ -60,7 +54,7 @@ export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
   const { characterCount, objectCount, cameraCount } = summary;
   const [hasInfo, setHasInfo] = useState(false);
   const hasTools = !lodActive && (node.isHovered || node.selected);
-  const backdrop = useSyncExternalStore(followDocument, () => offeredBackdrop(id, openDocument)?.url);
+  const backdrop = useOpenGraphValue(() => offeredBackdrop(id, openDocument)?.url);
   const shown = useSmallPicture(backdrop);
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   const open = () => !isReadonly && sendWindowEvent('orvex_open_director_desk', { nodeId: id });

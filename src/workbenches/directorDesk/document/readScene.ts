@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { parseJson } from '@/models/tasks/readFields';
 import type {
   DirectorAsset,
   DirectorCamera,
@@ -87,15 +88,6 @@ export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorPr
   recycleBin: readRecycleBin(stored.recycleBin),
   ...(isText(stored.name) && { name: stored.name }),
 });
-
-/** What a text says; undefined for one that is no JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 /** The scene in a stored text. Nothing when it holds none that this version can read. */
 export function readDirectorScene(text: string | null | undefined): DirectorDeskProject | undefined {

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/isRecord';
-import { parseJson } from './readScene';
+import { parseJson } from '@/models/tasks/readFields';
 
 /** What the node's card tells of its scene. */
 export interface DirectorDeskSummary {

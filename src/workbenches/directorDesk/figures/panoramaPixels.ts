@@ -1,21 +1,21 @@
+import { clamp } from '@/common/numbers';
+
 /**
  * Makes a backdrop of any picture, to be wrapped around a scene: its edges meet where that shows least, and top and bottom fade
  * into one colour, as all of a row becomes one point there.
  */
 
-const between = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-
 export const isEquirectangular = (width: number, height: number) => Math.abs(width / height - 2) <= 0.02;
 
 export function panoramaCanvasSize(width: number, height: number): { width: number; height: number } {
-  const base = Math.round(between(Math.max(width, 2 * height), 2048, 4096));
+  const base = Math.round(clamp(Math.max(width, 2 * height), 2048, 4096));
   const even = base + (base % 2);
   return { width: even, height: even / 2 };
 }
 
 /** The column that differs least from the one before it: the place for the picture's edge. */
 export function findSeam(pixels: Uint8ClampedArray, width: number, height: number): number {
-  const top = between(Math.round(0.08 * height), 0, height - 1);
+  const top = clamp(Math.round(0.08 * height), 0, height - 1);
   const bottom = Math.max(top + 1, height - top);
   const scores = new Float64Array(width);
   for (let y = top; y < bottom; y++) {
@@ -54,7 +54,7 @@ export function shiftPanoramaSeam(
 
 /** Left and right become the same where they meet. */
 function blendSides(pixels: Uint8ClampedArray, width: number, height: number): void {
-  const band = between(Math.round(0.035 * width), 32, 192);
+  const band = clamp(Math.round(0.035 * width), 32, 192);
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < band; x++) {
       const own = x / (band - 1);
@@ -79,7 +79,7 @@ function averageOfRow(pixels: Uint8ClampedArray, width: number, y: number): numb
 }
 
 function fadePoles(pixels: Uint8ClampedArray, width: number, height: number): void {
-  const band = between(Math.round(0.16 * height), 48, 220);
+  const band = clamp(Math.round(0.16 * height), 48, 220);
   const above = averageOfRow(pixels, width, Math.min(height - 1, band));
   const below = averageOfRow(pixels, width, Math.max(0, height - 1 - band));
   for (let y = 0; y < band; y++) {

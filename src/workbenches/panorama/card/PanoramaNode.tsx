@@ -1,5 +1,6 @@
 import { Eye, Globe, RefreshCw, WandSparkles } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
+import { useOpenGraphValue } from '@/canvas/model/hooks';
 import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
@@ -15,22 +16,12 @@ import '../events';
 import styles from './card.module.css';
 import { PanoramaChoiceCard } from './PanoramaChoiceCard';
 
-function followDocument(listener: () => void) {
-  const stops = [openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener)];
-  return () => {
-    for (const stop of stops) stop();
-  };
-}
-
 const generate = (nodeId: string, mode: PanoramaMode) =>
   sendWindowEvent('orvex_open_panorama_generation', { nodeId, mode });
 
 /** A node without a panorama of its own may look around in one that feeds it. */
 function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) {
-  const upstream = useSyncExternalStore(
-    followDocument,
-    () => panoramaRequest({ nodeId: id }, openDocument)?.source,
-  );
+  const upstream = useOpenGraphValue(() => panoramaRequest({ nodeId: id }, openDocument)?.source);
   return (
     <div className={styles.empty}>
       <p>

@@ -1,11 +1,11 @@
 import { Camera, CaretsToAxisDashedVertical, Grid2x2, LocateFixed } from 'lucide-react';
 import type { CSSProperties, ReactNode, Ref } from 'react';
+import { keysOf } from '@/common/keysOf';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Spinner } from '@/kit/status/Loading';
-import { keysOf } from '../records';
 import { type CaptureFrame, captureFrames, frameShapes } from './records';
 import styles from './viewer.module.css';
 

@@ -1,3 +1,4 @@
+import { isUsableText } from '@/canvas/model/nodeContent';
 import { isRecord } from '@/common/isRecord';
 import { type PromptReversePrompts, promptReversePrompts } from '@/platform/features/promptReverse/prompts';
 import { type PromptReverseModels, promptReverseModels } from '@/platform/features/promptReverse/tuning';
@@ -6,12 +7,13 @@ import {
   promptReverseVideoPrompts,
 } from '@/platform/features/promptReverse/videoPrompts';
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
-
 /** Each text as it was delivered, or the built-in one where none was. */
 function textsOf<Texts extends Record<string, string>>(value: unknown, builtIn: Texts): Texts {
   const given = isRecord(value) ? value : {};
-  const texts = Object.entries(builtIn).map(([key, text]) => [key, isText(given[key]) ? given[key] : text]);
+  const texts = Object.entries(builtIn).map(([key, text]) => [
+    key,
+    isUsableText(given[key]) ? given[key] : text,
+  ]);
   return Object.fromEntries(texts) as Texts;
 }
 
@@ -19,7 +21,8 @@ export function parsePromptReversePrompts(value: unknown): PromptReversePrompts 
   const given = isRecord(value) ? value : {};
   const { imageUser, hardRequirements, ...texts } = promptReversePrompts;
   const requirements = given.hardRequirements;
-  const areUsable = Array.isArray(requirements) && requirements.length > 0 && requirements.every(isText);
+  const areUsable =
+    Array.isArray(requirements) && requirements.length > 0 && requirements.every(isUsableText);
   return {
     ...textsOf(given, texts),
     imageUser: textsOf(given.imageUser, imageUser),

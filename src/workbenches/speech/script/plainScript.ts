@@ -1,6 +1,6 @@
 import { boundMentionText, boundPattern } from '@/canvas/model/mentions/parseMentions';
 import { findTimeSpans, timeSpanProblem } from '@/console/prompt/text/timeSpans';
-import type { PromptToken } from '@/console/prompt/text/tokens';
+import { type PromptToken, plainToken } from '@/console/prompt/text/tokens';
 import type { TtsHistoryEntry } from '../records';
 
 /** What an engine reads in place of a voice's chip, by the voice's id: "@音频1". */
@@ -51,9 +51,6 @@ export function timeSpanProblems(plain: string): string {
 export const citedVoices = (script: string): string[] => [
   ...new Set(Array.from(script.matchAll(boundPattern), match => match[2] ?? '')),
 ];
-
-const plainToken = (text: string, start: number): PromptToken[] =>
-  text ? [{ text, isMention: false, matched: false, start, end: start + text.length }] : [];
 
 /** The script as the editor shows it: text, voices and, where the engine knows them, time spans. */
 export function tokenizeScript(script: string, hasTimeSpans: boolean): PromptToken[] {

@@ -1,5 +1,5 @@
 import type { FocusEvent, KeyboardEvent } from 'react';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import type { ImageEditApi } from '../editApi';
 import { fontOf, fontSizeFor } from './annotations';
 import styles from './drawing.module.css';
@@ -9,11 +9,6 @@ interface TextEntryFieldProps {
   api: ImageEditApi;
   entry: TextEntry;
   layerWidth: number;
-}
-
-function takeFocus(input: HTMLInputElement | null) {
-  input?.focus({ preventScroll: true });
-  input?.select();
 }
 
 /** A line of text is typed where it will stand, and as it will look. */

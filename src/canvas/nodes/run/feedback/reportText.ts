@@ -1,33 +1,13 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { lowLevelErrorCode } from '@/common/networkFaults';
-import { maskSecrets } from '@/common/redact';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import { getErrorRuleTable } from '@/models/errors/errorText';
-import { maskChannelText } from '@/models/errors/maskChannel';
-import { errorParty, failureStepLabel } from '@/models/transport/failureCodes';
 import { version } from '../../../../../package.json';
-import {
-  appliedParams,
-  chosenLooks,
-  formatGenerationTime,
-  presentValues,
-  type RunRecord,
-  runRecordOf,
-} from '../runFacts';
-import { describeApiKeyForReport, type ReportIdentity } from './reportIdentity';
+import { appliedParams, chosenLooks, presentValues, type RunRecord, runRecordOf } from '../runFacts';
+import { type ReportOptions, writeFailureReport } from './failureReport';
+import { describeApiKeyForReport } from './reportIdentity';
 
-interface ReportInput extends ReportIdentity {
+interface ReportInput extends ReportOptions {
   data: CanvasNodeData;
-  appVersion?: string;
-  /** Leaves addresses and vendors' names in the raw error, for the maker's own support. Keys never stay. */
-  keepRaw?: boolean;
 }
-
-const verdicts = {
-  'client-network': '你的网络',
-  service: '我们的服务',
-  unknown: '不确定（网络波动或服务端繁忙）',
-};
 
 function describeModel({ apiModel, modelName, lowCostFallbackReason: reason }: RunRecord) {
   const id = apiModel?.trim();
@@ -65,26 +45,21 @@ function describeParams(run: RunRecord): string {
     .join('\n');
 }
 
-/** What a technician needs to know about a failed run. */
-export function buildErrorReportText({ data, appVersion, keepRaw, userId, keyLabel }: ReportInput): string {
+export function buildErrorReportText({ data, ...options }: ReportInput): string {
   const run = runRecordOf(data);
   const rawTexts = new Set([run.errorRawMessage?.trim(), run.errorRawDetails?.trim()].filter(Boolean));
-  const raw = maskSecrets([...rawTexts].join('\n'));
-  const code = lowLevelErrorCode(raw);
-  const sections = presentValues([
-    ['提示信息', run.errorMessage],
-    ['原始错误', keepRaw ? raw : maskChannelText(raw, getErrorRuleTable().vendors).text],
-    ['失败环节', failureStepLabel(raw)],
-    ['底层错误码', code],
-    ['判定', code && verdicts[errorParty({ code })]],
-    ['模型', describeModel(run)],
-    ['参数选择', describeParams(run)],
-    ['生成时间', formatGenerationTime(run.loadingStartedAt)],
-    ['用户 ID', userId?.toString()],
-    ['使用密钥', keyLabel],
-    ['应用版本', appVersion],
-  ]);
-  return maskSecrets(sections.map(({ label, value }) => `【${label}】\n${value.trim()}`).join('\n\n'));
+  return writeFailureReport(
+    {
+      message: run.errorMessage,
+      error: [...rawTexts].join('\n'),
+      startedAt: run.loadingStartedAt,
+      run: [
+        ['模型', describeModel(run)],
+        ['参数选择', describeParams(run)],
+      ],
+    },
+    options,
+  );
 }
 
 /** The report of a node's failure on this installation. */

@@ -1,5 +1,6 @@
 import type { Box } from '@/canvas/model/geometry';
-import { centreOf, grown, overlaps, squaredDistance } from '../boxes';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
+import { centreOf, grown, squaredDistance } from '../boxes';
 import type { Placed } from '../projection/layout';
 
 const mountedAtOnce = 16;

@@ -1,7 +1,7 @@
 import type { Box } from '@/canvas/model/geometry';
 import { getNodePreview } from '@/canvas/model/nodePreview';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { type CanvasNode, type CanvasViewport, isGroup } from '@/canvas/model/records';
-import { overlaps } from '../boxes';
 import type { Layout } from '../projection/layout';
 import { type BoxOf, spans } from '../projection/nearView';
 import { onScreen } from '../viewport/viewMath';

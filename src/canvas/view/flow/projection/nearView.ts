@@ -1,5 +1,5 @@
 import type { Box } from '@/canvas/model/geometry';
-import { overlaps } from '../boxes';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Layout, Link, Placed } from './layout';
 
 /** The part of a layout that the node-graph kit gets. */

@@ -1,10 +1,11 @@
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isGroup } from '@/canvas/model/records';
 import { focusEditorStore } from '../../modes/focusEditor';
 import { viewNeighbours } from '../../neighbours';
-import { encloses, overlaps } from '../boxes';
+import { encloses } from '../boxes';
 import { setGesture } from '../gestures/interactionFlags';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';

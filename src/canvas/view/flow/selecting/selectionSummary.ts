@@ -20,7 +20,7 @@ export interface SelectedToolbarNode {
   canFold: boolean;
 }
 
-const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
+export const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
 
 function summarise(node: CanvasNode): SelectedToolbarNode {
   const videoUrl = isContent(node) ? node.data.video : undefined;

@@ -1,5 +1,6 @@
 import { ArrowDownWideNarrow, ArrowUpNarrowWide, Funnel, LayoutGrid, Rows3 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { keysOf } from '@/common/keysOf';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { type MediaSortKey, useAssetPanelStore } from '../../assetPanelStore';
@@ -15,8 +16,6 @@ const sortLabels: Record<MediaSortKey, string> = {
   size: '文件大小',
 };
 const typeLabels: Record<MediaFilter['type'], string> = { all: '全部', ...mediaKindLabels };
-
-const keysOf = <Key extends string>(labels: Record<Key, string>) => Object.keys(labels) as Key[];
 
 function ViewToggle({ disabled }: { disabled: boolean }) {
   const { mediaViewMode, setMediaViewMode } = useAssetPanelStore();

@@ -2,18 +2,16 @@ import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
-import { createComicLog, readComic } from '../../project/comicProject';
+import { createComicLog, findPage, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, findComicRun, startComicRun } from '../../project/runs';
-import type { ComicLogLevel, ComicPlace, ComicProject } from '../../records';
+import type { ComicLogLevel, ComicPlace } from '../../records';
 import { speakPage } from './speakPage';
 import { voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
 
 /** Why pages couldn't be spoken last, by their ids. */
 export const useVoiceErrors = create<Record<string, string | undefined>>(() => ({}));
-
-const findPage = ({ pages }: ComicProject, pageId: string) => pages.find(({ id }) => id === pageId);
 
 /** Speaks one page and answers whether it has its sound now. It goes on when the workbench closes. */
 export async function voicePage(place: ComicPlace, pageId: string): Promise<boolean> {

@@ -11,7 +11,7 @@ import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { scopeComic, scopeOfPage } from '../../project/chapters';
-import { createComicLog, readComic } from '../../project/comicProject';
+import { createComicLog, findPage, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
@@ -21,8 +21,6 @@ import { comicImageModel } from '../drawing/imageModel';
 import { generatePageImage, type PageImageResult } from '../drawing/pageImage';
 import { type PageOutcome, pageWork } from '../pageWork';
 import { composePageImagePrompt } from '../prompt/pagePrompt';
-
-const findPage = ({ pages }: ComicProject, pageId: string) => pages.find(({ id }) => id === pageId);
 
 const promptOf = (page: ComicPage, comic: ComicProject) =>
   composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
