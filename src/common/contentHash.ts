@@ -12,3 +12,5 @@ export async function sha256Hex(data: BufferSource | Blob): Promise<string> {
   const bytes = data instanceof Blob ? await data.arrayBuffer() : data;
   return toHex(await crypto.subtle.digest('SHA-256', bytes));
 }
+
+export const sha256OfText = (text: string): Promise<string> => sha256Hex(new TextEncoder().encode(text));

@@ -87,3 +87,5 @@ export function mediaKindForExtension(extension: string): MediaKind | undefined 
 export function mediaKindOf(path: string): MediaKind | undefined {
   return mediaKindForExtension(extensionOf(path));
 }
+
+export const mediaKindLabels = { image: '图片', video: '视频', audio: '音频' } as const;

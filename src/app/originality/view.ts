@@ -8,13 +8,13 @@ import {
 import {
   channelLabels,
   type MediaKind,
-  mediaKindLabels,
   type OriginalityGroup,
   type OriginalityLedger,
   originalityChannels,
   originalityGroupLabels,
 } from '@/canvas/model/originality/records';
 import type { CanvasNode } from '@/canvas/model/records';
+import { mediaKindLabels } from '@/common/mediaTypes';
 
 interface SourceRow {
   key: string;

@@ -1,7 +1,6 @@
-import type { ReactNode, SyntheticEvent } from 'react';
+import type { ReactNode } from 'react';
+import { keepInside } from '@/kit/keepInside';
 import styles from './pill.module.css';
-
-const keepToItself = (event: SyntheticEvent) => event.stopPropagation();
 
 /** A capsule of small buttons on the canvas. No press on it reaches the node or the pane. */
 export function Pill({ className = '', children }: { className?: string; children: ReactNode }) {
@@ -10,9 +9,9 @@ export function Pill({ className = '', children }: { className?: string; childre
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same
     <div
       className={`${styles.pill} ${className} nodrag nopan`}
-      onPointerDown={keepToItself}
-      onClick={keepToItself}
-      onDoubleClick={keepToItself}
+      onPointerDown={keepInside}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
     >
       {children}
     </div>

@@ -7,7 +7,7 @@ import { undoRouter } from './openHistory';
 import { renderQualityStore } from './quality/renderQuality';
 import type { CanvasNode } from './records';
 
-const subscribeToNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
+export const subscribeToNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
 
 /** One part of the open document; draws the component again when that part changes. */
 export function useOpenDocument<Part extends DocumentPart>(part: Part): DocumentStore[Part] {

@@ -1,4 +1,5 @@
-const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
+/** They would reach what all records share. */
+export const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
 
 type Container = Record<string, unknown> | unknown[];
 

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { subscribeToNodes } from '@/canvas/model/hooks';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
@@ -52,6 +53,4 @@ export function getVisibleCanvasImages(): CanvasImageRef[] {
   return known.images;
 }
 
-const followNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
-
-export const useCanvasImages = () => useSyncExternalStore(followNodes, getVisibleCanvasImages);
+export const useCanvasImages = () => useSyncExternalStore(subscribeToNodes, getVisibleCanvasImages);

@@ -1,4 +1,4 @@
-import { sha256Hex } from '../contentHash';
+import { sha256OfText } from '../contentHash';
 import { isRecord } from '../isRecord';
 import { reasoningEfforts, textModelApis } from '../textProtocols';
 import { noAgentFeatures, type QelStartParams } from './records';
@@ -50,8 +50,6 @@ export function checkQelStartParams(params: unknown): string | null {
   return locale === 'zh' || locale === null ? null : 'locale 只能是 "zh" 或 null';
 }
 
-const hashOf = (text: string) => sha256Hex(new TextEncoder().encode(text));
-
 /** Changes with whatever would need another start. */
 export async function qelConfigFingerprint(params: QelStartParams): Promise<string> {
   const { apiKey, gatewayBaseUrl, models, defaultModelId = '', shellEnabled } = params;
@@ -62,8 +60,8 @@ export async function qelConfigFingerprint(params: QelStartParams): Promise<stri
     models.map(({ id }) => id),
     defaultModelId,
     shellEnabled,
-    (await hashOf(apiKey)).slice(0, 16),
+    (await sha256OfText(apiKey)).slice(0, 16),
     [schedule, webSearch, devContext],
   ];
-  return (await hashOf(JSON.stringify(facts))).slice(0, 12);
+  return (await sha256OfText(JSON.stringify(facts))).slice(0, 12);
 }

@@ -1,10 +1,10 @@
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { inferTaskOf, listMissingInputs } from '../launch/checkRun';
 import { expandSource } from '../launch/references/collectReferences';
-import { mediaKindWords } from '../prompt/referenceTokens';
 import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
 import { findCommandNode, invalid, isNodeId, readParams, rejected } from './args';
 import { checkGenerateParams, refuseReservedParams } from './generateParams';
@@ -35,7 +35,7 @@ function countReferences(refs: readonly string[], modelId: string) {
     if (!kind && (data.mode !== 'TEXT' || data.status === 'loading' || data.status === 'error')) {
       throw rejected(`节点 ${id} 还没有可用作参考的内容，请等它生成完成或换一个节点`);
     }
-    if (kind && accepted?.[kind] === false) throw rejected(`这个模型不能用${mediaKindWords[kind]}做参考`);
+    if (kind && accepted?.[kind] === false) throw rejected(`这个模型不能用${mediaKindLabels[kind]}做参考`);
     if (kind) counts[`${kind}s`]++;
   }
   return counts;

@@ -1,11 +1,10 @@
 import { boundMentionText, parseMentions } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { escapeRegExp } from '@/common/texts';
 
 type NamedAsset = Pick<MentionedAsset, 'name' | 'assetId' | 'referenceName'>;
 
 const aliasPattern = '(?:[=＝][^\\s，。,.!?！？；;：:@＠]+)?';
-
-const literally = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 const buildMentionToken = ({ name, assetId, referenceName }: NamedAsset) =>
   boundMentionText(name, assetId, referenceName === name ? undefined : referenceName);
@@ -14,7 +13,7 @@ const buildMentionToken = ({ name, assetId, referenceName }: NamedAsset) =>
 export function rebuildMentionTokens(prompt: string, mentionedAssets: readonly NamedAsset[]): string {
   if (mentionedAssets.length === 0) return prompt.trim();
   const longestFirst = mentionedAssets.toSorted((a, b) => b.name.length - a.name.length);
-  const names = longestFirst.map(({ name }) => literally(name)).join('|');
+  const names = longestFirst.map(({ name }) => escapeRegExp(name)).join('|');
   // One pass: a second one would find a short name at the start of a longer one that is bound already.
   const mention = new RegExp(
     `@(?:([^\\u2063@\\n]+)\\u2063assetId=([^\\u2063]+)\\u2063|(${names}))${aliasPattern}`,

@@ -1,7 +1,11 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { nodeIdOfImageKey, nodeImageKey } from '@/canvas/model/mentions/canvasItems';
-import { parseCapsules } from '@/canvas/model/mentions/capsules';
-import { type MentionSpan, parseMentions, visiblePromptText } from '@/canvas/model/mentions/parseMentions';
+import {
+  type MentionSpan,
+  parseMentions,
+  readablePromptText,
+  visiblePromptText,
+} from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
@@ -70,7 +74,7 @@ export function composeRunPrompt(input: RunPromptInput): {
     claim(tokensByName, [name], token);
   }
 
-  const prompt = expandCapsules(
+  const prompt = readablePromptText(
     rewriteMentionsToReferenceTokens(
       input.rawCombinedPrompt,
       tokensByKey,
@@ -87,15 +91,6 @@ export function composeRunPrompt(input: RunPromptInput): {
       .filter(({ kind }) => kind === 'image')
       .map(({ name, token }) => name ?? token),
   };
-}
-
-/** A capsule shows its title and sends its body. */
-function expandCapsules(prompt: string): string {
-  const expanded = parseCapsules(prompt).reduceRight(
-    (text, { start, end, body }) => text.slice(0, start) + body + text.slice(end),
-    prompt,
-  );
-  return visiblePromptText(expanded);
 }
 
 /** Turns each mention into the token of its reference, and drops those whose medium isn't sent. */

@@ -1,13 +1,12 @@
 import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getNodeAcceptedKinds, isGenerationNode } from './nodeModels';
 import type { AcceptedKinds } from './referenceLimits';
 
 /** The task types that the user has locked in nodes' cards, by node id. The cards fill it. */
 export const workbenchTaskTypeLocks = new Map<string, { taskType: TaskType; kinds: AcceptedKinds }>();
-
-export const mediaKindLabels = { image: '图片', video: '视频', audio: '音频' } as const;
 
 export interface ReferenceAcceptance {
   allowed: boolean;

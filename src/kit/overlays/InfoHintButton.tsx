@@ -1,5 +1,6 @@
 import { Info } from 'lucide-react';
-import { type SyntheticEvent, useState } from 'react';
+import { useState } from 'react';
+import { keepInside } from '@/kit/keepInside';
 import { IconButton } from '../controls/IconButton';
 import { zLayers } from '../zLayers';
 import { Popover } from './Popover';
@@ -16,8 +17,6 @@ export interface InfoHintButtonProps {
   onClose: () => void;
 }
 
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
 /** Stands beside a setting's label, and explains it on a click. */
 export function InfoHintButton({ label, text, open, onToggle, onClose }: InfoHintButtonProps) {
   const [button, setButton] = useState<HTMLButtonElement | null>(null);
@@ -28,7 +27,7 @@ export function InfoHintButton({ label, text, open, onToggle, onClose }: InfoHin
         size="sm"
         label={`${label}说明`}
         aria-expanded={open}
-        onPointerDown={keep}
+        onPointerDown={keepInside}
         onClick={onToggle}
       >
         <Info size={14} />
@@ -42,7 +41,7 @@ export function InfoHintButton({ label, text, open, onToggle, onClose }: InfoHin
         zIndex={zLayers.TOOLTIP}
         group={infoHintGroup}
       >
-        <div role="note" className="cx-panel cx-hint" onPointerDown={keep}>
+        <div role="note" className="cx-panel cx-hint" onPointerDown={keepInside}>
           {text}
         </div>
       </Popover>

@@ -1,5 +1,6 @@
-import { type MouseEvent, type SyntheticEvent, useCallback, useState } from 'react';
+import { type MouseEvent, useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { keepInside } from '@/kit/keepInside';
 import { zLayers } from '../zLayers';
 import { DropdownMenu } from './DropdownMenu';
 import type { MenuItem } from './MenuList';
@@ -31,8 +32,6 @@ export function usePointerMenu() {
 }
 
 /** React hands a portal's events to the elements around it, which would take a press on the menu for one on them. */
-const keepInside = (event: SyntheticEvent) => event.stopPropagation();
-
 /** A menu at the pointer. */
 export function PointerMenu({ at, ...menu }: PointerMenuProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);

@@ -2,7 +2,7 @@ import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { canonicalJson } from '@/common/canonicalJson';
-import { sha256Hex } from '@/common/contentHash';
+import { sha256OfText } from '@/common/contentHash';
 import { mapChainMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNode, ChainNodeData, RecipeChain } from '../chain/records';
 import type { MktWork, WorkMode } from '../records';
@@ -59,7 +59,7 @@ export function computeContentHash({ version, nodes, connections }: RecipeChain)
   }));
   const connectionViews = connections.map(({ source, target }) => ({ source, target }));
   const text = canonicalJson({ version, nodes: sorted(nodeViews), connections: sorted(connectionViews) });
-  return sha256Hex(new TextEncoder().encode(text));
+  return sha256OfText(text);
 }
 
 /** The chain as others may read it: prompts without the hidden marks that name things of this project. */

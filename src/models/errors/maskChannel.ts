@@ -1,3 +1,5 @@
+import { escapeRegExp } from '@/common/texts';
+
 const domainEndings = 'com|cn|net|org|io|ai|top|xyz|dev|cc|app|cloud';
 
 const webAddress = /https?:\/\/[^\s"'，。；）)]+/gi;
@@ -24,7 +26,7 @@ function vendorPattern(vendors: readonly string[]): RegExp | undefined {
       .map(name => name.trim())
       .filter(Boolean)
       .sort((one, other) => other.length - one.length)
-      .map(name => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+      .map(escapeRegExp);
     lastVendors = vendors;
     lastPattern = names.length > 0 ? new RegExp(`(?<!${ownPage})(?:${names.join('|')})`, 'gi') : undefined;
   }

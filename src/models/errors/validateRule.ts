@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { trimmedText } from '@/common/texts';
 import { type ErrorRule, isErrorCategory } from './errorRules';
 
 const log = createLog('error.rules');
@@ -84,26 +85,24 @@ function compiles(source: string, flags: string): boolean {
   }
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 /** One delivered rule; nothing, and a warning, for one that can't be used. */
 export function validateErrorRule(raw: unknown, builtInIds: ReadonlySet<string>): DeliveredRule | undefined {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return undefined;
   const given = raw as Record<string, unknown>;
   const refuse = (reason: string) => void log.warn(reason);
 
-  const id = textOf(given.id);
+  const id = trimmedText(given.id);
   if (!id) return refuse('条目缺 id，丢弃');
   if (given.disabled === true) return { id, disabled: true };
 
   function within(field: 'solution' | 'sample', limit: number): string {
-    const text = textOf(given[field]);
+    const text = trimmedText(given[field]);
     if (text.length > limit) log.warn(`${id}: ${field} 超过 ${limit} 字，截断`);
     return text.slice(0, limit);
   }
   const solution = within('solution', 2000);
   const sample = within('sample', 500);
-  const message = textOf(given.message);
+  const message = trimmedText(given.message);
   const advice = { ...(solution && { solution }), ...(sample && { sample }) };
 
   const match = typeof given.match === 'string' ? given.match : '';

@@ -32,7 +32,7 @@ function firstAt<Value>(
   return undefined;
 }
 
-const asText = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
+export const asText = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
 
 /** The first text that isn't empty. */
 export function firstText(reply: unknown, paths: readonly string[]): string | undefined {

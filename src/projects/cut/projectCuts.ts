@@ -1,6 +1,6 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue } from '@/common/async';
-import { sha256Hex } from '@/common/contentHash';
+import { sha256OfText } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -37,8 +37,6 @@ const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
 const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
 
 const isOpen = (projectId: string) => currentProject()?.id === projectId;
-const hashOfText = (text: string) => sha256Hex(new TextEncoder().encode(text));
-
 /** Each is told once: it stays with the cut here, and is tried again with the next change. */
 const toldMedia = new Set<unknown>();
 
@@ -104,7 +102,7 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
   // Another version has come with the project: `prepareCut` settles which one counts.
   if (known && readKnownHash(projectId) !== known.hash) return unchanged;
   const text = encodeCut(own);
-  const hash = await hashOfText(text);
+  const hash = await sha256OfText(text);
   if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return unchanged;
   const latest = await storeCut(projectId, own, text, hash, known);
   return known && JSON.stringify(known) === JSON.stringify(latest) ? unchanged : { known, latest };
@@ -203,7 +201,7 @@ async function fetchMissingMedia(projectId: string, { media }: ProjectCut) {
 /** Gives the editor the project's cut where that has moved on, and loses neither when both have. */
 async function settle(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
   const own = await readEditorCut(project.id);
-  const ownHash = own && !isBlankCut(own) ? await hashOfText(encodeCut(own)) : undefined;
+  const ownHash = own && !isBlankCut(own) ? await sha256OfText(encodeCut(own)) : undefined;
   if (ownHash !== cut.hash) {
     if (!ownHash || ownHash === readKnownHash(project.id)) return restore(project, cut);
     await keepAsCopy(project.id, cut);

@@ -1,3 +1,4 @@
+import { unsafeKeys } from '@/canvas/model/patchData';
 import type { PersistedMedia } from './embeddedMedia';
 
 /** Embedded media that stay text: what the user wrote, and what only looks like a medium. */
@@ -11,7 +12,6 @@ const textFields = new Set(
   taskType thoughtProcess type username videoSize viewMode viewModeName voiceId voiceName`.split(/\s+/),
 );
 
-const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
 const deepest = 40;
 const omitted = Symbol('omitted');
 

@@ -1,6 +1,6 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight } from '@/common/async';
-import { sha256Hex } from '@/common/contentHash';
+import { sha256Hex, sha256OfText } from '@/common/contentHash';
 import { base64DataUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
 import { extensionForMimeType } from '@/common/mediaTypes';
@@ -70,7 +70,7 @@ export function createEmbeddedMediaStore(assets: Assets): PersistEmbeddedMedia {
   }
 
   async function store(dataUrl: string): Promise<PersistedMedia | null> {
-    const key = await sha256Hex(new TextEncoder().encode(dataUrl));
+    const key = await sha256OfText(dataUrl);
     const known = remembered.get(key);
     if (known && (await hasFile(known.filePath))) return known;
     const rootPath = await resolveStorageRoot({ ensureDefault: true });

@@ -1,4 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { trimmedText } from '@/common/texts';
 import type { PanoramaMode } from '@/generation/catalogue/groups/imageModelLists';
 
 export type { PanoramaMode };
@@ -8,8 +9,6 @@ export type SceneType = keyof typeof sceneTypes;
 
 export const referenceModes = { 'scene-extend': '场景延展', 'style-guide': '风格参考' } as const;
 export type ReferenceMode = keyof typeof referenceModes;
-
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 export const panoramaModeOf = (value: unknown): PanoramaMode =>
   value === 'long-strip' ? 'long-strip' : 've720';
@@ -22,4 +21,4 @@ export const referenceModeOf = (value: unknown): ReferenceMode =>
 
 /** The panorama that a node holds itself. */
 export const ownPanorama = ({ panoramaSource, wideImageSource }: CanvasNodeData): string =>
-  textOf(panoramaSource) || textOf(wideImageSource);
+  trimmedText(panoramaSource) || trimmedText(wideImageSource);

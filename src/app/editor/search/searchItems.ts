@@ -2,6 +2,7 @@ import { workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent, type NodeKind } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
+import { trimmedText } from '@/common/texts';
 
 export type SearchKind = 'image' | 'video' | 'audio' | 'text' | 'grp' | 'failed' | 'other';
 
@@ -23,8 +24,6 @@ const workbenchKinds: Partial<Record<NodeKind, SearchKind>> = {
   music: 'audio',
 };
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 function kindOf(data: CanvasNodeData): SearchKind {
   if (data.status === 'error') return 'failed';
   if (data.nodeKind) return workbenchKinds[data.nodeKind] ?? 'other';
@@ -35,7 +34,7 @@ function kindOf(data: CanvasNodeData): SearchKind {
 function itemOf(node: CanvasNode): NodeSearchItem {
   const nodeId = node.id;
   if (!isContent(node)) {
-    return { nodeId, kind: 'grp', name: textOf(node.data.label) || '分组', prompt: '', isGroup: true };
+    return { nodeId, kind: 'grp', name: trimmedText(node.data.label) || '分组', prompt: '', isGroup: true };
   }
   const { data } = node;
   const { imageUrl, videoUrl } = getMentionMedia(data);
@@ -43,8 +42,8 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     nodeId,
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
-    name: textOf(data.name) || textOf(data.autoName) || workbenchTitleOf(data),
-    prompt: textOf(data.prompt),
+    name: trimmedText(data.name) || trimmedText(data.autoName) || workbenchTitleOf(data),
+    prompt: trimmedText(data.prompt),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,
   };

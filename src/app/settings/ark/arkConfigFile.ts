@@ -1,6 +1,7 @@
 import { parse } from 'yaml';
 import { installationAddresses } from '@/common/installation';
 import { isRecord } from '@/common/isRecord';
+import { trimmedText } from '@/common/texts';
 import { toModelMap } from '@/models/ark/moderation';
 import { type OverseasTosConfig, toOverseasTosConfig } from '@/models/ark/overseasStorage';
 
@@ -21,13 +22,11 @@ function readDocument(text: string): unknown {
   }
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 /** Throws the first rule that the file breaks. */
 export function parseArkConfigFile(text: string): ArkConfigFile {
   const file = readDocument(text);
   if (!isRecord(file)) throw new Error('配置文件顶层必须是键值对象');
-  const apiKey = textOf(file.apiKey);
+  const apiKey = trimmedText(file.apiKey);
   const tos = file.tos ?? null;
   const contentModeration = file.contentModeration ?? false;
   const models = file.unmoderatedModels ?? {};
@@ -44,7 +43,7 @@ export function parseArkConfigFile(text: string): ArkConfigFile {
   }
   return {
     apiKey,
-    endpoint: textOf(file.endpoint).replace(/\/+$/, '') || installationAddresses().arkOverseasBase,
+    endpoint: trimmedText(file.endpoint).replace(/\/+$/, '') || installationAddresses().arkOverseasBase,
     tos: tos && toOverseasTosConfig(tos),
     contentModeration,
     unmoderatedModels: map.size > 0 ? map : null,

@@ -1,6 +1,7 @@
 import { Pause, Play } from 'lucide-react';
-import { type SyntheticEvent, useEffect, useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import type { NodePreview } from '@/canvas/model/nodePreview';
+import { keepInside } from '@/kit/keepInside';
 import { Spinner } from '@/kit/status/Loading';
 import { FacePicture } from './FacePicture';
 import { FacePlayer, FilmStill } from './FacePlayer';
@@ -17,8 +18,6 @@ interface FoldFaceProps {
   /** Before the face starts to play. */
   onPlay?(): void;
 }
-
-const keepToItself = (event: SyntheticEvent) => event.stopPropagation();
 
 /** The front of a card. It fills the box that it is put in. */
 export function FoldFace({ item, playPlace, showName, emptyHint, onPlay }: FoldFaceProps) {
@@ -56,8 +55,8 @@ export function FoldFace({ item, playPlace, showName, emptyHint, onPlay }: FoldF
           className={styles.play}
           aria-label={playLabel}
           title={playLabel}
-          onPointerDown={keepToItself}
-          onDoubleClick={keepToItself}
+          onPointerDown={keepInside}
+          onDoubleClick={keepInside}
           onClick={event => {
             event.stopPropagation();
             if (!isPlaying) onPlay?.();

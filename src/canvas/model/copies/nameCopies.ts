@@ -1,3 +1,4 @@
+import { escapeRegExp } from '@/common/texts';
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import { uniqueNodeName } from '../nodeNames';
@@ -6,11 +7,9 @@ import type { IdMap } from './remapReferences';
 
 const promptFields = ['draftPrompt', 'originalPrompt', 'prompt'] as const;
 
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-
 /** Writes other names into plain mentions; of two names that fit, the longer one wins. */
 function renameMentions(prompt: string, names: ReadonlyMap<string, string | undefined>): string {
-  const longestFirst = [...names.keys()].sort((a, b) => b.length - a.length).map(escaped);
+  const longestFirst = [...names.keys()].sort((a, b) => b.length - a.length).map(escapeRegExp);
   return prompt.replace(
     new RegExp(`([@＠])(${longestFirst.join('|')})`, 'g'),
     (_, at: string, name: string) => at + (names.get(name) ?? name),

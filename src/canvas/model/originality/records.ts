@@ -56,8 +56,6 @@ export const channelLabels: Record<OriginalityChannel, string> = {
   'local-edit': '本地编辑派生',
 };
 
-export const mediaKindLabels: Record<MediaKind, string> = { image: '图片', video: '视频', audio: '音频' };
-
 export type OriginalityGroup = 'generated' | 'external' | 'derived';
 
 export const originalityGroupLabels: Record<OriginalityGroup, string> = {

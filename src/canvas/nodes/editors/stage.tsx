@@ -1,6 +1,7 @@
-import { type ReactNode, type SyntheticEvent, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import type { Size } from '@/canvas/model/records';
+import { keepInside } from '@/kit/keepInside';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { NodeView } from '../registry/records';
 import type { ImageEditApi } from './editApi';
@@ -22,8 +23,6 @@ export function useStagePicture(src: string | undefined): string | undefined {
   return useDownscaledImage(src, maxEdge)?.url;
 }
 
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
 interface StageBoxProps {
   node: NodeView;
   /** Once the stage has its own picture. Until then the node's shows through. */
@@ -40,9 +39,9 @@ export function StageBox({ node, replacesBody, children }: StageBoxProps) {
       className={`nodrag nopan ${styles.stage}`}
       data-replaces-body={replacesBody || undefined}
       onPointerDownCapture={() => node.isOnlySelected || selectNodes([node.id])}
-      onClick={keep}
-      onDoubleClick={keep}
-      onContextMenu={keep}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
+      onContextMenu={keepInside}
     >
       {children}
     </div>

@@ -1,12 +1,13 @@
 import { useViewportStore } from '@xyflow/react';
 import { Check, ScanSearch, X } from 'lucide-react';
-import { type PointerEvent, type SyntheticEvent, useEffect, useState } from 'react';
+import { type PointerEvent, useEffect, useState } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { useSliceGrid } from '@/canvas/view/modes/sliceGridStore';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { keepInside, keptFromNode } from '@/kit/keepInside';
 import { pointInside } from '@/kit/pointerPlace';
 import { zLayers } from '@/kit/zLayers';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
@@ -21,17 +22,13 @@ import { confirmFocusCrop } from './confirmFocusCrop';
 import styles from './focus.module.css';
 import { focusRatios, isUsableBox, shrunkToRatio } from './focusBox';
 
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
-const keptFromNode = { onMouseDown: keep, onClick: keep, onDoubleClick: keep, onContextMenu: keep };
-
 /** Lies over a picture while focus mode is on. */
 export function FocusCropOverlay({ node }: { node: NodeView }) {
   const isCovered = focusEditorStore(mode => mode.focusedNodeId === node.id);
   const imageUrl = shownImageOf(node.data);
   if (!isCovered) return imageUrl && <CropArea key={imageUrl} node={node} imageUrl={imageUrl} />;
   return (
-    <div className={`nodrag ${styles.cover}`} onPointerDown={keep} {...keptFromNode}>
+    <div className={`nodrag ${styles.cover}`} onPointerDown={keepInside} {...keptFromNode}>
       <ScanSearch size={24} aria-hidden />
       <strong>聚焦模式</strong>
       请在其他图片上框选聚焦区域 · 按 Esc 退出

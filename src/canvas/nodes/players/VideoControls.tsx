@@ -1,5 +1,6 @@
 import { Camera, type LucideIcon, Maximize, Pause, Play, Volume2, VolumeX } from 'lucide-react';
-import type { CSSProperties, SyntheticEvent } from 'react';
+import type { CSSProperties } from 'react';
+import { keepInside } from '@/kit/keepInside';
 import type { NodeView } from '../registry/records';
 import { grabFrameToCanvas } from './grabFrame';
 import { usePlayback } from './usePlayback';
@@ -7,8 +8,6 @@ import styles from './video.module.css';
 import { formatPlayTime } from './waveBars';
 
 /** Who watches a film neither selects its node nor opens it. */
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
 export function VideoControls({ node, video }: { node: NodeView; video: HTMLVideoElement }) {
   const { isPlaying, isMuted, time, duration, played, toggle, seek } = usePlayback(video);
   const toggleSound = () => {
@@ -20,8 +19,8 @@ export function VideoControls({ node, video }: { node: NodeView; video: HTMLVide
     <fieldset
       aria-label="播放控制"
       className={`nodrag nopan nokey ${styles.controls}`}
-      onClick={keep}
-      onDoubleClick={keep}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
     >
       <input
         type="range"

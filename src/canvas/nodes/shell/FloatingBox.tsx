@@ -1,6 +1,7 @@
 import { NodeToolbar, Position } from '@xyflow/react';
-import type { CSSProperties, ReactNode, SyntheticEvent } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { coversCanvas } from '@/kit/covers/covers';
+import { keepInside } from '@/kit/keepInside';
 import { zLayers } from '@/kit/zLayers';
 import { PluggedPart } from '../registry/PluggedPart';
 
@@ -17,8 +18,6 @@ interface FloatingBoxProps {
 }
 
 /** React hands the events of a portal to the node around it, which would take them for its own. */
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-
 /** Follows its node, at a constant size on screen and over the nodes around it. */
 export function FloatingBox({ side, className = '', style, children }: FloatingBoxProps) {
   return (
@@ -29,9 +28,9 @@ export function FloatingBox({ side, className = '', style, children }: FloatingB
       offset={floatingGaps[side]}
       className={`nodrag nopan nowheel nokey ${className}`}
       style={{ zIndex: zLayers.NODE_UI, ...style }}
-      onClick={keep}
-      onDoubleClick={keep}
-      onContextMenu={keep}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
+      onContextMenu={keepInside}
     >
       <div ref={side === 'above' ? undefined : coversCanvas('card')}>
         <PluggedPart>{children}</PluggedPart>

@@ -1,10 +1,11 @@
 import { AudioLines, Image, SquareDashed, Type, Video } from 'lucide-react';
-import { type KeyboardEvent, type SyntheticEvent, useRef } from 'react';
+import { type KeyboardEvent, useRef } from 'react';
 import { maxNameLength, validateAssetName } from '@/canvas/model/mentions/assetName';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { keepInside } from '@/kit/keepInside';
 import { isComposingKey, takeFocus } from '@/kit/keys';
 import styles from './label.module.css';
 import { endRenaming, nodeNames, startRenaming, useRenaming } from './nodeName';
@@ -19,8 +20,6 @@ const contentKinds = {
 
 const classifyNodeContent = (data: CanvasNodeData) =>
   getNodeMediaKind(data) ?? (data.mode === 'TEXT' ? 'text' : 'empty');
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 interface NodeNameLabelProps {
   nodeId: string;
@@ -44,9 +43,9 @@ export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps)
           className={`nodrag nopan ${styles.name}`}
           data-unnamed={!stored || undefined}
           title={`${label && `${label} · `}${shown}${stored ? '（点击重命名）' : '（点击命名）'}`}
-          onDoubleClick={keep}
+          onDoubleClick={keepInside}
           onClick={event => {
-            keep(event);
+            keepInside(event);
             startRenaming(nodeId);
           }}
         >
@@ -80,7 +79,7 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-    keep(event);
+    keepInside(event);
     if (isComposingKey(event)) return;
     if (event.key === 'Enter') commit(event.currentTarget);
     else if (event.key === 'Escape') close();
@@ -94,8 +93,8 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
       placeholder="输入节点名称"
       maxLength={maxNameLength}
       defaultValue={stored}
-      onClick={keep}
-      onDoubleClick={keep}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
       onKeyDown={onKeyDown}
       onBlur={event => commit(event.currentTarget)}
     />

@@ -1,6 +1,6 @@
 import { AudioLines, Image, type LucideIcon, Video } from 'lucide-react';
 import { type SyntheticEvent, useState } from 'react';
-import { mediaKindWords } from '@/generation/prompt/referenceTokens';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import styles from './thumb.module.css';
@@ -8,7 +8,7 @@ import styles from './thumb.module.css';
 export const kindIcons: ByKind<LucideIcon> = { image: Image, video: Video, audio: AudioLines };
 
 export const describeItem = ({ kind, displayName }: ConsoleReferenceItem): string =>
-  `${mediaKindWords[kind]} · ${displayName}`;
+  `${mediaKindLabels[kind]} · ${displayName}`;
 
 /** Some videos stay blank until they have been moved. */
 function showFirstFrame({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {

@@ -1,6 +1,6 @@
 import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable';
 import { TriangleAlert } from 'lucide-react';
-import { mediaKindWords } from '@/generation/prompt/referenceTokens';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { Popover } from '@/kit/overlays/Popover';
 import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import type { ByKind } from '../records';
@@ -62,7 +62,7 @@ export function ReferenceOverflow({ items, hiddenCount, limits }: ReferenceOverf
             const own = items.filter(({ item }) => item.kind === kind);
             return (
               own.length > 0 && (
-                <KindGroup key={kind} word={mediaKindWords[kind]} items={own} limit={limits?.[kind]} />
+                <KindGroup key={kind} word={mediaKindLabels[kind]} items={own} limit={limits?.[kind]} />
               )
             );
           })}

@@ -1,7 +1,7 @@
 import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useShallow } from 'zustand/shallow';
-import { mediaKindWords } from '@/generation/prompt/referenceTokens';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { Button } from '@/kit/controls/Button';
 import { coversCanvas } from '@/kit/covers/covers';
 import { clearRecentClicks, focusNode } from '../../references/pool/actions';
@@ -21,7 +21,7 @@ export function MediaStrip() {
     { id: 'backup', label: '最近', Icon: History, items: recent },
     ...mediaKinds.map(kind => ({
       id: kind,
-      label: mediaKindWords[kind],
+      label: mediaKindLabels[kind],
       Icon: kindIcons[kind],
       items: media[kind],
     })),

@@ -1,7 +1,3 @@
-import type { MediaType } from '../../model/media';
-
-export const mediaKindLabels: Record<MediaType, string> = { video: '视频', image: '图片', audio: '音频' };
-
 /** "0:07" or "1:02:03"; nothing for a length that isn't known. What is shorter than a second reads as one. */
 export function durationLabel(seconds: number | undefined): string | undefined {
   if (!seconds || !Number.isFinite(seconds) || seconds < 0) return undefined;

@@ -3,6 +3,7 @@ import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import {
   isHeard,
   onWindowEvent,
@@ -13,7 +14,6 @@ import {
 import { currentProject } from '@/projects/open/openProject';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
-import { mediaKindWords } from '../../prompt/referenceTokens';
 import { invalid, isIntegerIn, readNodeIdArg, readParams, rejected } from '../args';
 import '../events';
 import { neighbours } from '../neighbours';
@@ -184,7 +184,7 @@ export const nodeAction: CommandHandler = async (args, context) => {
   const [kind, url] = video ? (['video', video] as const) : (['image', image] as const);
   if (!url || !entry.nodeKinds.includes(kind)) {
     throw rejected(
-      `动作 ${action} 只适用于${entry.nodeKinds.map(other => mediaKindWords[other]).join(' / ')}节点`,
+      `动作 ${action} 只适用于${entry.nodeKinds.map(other => mediaKindLabels[other]).join(' / ')}节点`,
     );
   }
   // A misspelt name would be paid for with the default in its place.

@@ -1,7 +1,7 @@
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
-import { mediaKindWords } from '../../prompt/referenceTokens';
 import type { RunNodeData } from '../../records';
 import { contextOfModel, getModelAcceptedKinds } from '../../rules/referenceLimits';
 import { collectRegenerateAudioSources } from '../references/audioSources';
@@ -69,7 +69,7 @@ export function collectRerunReferences({
   const context = traceConnections(nodeId, nodes, connections);
 
   function sync<Item extends { nodeId?: string }>(
-    kind: keyof typeof mediaKindWords,
+    kind: keyof typeof mediaKindLabels,
     stored: { items: Item[]; dropped: number; pinned?: (item: Item) => boolean },
     connected: Item[],
   ): Item[] {
@@ -80,7 +80,7 @@ export function collectRerunReferences({
           canvasFirst: kind !== 'image',
         })
       : { items: stored.items, disconnected: 0, added: 0 };
-    const [unit, word] = [kind === 'image' ? '张' : '段', mediaKindWords[kind]];
+    const [unit, word] = [kind === 'image' ? '张' : '段', mediaKindLabels[kind]];
     const gone = disconnected + stored.dropped;
     if (gone > 0) notices.lost.push(`${gone} ${unit}${word}已断开连线，本次不再引用`);
     if (added > 0) notices.gained.push(`已加入 ${added} ${unit}新连上的${word}`);

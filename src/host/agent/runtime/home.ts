@@ -1,7 +1,8 @@
-import { lstat, mkdir, readFile, readlink, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { parseDocument } from 'yaml';
 import { errorMessage } from '@/common/errors';
+import { pathExists } from '@/host/pathExists';
 import { replaceFile } from '../../storage/replaceFile';
 import { runtimeNames } from '../runtimeTable';
 
@@ -18,12 +19,6 @@ export interface RuntimePaths {
 export const shimFolder = (homeDir: string) => join(homeDir, 'bin');
 export const profileFolder = (homeDir: string) => join(homeDir, 'profiles', 'web');
 const packagesFolder = (homeDir: string) => join(profileFolder(homeDir), 'node_modules');
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 
 interface Shim {
   name: string;
@@ -82,7 +77,7 @@ export async function ensureCommandShims(
 ): Promise<string | null> {
   const failed = (text: string) => `启动 shim 自检失败：${text}`;
   for (const { name, target, interpreter } of commandShims(runtimeDir, platform)) {
-    if (!(await exists(target))) return failed(`运行时闭包里找不到 ${target}。${reinstall}`);
+    if (!(await pathExists(target))) return failed(`运行时闭包里找不到 ${target}。${reinstall}`);
     const path = join(shimFolder(homeDir), name);
     if (platform === 'win32') {
       const command = [interpreter, target].flatMap(part => (part ? [`"${part}"`] : [])).join(' ');
@@ -101,7 +96,7 @@ export async function ensureCommandShims(
       make: error => failed(`无法建立 ${path}（${error}）。`),
     });
     if (problem) return problem;
-    if (!(await exists(path)))
+    if (!(await pathExists(path)))
       return failed(`${path} 建立后仍不存在，为避免启动时找不到 node/pnpm 拒绝启动。`);
   }
   return null;
@@ -119,14 +114,14 @@ export async function ensurePackageLink(
   const parts = packageName.split('/');
   const source = join(runtimeDir, 'harness', 'node_modules', ...parts);
   const link = join(packagesFolder(homeDir), ...parts);
-  if (!(await exists(join(source, 'package.json'))))
+  if (!(await pathExists(join(source, 'package.json'))))
     return failed(`运行时闭包里找不到 ${packageName}（${source}）。${reinstall}`);
   const problem = await ensureLink(link, source, platform, {
     clear: error => failed(`无法清除失效的${label}链接 ${link}（${error}）。`),
     make: error => failed(`无法建立${label}链接 ${link}（${error}）。`),
   });
   if (problem) return problem;
-  return (await exists(join(link, 'package.json')))
+  return (await pathExists(join(link, 'package.json')))
     ? null
     : failed(`${label}链接 ${link} 建立后仍无法解析到 ${packageName}，为避免启动时崩溃拒绝启动。`);
 }

@@ -1,7 +1,8 @@
-import { chmod, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { stringify } from 'yaml';
 import type { QelStartParams } from '@/common/agent/records';
+import { pathExists } from '@/host/pathExists';
 import { isLegacyEntry, runtimeNames } from '../runtimeTable';
 import { preparePluginWorkspace } from '../supply/pluginWorkspace';
 import { buildChildEnv } from './childEnv';
@@ -32,12 +33,6 @@ interface Preparation {
   log: Pick<RuntimeLog, 'log'>;
   signal: AbortSignal;
 }
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 
 const accept = (failure: string | null) => {
   if (failure !== null) throw new StartFailure(failure);
@@ -80,7 +75,7 @@ async function writePatch(options: Preparation, legacyHarness: boolean): Promise
 async function prepareHome({ params, paths, plugins, homeDir, log }: Preparation): Promise<void> {
   const { runtimeDir } = paths;
   const settings = join(homeDir, 'settings.yaml');
-  if (params.locale && !(await exists(settings)) && !(await exists(`${settings}.imported`)))
+  if (params.locale && !(await pathExists(settings)) && !(await pathExists(`${settings}.imported`)))
     await writeFile(settings, stringify({ ui: { locale: params.locale } }));
   accept(await ensureMarketLink(homeDir, runtimeDir));
   for (const { packageName, label } of plugins)

@@ -1,8 +1,9 @@
-import { mkdir, readdir, rename, rm, stat, statfs } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extract } from 'tar';
 import type { QelStartParams, RuntimeInstallProgress } from '@/common/agent/records';
 import { errorCode, errorMessage } from '@/common/errors';
+import { pathExists } from '@/host/pathExists';
 import { downloadArtifact } from '../../http/downloadArtifact';
 import { writeWholeFile } from '../../storage/replaceFile';
 import {
@@ -50,12 +51,6 @@ async function hasSpace(folder: string, bytes: number): Promise<boolean> {
   return bavail * bsize >= bytes;
 }
 
-const isThere = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
-
 /** Puts the new release in the place of the one that is there, which comes back when that fails. */
 async function replaceRelease(folder: string, version: string): Promise<void> {
   const [release, old] = [join(folder, version), join(folder, replacedName(version))];
@@ -74,7 +69,7 @@ async function replaceRelease(folder: string, version: string): Promise<void> {
 export async function recoverRelease(userData: string): Promise<void> {
   const version = await readInstalledVersion(userData);
   const folder = runtimeFolder(userData);
-  if (version && !(await isThere(join(folder, version))))
+  if (version && !(await pathExists(join(folder, version))))
     await rename(join(folder, replacedName(version)), join(folder, version)).catch(() => {});
 }
 
@@ -220,7 +215,7 @@ export async function installRuntime(
 
     const release = join(folder, releaseVersion);
     const replace = () => replaceRelease(folder, releaseVersion);
-    if (!(await isThere(release))) await rename(staging, release);
+    if (!(await pathExists(release))) await rename(staging, release);
     else if ([null, releaseVersion].includes(options.runningVersion())) await options.whileStopped(replace);
     else await replace();
     await rm(downloads, { recursive: true, force: true }).catch(() => {});

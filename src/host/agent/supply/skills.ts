@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
-import { cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
 import { errorMessage } from '@/common/errors';
+import { pathExists } from '@/host/pathExists';
 import { checkAddress } from '../../http/downloadArtifact';
 import { requestWithRedirects } from '../../http/requestWithRedirects';
 import { StrayEntry, unpackRelease } from '../../update/archive';
@@ -133,18 +134,12 @@ async function copyKeptSkill(from: string, to: string, { name, coverExt }: Local
   }
 }
 
-const isThere = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
-
 /** Mirrors the published skills. Readers see the old set or the new one, whole. */
 export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOptions): Promise<SyncOutcome> {
   const folder = join(homeDir, 'tavrel', 'skills', 'remote');
   const old = join(dirname(folder), 'remote.old');
   // A host that ended between the two renames below has left it there.
-  if (!(await isThere(folder))) await rename(old, folder).catch(() => {});
+  if (!(await pathExists(folder))) await rename(old, folder).catch(() => {});
   const local = await readLocalSkillsManifest(join(folder, 'manifest.json'));
   const url = distributionAddress(baseUrl, '/api/qel/skills', { appVersion });
   return syncList('skills', { url, etag: local?.etag, schema: answer, log }, async ({ etag, skills }) => {
@@ -169,14 +164,14 @@ export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOpti
       };
       await writeFile(join(made, 'manifest.json'), JSON.stringify(manifest, null, 2));
 
-      if (await isThere(folder)) {
+      if (await pathExists(folder)) {
         await rm(old, { recursive: true, force: true });
         await rename(folder, old);
       }
       await rename(made, folder);
     } catch (error) {
       const reason = errorMessage(error);
-      if ((await isThere(old)) && !(await isThere(folder)))
+      if ((await pathExists(old)) && !(await pathExists(folder)))
         await rename(old, folder).catch(rollback => {
           throw new Error(`${reason}（回滚 remote.old 也失败：${errorMessage(rollback)}）`);
         });

@@ -1,5 +1,6 @@
 import type { ExportedComic, ExportedPage } from '@/common/bridge/comicApi';
 import { numberPages } from '@/common/numberPages';
+import { trimmedText } from '@/common/texts';
 
 /** What a file name can't hold on some system. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
@@ -20,8 +21,6 @@ export const archiveName = (projectName: unknown): string =>
     .replace(/[^\w\u4e00-\u9fff]/g, '_')
     .slice(0, 40) || 'comic';
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 const asJson = (record: unknown) => JSON.stringify(record, null, 2);
 
 export type ProjectEntry = { zipPath: string; pageNo?: number } & ({ content: string } | { source: string });
@@ -31,7 +30,7 @@ export function* planProjectZip(comic: ExportedComic): Generator<ProjectEntry> {
   yield { zipPath: 'project.json', content: asJson(comic) };
   for (const { page, pageNo } of numberPages(comic.pages)) {
     yield { zipPath: `pages/page_${pageNo}.json`, pageNo, content: asJson({ ...page, pageNo }) };
-    const source = textOf(page.image);
+    const source = trimmedText(page.image);
     if (source) yield { zipPath: `images/page_${pageNo}.png`, pageNo, source };
   }
 }
@@ -43,7 +42,7 @@ export interface PageMedium {
 
 const mediaOf = (comic: ExportedComic, field: keyof ExportedPage & ('image' | 'voiceoverAudio')) =>
   numberPages(comic.pages).flatMap(({ page, pageNo }): PageMedium[] => {
-    const source = textOf(page[field]);
+    const source = trimmedText(page[field]);
     return source ? [{ pageNo, source }] : [];
   });
 

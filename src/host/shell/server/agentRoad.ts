@@ -1,13 +1,9 @@
-import http, {
-  type IncomingHttpHeaders,
-  type IncomingMessage,
-  type OutgoingHttpHeaders,
-  type ServerResponse,
-} from 'node:http';
+import http, { type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createLog } from '@/common/log';
+import { without } from './headers';
 import { cookieNameOf, createRuntimeLogin } from './runtimeLogin';
 
 const log = createLog('shell');
@@ -23,9 +19,6 @@ const scriptPath = '/~tavrel.js';
 /** Before everything else of the page, but behind its type: without that first, browsers draw it as in the nineties. */
 const withScript = (page: string) =>
   page.replace(/^\s*(<!doctype[^>]*>)?/i, `$1<script src="${scriptPath}"></script>`);
-
-const without = (headers: IncomingHttpHeaders, own: RegExp): IncomingHttpHeaders =>
-  Object.fromEntries(Object.entries(headers).filter(([name]) => !own.test(name)));
 
 const refuse = (socket: Duplex, status = 502) =>
   socket.end(

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import http, { type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http';
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { pipeline } from 'node:stream/promises';
 import { type GatewayPlaces, isGatewayAddress } from '@/common/bridge/roads';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
+import { without } from './headers';
 
 const log = createLog('shell');
 
@@ -13,9 +14,6 @@ const ownHeaders =
   /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|sec-.*)$/;
 const ownAnswerHeaders =
   /^(connection|keep-alive|transfer-encoding|set-cookie|content-security-policy|access-control-.*)$/;
-
-const without = (headers: IncomingHttpHeaders, own: RegExp): IncomingHttpHeaders =>
-  Object.fromEntries(Object.entries(headers).filter(([name]) => !own.test(name)));
 
 /** The answer's head, as soon as it is there. Minutes may pass before: the page ends what it no longer waits for. */
 function send(page: IncomingMessage, address: string, signal: AbortSignal): Promise<IncomingMessage> {

@@ -1,4 +1,4 @@
-import { sha256Hex } from '@/common/contentHash';
+import { sha256OfText } from '@/common/contentHash';
 import { sortedFields } from '@/common/sortedFields';
 
 /** Tells whether a save would change anything: when it was made, what this device lacks and the order of fields don't. */
@@ -6,7 +6,7 @@ export function digestOfProject({ timestamp: _, ...project }: Record<string, unk
   const text = JSON.stringify(project, (name, value) =>
     name === 'mediaMissing' ? undefined : sortedFields(value),
   );
-  return sha256Hex(new TextEncoder().encode(text));
+  return sha256OfText(text);
 }
 
 export const mediaHashesIn = (content: string): string[] => [

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type PointerEvent, type SyntheticEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { keepInside } from '@/kit/keepInside';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { usePointerDrag } from '@/kit/pointerDrag';
@@ -33,8 +34,6 @@ const keySteps: Record<string, number> = {
   PageDown: -10,
   PageUp: 10,
 };
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 const handles = [
   { part: 'start', label: '拖动调整截取起点' },
@@ -77,7 +76,7 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
       ref={track}
       data-workbench-history-root
       className={`nodrag nopan nowheel nokey ${styles.track}`}
-      onPointerDown={keep}
+      onPointerDown={keepInside}
     >
       <div
         data-control

@@ -3,16 +3,13 @@ import { startNodeWork } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../editor/projectEdits';
 import { comicImageConcurrency } from '../pages/queue/concurrency';
-import { createPageQueue, type PageQueue } from '../pages/queue/pageQueue';
+import { createPageQueue, type PageQueue, queueOfEachComic } from '../pages/queue/pageQueue';
 import { createComicLog } from '../project/comicProject';
 import { currentComic } from '../project/patch';
 import { comicParts, findComicRun } from '../project/runs';
 import type { ComicAssetType, ComicLogLevel, ComicPlace } from '../records';
 import { drawSheet, isLostSheet, lacksSheet, useSheetErrors } from './sheets/drawSheet';
 import { sheetWork } from './sheets/sheetWork';
-
-/** One for each comic: a second batch only adds what the first one hasn't got. */
-const queues = new Map<string, PageQueue>();
 
 function log(place: ComicPlace, level: ComicLogLevel, text: string) {
   const logs = [createComicLog(level, text)];
@@ -32,13 +29,8 @@ function createSheetQueue(place: ComicPlace): PageQueue {
   });
 }
 
-export function sheetQueue(nodeId: string): PageQueue {
-  const projectId = currentProject()?.id ?? '';
-  const key = `${projectId}/${nodeId}`;
-  const queue = queues.get(key) ?? createSheetQueue({ projectId, nodeId });
-  queues.set(key, queue);
-  return queue;
-}
+/** A second batch only adds what the first one hasn't got. */
+export const sheetQueue = queueOfEachComic(createSheetQueue);
 
 const allTypes: readonly ComicAssetType[] = ['character', 'scene', 'prop'];
 

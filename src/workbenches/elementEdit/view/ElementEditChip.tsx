@@ -1,6 +1,6 @@
 import { useViewportStore } from '@xyflow/react';
 import { Check, ImagePlus, Move, Pencil, Trash2, X } from 'lucide-react';
-import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { checkUploadSize } from '@/common/uploadLimits';
@@ -9,6 +9,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
+import { keepInside } from '@/kit/keepInside';
 import { isComposingKey } from '@/kit/keys';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
@@ -39,8 +40,6 @@ interface ChipProps {
 /** The chip's own height and its gap, in pixels of the screen. */
 const rooms = { modify: 108, move: 130 };
 const gap = 8;
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 /** Beside the selection, inside the picture's height: under it, else over it, else on its lower end. */
 function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame: Frame, zoom: number) {
@@ -82,11 +81,11 @@ export function ElementEditChip({ node, item, frame, isNew, selection }: ChipPro
         role="dialog"
         aria-label={item.name}
         className={`cx-panel ${styles.chip}`}
-        onPointerDown={keep}
-        onClick={keep}
-        onDoubleClick={keep}
-        onKeyDown={keep}
-        onWheel={keep}
+        onPointerDown={keepInside}
+        onClick={keepInside}
+        onDoubleClick={keepInside}
+        onKeyDown={keepInside}
+        onWheel={keepInside}
       >
         <div className={styles.chipRow}>
           <Candidates item={item} selection={selection} />

@@ -1,5 +1,5 @@
 import { Pencil, Shapes, Trash2 } from 'lucide-react';
-import { type SyntheticEvent, useEffect, useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
@@ -8,6 +8,7 @@ import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TogglePill } from '@/kit/controls/TogglePill';
+import { keepInside } from '@/kit/keepInside';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useImageToolQuote } from '../../imageTools/useImageToolQuote';
@@ -24,8 +25,6 @@ import {
 } from '../session/session';
 import styles from './elementEdit.module.css';
 import { ReferenceThumb } from './ReferenceThumb';
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 function summaryOf({ action, prompt = '', target }: ElementEditItem): string {
   if (action === 'modify') return prompt.trim() || '还没写要改成什么样';
@@ -56,10 +55,10 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
     <section
       aria-label="编辑内容"
       className={`cx-panel nodrag nopan nowheel ${styles.panel}`}
-      onPointerDown={keep}
-      onClick={keep}
-      onDoubleClick={keep}
-      onKeyDown={keep}
+      onPointerDown={keepInside}
+      onClick={keepInside}
+      onDoubleClick={keepInside}
+      onKeyDown={keepInside}
     >
       <header>
         <Shapes size={16} aria-hidden />

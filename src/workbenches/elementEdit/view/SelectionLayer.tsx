@@ -1,8 +1,9 @@
 import { useViewportStore } from '@xyflow/react';
-import { type CSSProperties, type PointerEvent, type SyntheticEvent, useEffect, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useEffect, useState } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { keptFromNode } from '@/kit/keepInside';
 import { isTypingTarget } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { usePointerDrag } from '@/kit/pointerDrag';
@@ -16,9 +17,6 @@ import { ElementEditChip } from './ElementEditChip';
 import styles from './elementEdit.module.css';
 import { ItemShape } from './ItemShape';
 import { pictureFrame } from './pictureFrame';
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
-const keptFromNode = { onMouseDown: keep, onClick: keep, onDoubleClick: keep, onContextMenu: keep };
 
 const shownEdge = 1024;
 /** Less is a trembling hand. */

@@ -1,5 +1,6 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import type { CanvasNode } from '@/canvas/model/records';
+import { trimmedText } from '@/common/texts';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { coverFor } from '../model/covers';
 import type { MusicAudioRef, MusicWork } from '../model/musicWork';
@@ -18,22 +19,20 @@ export interface ReferenceCandidate {
   durationSec?: number;
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-
 /** The sounds of a canvas, in the order of its nodes. */
 export function collectCanvasAudioCandidates(
   nodes: readonly Pick<CanvasNode, 'id' | 'data' | 'hidden'>[],
 ): ReferenceCandidate[] {
   let unnamed = 0;
   return nodes.flatMap(({ id, data, hidden }) => {
-    const audioUrl = textOf(data.audio);
+    const audioUrl = trimmedText(data.audio);
     if (hidden || !audioUrl) return [];
-    const name = textOf(data.name);
+    const name = trimmedText(data.name);
     const title =
       (isAutoNumberName(name) ? '' : name) ||
-      textOf(data.audioTitle) ||
-      textOf(data.fileName) ||
-      textOf(data.label) ||
+      trimmedText(data.audioTitle) ||
+      trimmedText(data.fileName) ||
+      trimmedText(data.label) ||
       `画布音频 ${++unnamed}`;
     const durationSec = Number(data.audioDuration);
     return {
@@ -41,7 +40,7 @@ export function collectCanvasAudioCandidates(
       origin: 'canvas' as const,
       title,
       audioUrl,
-      lyrics: textOf(data.audioLyrics),
+      lyrics: trimmedText(data.audioLyrics),
       ...(durationSec > 0 && Number.isFinite(durationSec) && { durationSec }),
     };
   });

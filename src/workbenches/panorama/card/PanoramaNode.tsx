@@ -8,10 +8,11 @@ import { LoadingFace } from '@/canvas/nodes/body/loading/LoadingFace';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { trimmedText } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
-import { ownPanorama, type PanoramaMode, panoramaModeOf, textOf } from '../records';
+import { ownPanorama, type PanoramaMode, panoramaModeOf } from '../records';
 import '../events';
 import styles from './card.module.css';
 import { PanoramaChoiceCard } from './PanoramaChoiceCard';
@@ -63,7 +64,7 @@ export function PanoramaNode({ node }: { node: NodeView }) {
   const { id, data, lodActive } = node;
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   const source = ownPanorama(data);
-  const cover = useDisplayMediaUrl(textOf(data.panoramaCover) || source || undefined);
+  const cover = useDisplayMediaUrl(trimmedText(data.panoramaCover) || source || undefined);
   if (data.status === 'loading') return <LoadingFace node={node} />;
   const mode = panoramaModeOf(data.panoramaMode);
   if (!source && data.errorMessage) {

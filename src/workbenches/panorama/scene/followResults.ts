@@ -1,15 +1,15 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
+import { trimmedText } from '@/common/texts';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
-import { textOf } from '../records';
 import { describePanorama } from './nodeData';
 
 /** The finished picture of a panorama node whose panorama isn't that yet. */
 function newPicture({ data }: CanvasNode): string | undefined {
   if (data.nodeKind !== 'panorama' || data.status === 'loading') return undefined;
-  const image = textOf(data.image);
+  const image = trimmedText(data.image);
   return image && image !== data.panoramaSource ? image : undefined;
 }
 
@@ -35,7 +35,7 @@ export function followPanoramaResults(): () => void {
     if (peekCanvasReadonly()) return;
     for (const node of openDocument.nodes) {
       const image = newPicture(node);
-      if (image) void take(node.id, image, textOf(node.data.thumbnail));
+      if (image) void take(node.id, image, trimmedText(node.data.thumbnail));
     }
   }
   look();

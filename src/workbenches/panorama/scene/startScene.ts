@@ -6,6 +6,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { workbenchResultFields } from '@/canvas/model/workbenchFields';
 import { contentNode } from '@/canvas/view/results/besideSource';
+import { trimmedText } from '@/common/texts';
 import type { WindowEvents } from '@/common/windowEvents';
 import { loadingFields } from '@/generation/launch/generateBatch';
 import { startRerun } from '@/generation/launch/regenerate/resetNode';
@@ -15,7 +16,7 @@ import { runApiTask } from '@/generation/services';
 import { toast } from '@/kit/dialogs/toast';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { buildPanoramaPrompt } from '../prompt/buildPrompt';
-import { panoramaModeOf, referenceModeOf, sceneTypeOf, textOf } from '../records';
+import { panoramaModeOf, referenceModeOf, sceneTypeOf } from '../records';
 
 type SceneRequest = WindowEvents['orvex_generate_panorama_scene'];
 
@@ -83,17 +84,17 @@ export function retryPanoramaScene(nodeId: string, data: CanvasNodeData): void {
   startPanoramaScene(
     withoutUndefined({
       nodeId,
-      userPrompt: textOf(data.originalPrompt) || textOf(data.prompt),
-      model: textOf(data.apiModel),
-      modelName: textOf(data.modelName) || undefined,
-      panoramaMode: textOf(data.panoramaMode),
-      aspectRatio: textOf(data.panoramaGenerationRatio),
+      userPrompt: trimmedText(data.originalPrompt) || trimmedText(data.prompt),
+      model: trimmedText(data.apiModel),
+      modelName: trimmedText(data.modelName) || undefined,
+      panoramaMode: trimmedText(data.panoramaMode),
+      aspectRatio: trimmedText(data.panoramaGenerationRatio),
       imageSize: '4K',
-      sceneType: textOf(data.panoramaSceneType),
+      sceneType: trimmedText(data.panoramaSceneType),
       requestId: `panorama-retry-${nodeId}-${Date.now()}`,
-      referenceImage: textOf(data.panoramaReferenceImage) || undefined,
-      referenceMode: textOf(data.panoramaReferenceMode) || undefined,
-      referenceName: textOf(data.panoramaReferenceName) || undefined,
+      referenceImage: trimmedText(data.panoramaReferenceImage) || undefined,
+      referenceMode: trimmedText(data.panoramaReferenceMode) || undefined,
+      referenceName: trimmedText(data.panoramaReferenceName) || undefined,
     }),
   );
 }

@@ -1,5 +1,6 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { type PanoramaMode, panoramaModeOf, textOf } from '../records';
+import { trimmedText } from '@/common/texts';
+import { type PanoramaMode, panoramaModeOf } from '../records';
 
 /** What the viewer shows, and from where. */
 export interface PanoramaViewerState {
@@ -34,8 +35,8 @@ const numberOf = (value: unknown, fallback: number) => (Number.isFinite(value) ?
 
 /** `shown` is what the request asks for; without it the node shows its own. */
 export function viewerStateOf(nodeId: string, data: CanvasNodeData, shown = ''): PanoramaViewerState {
-  const panoramaSource = textOf(data.panoramaSource) || undefined;
-  const wideImageSource = textOf(data.wideImageSource) || undefined;
+  const panoramaSource = trimmedText(data.panoramaSource) || undefined;
+  const wideImageSource = trimmedText(data.wideImageSource) || undefined;
   const mode = panoramaModeOf(data.panoramaMode);
   const own = mode === 'long-strip' ? wideImageSource || panoramaSource : panoramaSource || wideImageSource;
   // The seam lies at 0: a visit that never was before begins in the picture's middle.

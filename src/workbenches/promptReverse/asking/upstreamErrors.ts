@@ -1,9 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
-import { parseJson } from '@/models/tasks/readFields';
+import { asText, parseJson } from '@/models/tasks/readFields';
 import { PromptReverseError, type ReverseErrorCode } from './reverseError';
-
-const textIn = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
 
 /** The service's own words, with the names that it gives the failure in front. */
 function saidIn(body: unknown): unknown {
@@ -12,10 +10,10 @@ function saidIn(body: unknown): unknown {
   if (!isRecord(error)) return error || body.message || body.detail;
   const said = error.message || error.detail || error.code;
   const names = (['code', 'type'] as const).flatMap(name => {
-    const value = textIn(error[name]);
+    const value = asText(error[name]);
     return value ? [`${name}: ${value}`] : [];
   });
-  const words = names.length > 0 ? `(${names.join(' ; ')}) ${textIn(said) ?? ''}` : said;
+  const words = names.length > 0 ? `(${names.join(' ; ')}) ${asText(said) ?? ''}` : said;
   return words || body.message || body.detail;
 }
 

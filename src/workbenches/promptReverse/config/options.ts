@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { asText } from '@/models/tasks/readFields';
 import {
   type PromptReverseSceneMode,
   promptReverseImageTargets,
@@ -62,19 +63,17 @@ export const rememberReverseOptions = (kind: ReverseMediaKind, options: PromptRe
   void writeJsonSetting(settingsKeys.promptReverseOptions, { ...readRemembered(), [kind]: options });
 
 const isKind = (value: unknown): value is ReverseMediaKind => value === 'image' || value === 'video';
-const textIn = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
-
 /** A start request as somebody sent it. Options that it leaves out, as the agent does, take the user's last ones. */
 export function validateReverseRequest(detail: unknown): PromptReverseRequest | undefined {
   if (!isRecord(detail)) return undefined;
   const { mediaKind } = detail;
-  const nodeId = textIn(detail.nodeId);
+  const nodeId = asText(detail.nodeId);
   if (!nodeId || !isKind(mediaKind)) return undefined;
   const options =
     validateReverseOptions(mediaKind, detail.options) ??
     validateReverseOptions(mediaKind, { ...defaultReverseOptions(mediaKind), ...(detail.options ?? {}) });
   if (!options) return undefined;
-  const [resumeNodeId, entry] = [textIn(detail.resumeNodeId), textIn(detail.entry)];
+  const [resumeNodeId, entry] = [asText(detail.resumeNodeId), asText(detail.entry)];
   return {
     nodeId,
     mediaKind,

@@ -1,6 +1,7 @@
 import { getNodePreview } from '@/canvas/model/nodePreview';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
+import { trimmedText } from '@/common/texts';
 
 export type HistoryTab = 'image' | 'video' | 'audio';
 
@@ -12,8 +13,6 @@ export interface GenerationHistoryItem {
   name: string;
   prompt: string;
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 /** The nodes that hold a medium, newest first. */
 export function listGenerationHistory(nodes: readonly CanvasNode[]): GenerationHistoryItem[] {
@@ -27,8 +26,8 @@ export function listGenerationHistory(nodes: readonly CanvasNode[]): GenerationH
         nodeId: node.id,
         tab: kind,
         thumb: kind === 'audio' ? undefined : (src ?? media),
-        name: textOf(name) || textOf(autoName),
-        prompt: textOf(prompt),
+        name: trimmedText(name) || trimmedText(autoName),
+        prompt: trimmedText(prompt),
       };
     })
     .reverse();

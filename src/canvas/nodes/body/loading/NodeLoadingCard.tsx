@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { usePerfLite } from '@/canvas/model/hooks';
+import { subscribeToNodes, usePerfLite } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { generationProgress } from '@/generation/runner/generationProgress';
 import { useSecondsSince } from '@/kit/useSecondsSince';
@@ -21,8 +21,6 @@ interface NodeLoadingCardProps {
   loadingLabel?: string;
 }
 
-const followNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
-
 /** The clock, progress and current step of a run or an import. */
 export function NodeLoadingCard(props: NodeLoadingCardProps) {
   const { progressNodeId: id, type = 'image', startedAt, importProgress, loadingLabel } = props;
@@ -30,7 +28,9 @@ export function NodeLoadingCard(props: NodeLoadingCardProps) {
   const isLite = usePerfLite();
   const elapsed = useSecondsSince(startedAt);
   const progress = useSyncExternalStore(generationProgress.subscribe, () => generationProgress.readNode(id));
-  const queueBadge = useSyncExternalStore(followNodes, () => computeQueueBadges(openDocument.nodes).get(id));
+  const queueBadge = useSyncExternalStore(subscribeToNodes, () =>
+    computeQueueBadges(openDocument.nodes).get(id),
+  );
 
   // How far a transcode is may not be known, or not yet.
   const isImport = importProgress !== undefined || props.importWord !== undefined;

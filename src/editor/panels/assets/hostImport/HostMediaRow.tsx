@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import type { HostMediaItem } from '@/common/cutBridge/methods';
-import { durationLabel, mediaKindLabels } from '../mediaLabels';
+import { mediaKindLabels } from '@/common/mediaTypes';
+import { durationLabel } from '../mediaLabels';
 import styles from './hostImport.module.css';
 
 interface HostMediaRowProps {

@@ -1,6 +1,6 @@
 import { FileQuestion, Film } from 'lucide-react';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import type { MediaAsset } from '../../../model/media';
-import { mediaKindLabels } from '../mediaLabels';
 import { AudioPlaceholder, DurationBadge, MediaPlaceholder } from './MediaPlaceholder';
 import { MediaScrubOverlay } from './MediaScrubOverlay';
 import styles from './mediaPreview.module.css';

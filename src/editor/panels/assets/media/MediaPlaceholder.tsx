@@ -1,5 +1,6 @@
 import { AudioLines, type LucideIcon } from 'lucide-react';
-import { durationLabel, mediaKindLabels } from '../mediaLabels';
+import { mediaKindLabels } from '@/common/mediaTypes';
+import { durationLabel } from '../mediaLabels';
 import styles from './mediaPreview.module.css';
 
 interface MediaPlaceholderProps {

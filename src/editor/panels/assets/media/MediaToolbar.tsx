@@ -1,11 +1,11 @@
 import { ArrowDownWideNarrow, ArrowUpNarrowWide, Funnel, LayoutGrid, Rows3 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { keysOf } from '@/common/keysOf';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { type MediaSortKey, useAssetPanelStore } from '../../assetPanelStore';
 import { MenuButton } from '../MenuButton';
-import { mediaKindLabels } from '../mediaLabels';
 import { SearchField } from '../SearchField';
 import type { MediaFilter } from './listMedia';
 

@@ -1,4 +1,5 @@
-import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { type CSSProperties, type KeyboardEvent, useState } from 'react';
+import { keepInside } from '@/kit/keepInside';
 import { Popover } from '@/kit/overlays/Popover';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { Bookmark } from '../../../model/project';
@@ -15,8 +16,6 @@ const BOOKMARK_MARKER_WIDTH = 12;
 const BOOKMARK_SPAN_MIN_PX = 4;
 
 /** React hands a popover's events on to the ruler and the rows around its marker. */
-const keepFromTimeline = (event: SyntheticEvent) => event.stopPropagation();
-
 function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel: number }) {
   const view = useTimelineView();
   // Not the button: Escape gives the anchor the focus, and the space bar would no longer play.
@@ -65,7 +64,7 @@ function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel
         <span className={styles.half} data-end />
       </button>
       <Popover open={isOpen} anchorEl={anchor} onClose={close}>
-        <div role="none" onMouseDown={keepFromTimeline} onContextMenu={keepFromTimeline}>
+        <div role="none" onMouseDown={keepInside} onContextMenu={keepInside}>
           <BookmarkEditor bookmark={bookmark} />
         </div>
       </Popover>

@@ -7,7 +7,15 @@ export function pageTextOf({ storyboard, prompt }: Pick<ComicPage, 'storyboard' 
   return [scene, focus, composition, narration, dialogue, prompt, emotion].map(text => text ?? '').join(' ');
 }
 
-const appearanceFields = ['face', 'eyes', 'hair', 'upperWear', 'lowerWear', 'body', 'temperament'] as const;
+export const appearanceFields = [
+  'face',
+  'eyes',
+  'hair',
+  'upperWear',
+  'lowerWear',
+  'body',
+  'temperament',
+] as const;
 
 export function describeCharacter({ description, appearance }: ComicCharacter): string {
   if (description?.trim()) return description.trim();

@@ -1,7 +1,6 @@
 import { useStore } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { startNodeWork } from '@/projects/nodeWork';
-import { currentProject } from '@/projects/open/openProject';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
@@ -9,11 +8,8 @@ import type { ComicPlace } from '../../records';
 import { pageWork } from '../pageWork';
 import { comicImageConcurrency } from './concurrency';
 import { drawPage } from './drawPage';
-import { createPageQueue, type PageQueue, type PageQueueState } from './pageQueue';
+import { createPageQueue, type PageQueue, type PageQueueState, queueOfEachComic } from './pageQueue';
 import { createBatchTelemetry } from './telemetry';
-
-/** One for each comic, as long as the studio runs: a workbench that is opened again finds its pages being drawn. */
-const queues = new Map<string, PageQueue>();
 
 function createComicQueue(place: ComicPlace): PageQueue {
   const telemetry = createBatchTelemetry();
@@ -37,13 +33,7 @@ function createComicQueue(place: ComicPlace): PageQueue {
 }
 
 /** The queue of a comic in the open project. */
-export function comicPageQueue(nodeId: string): PageQueue {
-  const projectId = currentProject()?.id ?? '';
-  const key = `${projectId}/${nodeId}`;
-  const queue = queues.get(key) ?? createComicQueue({ projectId, nodeId });
-  queues.set(key, queue);
-  return queue;
-}
+export const comicPageQueue = queueOfEachComic(createComicQueue);
 
 /** Answers how many pages weren't being drawn already. A read-only project draws none, which the user then reads. */
 export const drawPages = (nodeId: string, pageIds: readonly string[]): number =>

@@ -1,4 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { currentProject } from '@/projects/open/openProject';
+import type { ComicPlace } from '../../records';
 
 export interface PageQueueState {
   /** Pages that are being drawn. */
@@ -100,5 +102,17 @@ export function createPageQueue({ draw, concurrency, onStart, onEnd }: Collabora
     },
     cancelQueued: pageId => takeOut(id => id === pageId) > 0,
     clearQueue: () => takeOut(() => true),
+  };
+}
+
+/** One queue for each comic, as long as the studio runs: a workbench that is opened again finds it at work. */
+export function queueOfEachComic(create: (place: ComicPlace) => PageQueue) {
+  const queues = new Map<string, PageQueue>();
+  return (nodeId: string): PageQueue => {
+    const projectId = currentProject()?.id ?? '';
+    const key = `${projectId}/${nodeId}`;
+    const queue = queues.get(key) ?? create({ projectId, nodeId });
+    queues.set(key, queue);
+    return queue;
   };
 }

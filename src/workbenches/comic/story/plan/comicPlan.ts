@@ -1,5 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isRecord } from '@/common/isRecord';
+import { appearanceFields } from '../../pages/prompt/pageFacts';
 import { comicId, untitledComic } from '../../project/comicProject';
 import type {
   ComicAppearance,
@@ -51,15 +52,13 @@ function pageOf(entry: Record<string, unknown>, index: number, prompts: Map<numb
   });
 }
 
-const looks = ['face', 'eyes', 'hair', 'upperWear', 'lowerWear', 'body', 'temperament'] as const;
-
 export function planCharacterFromJson(entry: Record<string, unknown>): ComicCharacter | undefined {
   const name = textOf(entry.name);
   if (!name) return undefined;
   const appearance: ComicAppearance = withoutUndefined(
-    Object.fromEntries(looks.map(look => [look, textOrNone(entry[look])])),
+    Object.fromEntries(appearanceFields.map(look => [look, textOrNone(entry[look])])),
   );
-  const described = looks.map(look => appearance[look]).filter(Boolean);
+  const described = appearanceFields.map(look => appearance[look]).filter(Boolean);
   return withoutUndefined({
     id: comicId('char'),
     name,

@@ -1,16 +1,15 @@
-import { type CSSProperties, type SyntheticEvent, useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
+import { keepInside } from '@/kit/keepInside';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { LayerBox } from '../../stack/records';
 import { SplitPrice } from '../SplitPrice';
 import styles from './region.module.css';
 import { exitRegionTool, layerSplitRegionStore } from './regions';
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 /** A part of a picture that fills its frame. */
 const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
@@ -49,8 +48,8 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
     <section
       aria-label="图层分离"
       className={styles.panel}
-      onPointerDown={keep}
-      onKeyDown={event => event.key === 'Escape' || keep(event)}
+      onPointerDown={keepInside}
+      onKeyDown={event => event.key === 'Escape' || keepInside(event)}
     >
       <h2>图层分离</h2>
       <div className={styles.input}>

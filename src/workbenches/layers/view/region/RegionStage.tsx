@@ -1,10 +1,11 @@
 import { useViewportStore } from '@xyflow/react';
 import { X } from 'lucide-react';
-import { type CSSProperties, type PointerEvent, type SyntheticEvent, useEffect, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useEffect, useState } from 'react';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
+import { keepInside } from '@/kit/keepInside';
 import { leaveFocusedField } from '@/kit/keys';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { pointIn } from '@/kit/pointerPlace';
@@ -16,8 +17,6 @@ import canvasStyles from '../canvas/layerCanvas.module.css';
 import { LayerSplitPanel } from './LayerSplitPanel';
 import styles from './region.module.css';
 import { addRegion, layerSplitRegionStore, removeRegion, selectRegion } from './regions';
-
-const keep = (event: SyntheticEvent) => event.stopPropagation();
 
 function usePictureSize(url: string | undefined): PixelSize | undefined {
   const [measured, setMeasured] = useState<{ url: string; size?: PixelSize }>();
@@ -38,7 +37,12 @@ export function RegionStage({ node }: { node: NodeView }) {
   return (
     <>
       {/* biome-ignore lint/a11y: it only keeps the drawing from the node */}
-      <div className={styles.stage} onClick={keep} onDoubleClick={keep} onContextMenu={keep}>
+      <div
+        className={styles.stage}
+        onClick={keepInside}
+        onDoubleClick={keepInside}
+        onContextMenu={keepInside}
+      >
         <RegionBoxLayer frame={frame} />
       </div>
       <FloatingBox side="below">
@@ -101,7 +105,7 @@ function RegionBoxLayer({ frame }: { frame: CSSProperties }) {
               type="button"
               aria-label={`删除选区 ${index + 1}`}
               title="删除选区"
-              onPointerDown={keep}
+              onPointerDown={keepInside}
               onClick={() => removeRegion(index)}
             >
               <X aria-hidden />
