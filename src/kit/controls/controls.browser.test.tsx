@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Checkbox } from './Checkbox';
+import { RenameField } from './RenameField';
 import { SearchInput } from './SearchInput';
 import { SegmentedControl } from './SegmentedControl';
 import { Slider, type SliderProps } from './Slider';
@@ -143,4 +144,16 @@ test('Escape empties a search first, and only then leaves it', async () => {
   await userEvent.keyboard('{Escape}');
   expect(onEscape).toHaveBeenCalledOnce();
   document.removeEventListener('keydown', onPageKey);
+});
+
+test('a name that is changed in place is told once, and Escape keeps the old one', async () => {
+  const [rename, close] = [vi.fn(), vi.fn()];
+  const field = <RenameField name="山" aria-label="名称" onRename={rename} onClose={close} />;
+  const screen = await render(field);
+  await userEvent.keyboard(' 海 {Enter}');
+  await screen.unmount();
+  expect(rename.mock.calls).toEqual([['海']]);
+  await render(field);
+  await userEvent.keyboard('湖{Escape}');
+  expect([rename, close].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
 });

@@ -1,12 +1,15 @@
 import { Search } from 'lucide-react';
 import { useState } from 'react';
 import { ColorField } from '../color/ColorField';
+import { Button } from '../controls/Button';
 import { Pagination } from '../controls/Pagination';
+import { RenameField } from '../controls/RenameField';
 import { SearchInput } from '../controls/SearchInput';
 import { Slider } from '../controls/Slider';
 import { Tabs } from '../controls/Tabs';
 import { CharCounter, TextArea } from '../controls/TextArea';
 import { TextField } from '../controls/TextField';
+import { Sortable, useSortableRow } from '../lists/Sortable';
 import { NumberField } from '../number/NumberField';
 import { fieldPropsOf, useEditableValue } from '../number/useEditableValue';
 import { Select } from '../overlays/Select';
@@ -28,6 +31,46 @@ function WidthField() {
     onCommit: () => {},
   });
   return <NumberField aria-label="宽" {...fieldPropsOf(field)} />;
+}
+
+function NameSpecimen() {
+  const [name, setName] = useState('雨后的老街');
+  const [isRenaming, setRenaming] = useState(false);
+  return isRenaming ? (
+    <RenameField name={name} aria-label="名称" onRename={setName} onClose={() => setRenaming(false)} />
+  ) : (
+    <Button variant="ghost" onClick={() => setRenaming(true)}>
+      {name}
+    </Button>
+  );
+}
+
+function ShotRow({ id }: { id: string }) {
+  const { row, handle } = useSortableRow(id);
+  return (
+    <li {...row}>
+      <button type="button" {...handle}>
+        {id}
+      </button>
+    </li>
+  );
+}
+
+function SortableSpecimen() {
+  const [ids, setIds] = useState(['远景', '中景', '特写']);
+  const move = (id: string, overId: string) => {
+    const others = ids.filter(other => other !== id);
+    setIds(others.toSpliced(ids.indexOf(overId), 0, id));
+  };
+  return (
+    <Sortable items={ids.map(id => ({ id }))} onMove={move}>
+      <ul>
+        {ids.map(id => (
+          <ShotRow key={id} id={id} />
+        ))}
+      </ul>
+    </Sortable>
+  );
 }
 
 export function FieldSpecimens() {
@@ -53,6 +96,12 @@ export function FieldSpecimens() {
           <TextField value="12" onChange={setText} error="密码至少 8 位" type="password" aria-label="密码" />
         </div>
         <TextField value="停用" onChange={setText} disabled aria-label="停用" />
+      </Specimen>
+      <Specimen name="RenameField">
+        <NameSpecimen />
+      </Specimen>
+      <Specimen name="Sortable">
+        <SortableSpecimen />
       </Specimen>
       <Specimen name="TextArea, CharCounter">
         <TextArea value={text} onChange={setText} aria-label="提示词" />
