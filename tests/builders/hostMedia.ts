@@ -68,7 +68,7 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
 /** Eight stripes that give the frame's number in binary, the lowest bit on the left. No codec changes that. */
 export const countingPicture = (fps: string | number, seconds: number, size = '128x72') =>
   `color=s=8x2:r=${fps}:d=${seconds},format=yuv420p,` +
-  `geq=lum='16+219*mod(floor(N/pow(2,X)),2)':cb=128:cr=128,scale=${size.replace('x', ':')}:flags=neighbor`;
+  `geq=lum='16+219*mod(floor(N/pow(2,X)),2)':cb=128:cr=128,scale=${size.replace('x', ':')}:flags=neighbor,setsar=1`;
 
 /** The number that each frame of such a film shows; `asPlayed`, a frame that comes late leaves a gap to the one before. */
 export function readFrameNumbers(path: string, { asPlayed = false } = {}): number[] {
