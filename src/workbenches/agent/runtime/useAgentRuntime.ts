@@ -66,8 +66,8 @@ export function useAgentRuntime() {
       if (state) change(state);
     } catch (error) {
       const text = cleanHostErrorMessage(error);
-      // Whatever there is stays as it is, and stands where the text would.
-      if (known && known.phase !== 'stopped') toast.error(text);
+      // Whatever there is now stays as it is, and stands where the text would.
+      if ((await refresh()).phase !== 'stopped') toast.error(text);
       else setFailure(text);
     } finally {
       setRequest(undefined);

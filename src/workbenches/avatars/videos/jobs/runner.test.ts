@@ -184,5 +184,7 @@ test('a film that waits for another account can be given up', async () => {
   const waiting = { ...koubo.stages.avatar, status: 'running', taskId: 'app:1', accountId: '7' } as const;
   await jobs.put({ ...job, data: kouboFields({ ...koubo, stages: { ...koubo.stages, avatar: waiting } }) });
   runner.cancelAvatar(job.id);
-  expect(jobs.get(job.id)?.data.koubo.stages.avatar).toMatchObject({ status: 'error', taskId: 'app:1' });
+  await expect
+    .poll(() => jobs.get(job.id)?.data.koubo.stages.avatar)
+    .toMatchObject({ status: 'error', taskId: 'app:1' });
 });

@@ -143,7 +143,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const { [stage]: _ended, ...begun } = jobs.get(id)?.begun ?? {};
       change(id, () => ({}), { ...product, begun });
     });
-    stops.delete(`${id}/${stage}`);
+    // The stage may have been stopped and begun anew while this run was ending.
+    if (stops.get(`${id}/${stage}`) === stop) stops.delete(`${id}/${stage}`);
     return stateOf(id)?.stages[stage].status;
   }
 
@@ -327,11 +328,14 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     runScript,
     synthesize,
     runAvatar,
-    /** Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. */
+    /**
+     * Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. A run
+     * of another window is ended there.
+     */
     cancelAvatar(id: string): void {
       const stop = stops.get(`${id}/avatar`);
       if (stop) stop.abort();
-      else if (stateOf(id)?.stages.avatar.status === 'running') endStage(id, 'avatar', stoppedText);
+      else quietly(isLeftBehind(id, 'avatar').then(isLeft => isLeft && endStage(id, 'avatar', stoppedText)));
     },
     runFinalChain,
     /** Repeats the first stage that has failed. */
