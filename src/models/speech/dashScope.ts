@@ -61,8 +61,13 @@ export async function httpClientDashscope(url: string, key: string, body: object
 }
 
 /** For what costs money: see `submitPaid`. */
-export const payDashscope = (...request: Parameters<typeof httpClientDashscope>): Promise<GatewayReply> =>
-  submitPaid(() => httpClientDashscope(...request));
+export async function payDashscope(
+  ...request: Parameters<typeof httpClientDashscope>
+): Promise<GatewayReply> {
+  // Nothing is sent then, so nobody needs to wonder what was charged.
+  requireDesktop('语音合成');
+  return submitPaid(() => httpClientDashscope(...request));
+}
 
 /** The failures that have a text of their own wherever they are looked for. */
 const knownFailures = {

@@ -9,7 +9,7 @@ export const voiceLanguages = [
   },
   {
     value: 'en',
-    label: '英语',
+    label: '英文',
     type: 'English',
     script:
       'The morning light came through the curtains and settled on my desk. I made a cup of tea and opened the book I had not finished. Birds were singing outside, and the street was slowly waking up. Some of the best moments are quiet ones. How has your day been?',

@@ -30,8 +30,12 @@ export async function deleteMadeVoice(
   }
 }
 
-/** What a service lists with the user's key. `list` must keep its identity. */
-export function useServiceVoices<Voice>(list: (apiKey: string) => Promise<Voice[]>, page: TtsPageId) {
+/** What a service lists with the user's key, anew when it begins or ends to make one. `list` must keep its identity. */
+export function useServiceVoices<Voice>(
+  list: (apiKey: string) => Promise<Voice[]>,
+  page: TtsPageId,
+  isMaking = false,
+) {
   const apiKey = useDashScopeKey();
   const [voices, setVoices] = useState<readonly Voice[]>([]);
   const [isLoading, setLoading] = useState(false);
@@ -54,10 +58,11 @@ export function useServiceVoices<Voice>(list: (apiKey: string) => Promise<Voice[
     }
   }, [apiKey, list, page]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a voice may have come, also of an order that another panel gave
   useEffect(() => {
     void load();
     return () => void latest.current++;
-  }, [load]);
+  }, [load, isMaking]);
   return { apiKey, voices, isLoading, failure, load };
 }
 
@@ -73,8 +78,9 @@ const services = {
 } as const;
 
 /** The voices that Qwen has made with the user's key, with the names that the user gave them. */
-export function useMadeVoices(service: keyof typeof services) {
-  const { apiKey, ...listed } = useServiceVoices(services[service].list, services[service].page);
+export function useMadeVoices(service: keyof typeof services, isMaking: boolean) {
+  const { list, page } = services[service];
+  const { apiKey, ...listed } = useServiceVoices(list, page, isMaking);
   const { voices, load } = listed;
   const [roles, setRoles] = useState<ReadonlyMap<string, VoiceRole>>(new Map());
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { loadMyVoices, updateMyVoice } from '@/storage/voices/myVoices';
+import { addMyVoice, loadMyVoices, updateMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
 
 const defaultName = '我的音色';
@@ -11,15 +11,21 @@ export function newVoiceName(): string {
   return name;
 }
 
-/** Names a voice wherever it is shown. */
+/** Names a voice of Qwen's wherever it is shown. One that was cloned elsewhere becomes one of the user's by it. */
 export async function nameVoice(voiceId: string, wanted: string, description?: string): Promise<void> {
   const name = wanted.trim() || newVoiceName();
-  const role = await voiceRoleService.getVoiceRole(voiceId);
-  await voiceRoleService.createOrUpdateVoiceRole({
-    createdAt: Date.now(),
-    ...role,
-    voiceId,
-    roleName: name,
-  });
+  const role = { createdAt: Date.now(), ...(await voiceRoleService.getVoiceRole(voiceId)) };
+  await voiceRoleService.createOrUpdateVoiceRole({ ...role, voiceId, roleName: name });
+  if (!loadMyVoices().some(({ id }) => id === voiceId)) {
+    const { createdAt, referenceAudioUrl: previewUrl } = role;
+    addMyVoice({
+      id: voiceId,
+      name,
+      description: '',
+      provider: 'qwen',
+      createdAt,
+      ...(previewUrl && { previewUrl }),
+    });
+  }
   updateMyVoice(voiceId, { name, ...(description !== undefined && { description }) });
 }

@@ -8,6 +8,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { MadeQwenVoice } from '@/models/speech/qwenTts';
 import type { VoiceRole } from '@/storage/database/schema';
+import { SpeechErrorPanel } from '../../speech/failure/SpeechErrorPanel';
 import type { useMadeVoices } from '../madeVoices';
 import { nameVoice } from '../names';
 import { useVoiceSample } from '../useVoiceSample';
@@ -15,8 +16,7 @@ import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
 import own from './clone.module.css';
 
-interface ClonedVoiceListProps
-  extends Pick<ReturnType<typeof useMadeVoices>, 'voices' | 'roles' | 'isLoading' | 'load' | 'remove'> {
+interface ClonedVoiceListProps extends Omit<ReturnType<typeof useMadeVoices>, 'apiKey'> {
   active: boolean;
   selectedVoice: string | undefined;
   /** An empty id: the selected voice was deleted. */
@@ -28,7 +28,7 @@ export const findById = (voices: readonly MadeQwenVoice[], keyword: string) =>
 
 /** The voices that were cloned with the user's key. */
 export function ClonedVoiceList(props: ClonedVoiceListProps) {
-  const { voices, roles, isLoading, load, remove, active, selectedVoice, onVoiceSelect } = props;
+  const { voices, roles, isLoading, failure, load, remove, active, selectedVoice, onVoiceSelect } = props;
   const [keyword, setKeyword] = useState('');
   const sampleOf = (voiceId: string) => roles.get(voiceId)?.referenceAudioUrl;
   const preview = useVoiceSample(sampleOf, active);
@@ -48,7 +48,8 @@ export function ClonedVoiceList(props: ClonedVoiceListProps) {
           <SearchInput size="sm" value={keyword} onChange={setKeyword} placeholder="搜索音色 ID" />
         </div>
       </VoiceListHead>
-      {shown.length === 0 && !isLoading && (
+      <SpeechErrorPanel failure={failure} onRetry={load} />
+      {shown.length === 0 && !isLoading && !failure && (
         <EmptyState size="sm" title={voices.length > 0 ? '没有匹配的音色' : '还没有复刻过音色'} />
       )}
       <div className={styles.cards}>

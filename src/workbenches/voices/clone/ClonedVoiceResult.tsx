@@ -7,7 +7,6 @@ import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
 import { Select } from '@/kit/overlays/Select';
-import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { SpeechErrorPanel } from '../../speech/failure/SpeechErrorPanel';
 import { useDashScopeKey } from '../../speech/shell/dashScopeKey';
 import { showSpeechPage } from '../../speech/shell/navigation';
@@ -15,6 +14,7 @@ import { hasSpeechPage } from '../../speech/shell/pages';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
 import { useSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguages } from '../languages';
+import { MadeSound } from '../MadeSound';
 import { nameVoice } from '../names';
 import { CloneSourcePlayer } from '../sample/CloneSourcePlayer';
 import { cloneDocument } from '../sample/cloneSource';
@@ -28,11 +28,13 @@ interface ClonedVoiceResultProps {
   /** Of all cloned voices. */
   voiceIds: readonly string[];
   onSwitchVoice(voiceId: string): void;
+  onNamed(): void;
   onBack(): void;
 }
 
 /** A voice that was cloned: its name, and how it sounds. */
-export function ClonedVoiceResult({ voiceId, voiceIds, onSwitchVoice, onBack }: ClonedVoiceResultProps) {
+export function ClonedVoiceResult({ onBack, ...card }: ClonedVoiceResultProps) {
+  const { voiceId } = card;
   const source = useSpeechDocument(cloneDocument, doc => doc.source);
   return (
     <>
@@ -49,7 +51,7 @@ export function ClonedVoiceResult({ voiceId, voiceIds, onSwitchVoice, onBack }: 
         </Button>
       </p>
       {source && <CloneSourcePlayer source={source} />}
-      <VoiceNameCard key={voiceId} {...{ voiceId, voiceIds, onSwitchVoice }} />
+      <VoiceNameCard key={voiceId} {...card} />
       <p className={styles.lead}>
         <span className={styles.step}>2</span>
         输入文本，试听你的声音
@@ -68,7 +70,8 @@ export function ClonedVoiceResult({ voiceId, voiceIds, onSwitchVoice, onBack }: 
   );
 }
 
-function VoiceNameCard({ voiceId, voiceIds, onSwitchVoice }: Omit<ClonedVoiceResultProps, 'onBack'>) {
+function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
+  const { voiceId, voiceIds, onSwitchVoice, onNamed } = props;
   const voices = useMyVoices();
   const nameOf = (id: string) => voices.find(voice => voice.id === id)?.name ?? id;
   const name = nameOf(voiceId);
@@ -79,6 +82,7 @@ function VoiceNameCard({ voiceId, voiceIds, onSwitchVoice }: Omit<ClonedVoiceRes
     try {
       await nameVoice(voiceId, name, description.trim());
       setDraft(undefined);
+      onNamed();
       toast.success('音色信息已更新');
     } catch {
       toast.error('音色信息保存失败，请重试');
@@ -160,6 +164,7 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
   const setText = (typed: string) =>
     cloneDocument.change({ previewText: [...typed].slice(0, mostPreviewCharacters).join('') });
   const { isGenerating, failure, result } = useSpeechRun(previewRun);
+  const [earlier] = useState(result);
   const speak = () => previewClone(voiceId, text, language, apiKey);
   return (
     <>
@@ -190,7 +195,7 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
             合成试听
           </Button>
         </div>
-        {result?.voiceId === voiceId && <AudioPlayer audioUrl={result.audioUrl} autoPlay />}
+        {result?.voiceId === voiceId && <MadeSound audioUrl={result.audioUrl} isNew={result !== earlier} />}
       </div>
     </>
   );

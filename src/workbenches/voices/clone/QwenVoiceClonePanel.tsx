@@ -32,8 +32,8 @@ export function QwenVoiceClonePanel({
   onVoiceSelect,
 }: VoicePanelProps) {
   const apiKey = useDashScopeKey();
-  const cloned = useMadeVoices('qwen-voice-enrollment');
   const { isGenerating, failure } = useSpeechRun(cloneRun);
+  const cloned = useMadeVoices('qwen-voice-enrollment', isGenerating);
   const shownVoice = useSpeechDocument(cloneDocument, doc => doc.shownVoice);
   const show = (voiceId: string | null) => cloneDocument.change({ shownVoice: voiceId });
 
@@ -47,7 +47,6 @@ export function QwenVoiceClonePanel({
     if (!apiKey) return cloneRun.fail('请先配置 API Key');
     const voiceId = await cloneVoice(source, apiKey);
     if (voiceId) onVoiceCreated(voiceId);
-    void cloned.load();
   }
   function select(voiceId: string) {
     if (!voiceId && shownVoice === selectedVoice) show(null);
@@ -61,6 +60,7 @@ export function QwenVoiceClonePanel({
           voiceId={shownVoice}
           voiceIds={[...new Set([shownVoice, ...cloned.voices.map(({ voice }) => voice)])]}
           onSwitchVoice={show}
+          onNamed={cloned.load}
           onBack={() => {
             cloneRun.show(null);
             cloneDocument.change({ shownVoice: null, source: null });
@@ -70,7 +70,7 @@ export function QwenVoiceClonePanel({
         <VoiceCloneStage
           active={active}
           cloning={isGenerating}
-          failure={failure ?? cloned.failure}
+          failure={failure}
           onClone={apiKey ? clone : undefined}
         />
       )}

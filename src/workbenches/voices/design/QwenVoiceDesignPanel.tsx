@@ -1,17 +1,19 @@
 import { Trash2 } from 'lucide-react';
+import { useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { AudioPlayer } from '@/library/audio/AudioPlayer';
+import { SpeechErrorPanel } from '../../speech/failure/SpeechErrorPanel';
 import { useDashScopeKey } from '../../speech/shell/dashScopeKey';
 import { useSpeechDocument } from '../../speech/stores/speechDocument';
 import { useSpeechRun } from '../../speech/stores/speechRun';
 import type { VoicePanelProps } from '../clone/QwenVoiceClonePanel';
 import { DashScopeKeyBanner } from '../DashScopeKeyBanner';
 import { voiceLanguages } from '../languages';
+import { MadeSound } from '../MadeSound';
 import { useMadeVoices } from '../madeVoices';
 import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
@@ -52,15 +54,16 @@ interface QwenVoiceDesignPanelProps extends Omit<VoicePanelProps, 'onVoiceSelect
 export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
   const { active, selectedVoice, onVoiceCreated, onVoiceSelect } = props;
   const apiKey = useDashScopeKey();
-  const { voices, isLoading, load, remove } = useMadeVoices('qwen-voice-design');
   const { isGenerating, failure, result } = useSpeechRun(qwenDesignRun);
+  const [earlier] = useState(result);
+  const made = useMadeVoices('qwen-voice-design', isGenerating);
+  const { voices, isLoading, load, remove } = made;
 
   async function submit() {
     if (!useAuthState.getState().isAuthenticated) return askToLogIn('登录后才能设计音色。');
     const knownIds = voices.map(({ voice }) => voice);
     const voiceId = await designQwenVoice({ apiKey, knownIds });
     if (voiceId) onVoiceCreated(voiceId);
-    void load();
   }
   async function removeVoice(voiceId: string) {
     if ((await remove(voiceId)) && voiceId === result?.voiceId) qwenDesignRun.show(null);
@@ -86,13 +89,14 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
       {result && (
         <div className={styles.box}>
           <strong>音色已创建</strong>
-          {result.audioUrl && <AudioPlayer audioUrl={result.audioUrl} autoPlay />}
+          {result.audioUrl && <MadeSound audioUrl={result.audioUrl} isNew={result !== earlier} />}
           <span className={styles.facts}>音色ID: {result.voiceId}</span>
         </div>
       )}
       <section aria-label="已创建的音色">
         <VoiceListHead title="已创建的音色" isLoading={isLoading} onRefresh={load} />
-        {voices.length === 0 && <EmptyState size="sm" title="还没有创建任何音色" />}
+        <SpeechErrorPanel failure={made.failure} onRetry={load} />
+        {voices.length === 0 && !made.failure && <EmptyState size="sm" title="还没有创建任何音色" />}
         <div className={styles.cards}>
           {voices.map(({ voice, voice_prompt, gmt_create }) => (
             <div key={voice} className={styles.card} data-selected={voice === selectedVoice}>

@@ -24,7 +24,14 @@ export function CloneSourcePlayer({ source }: { source: CloneSource }) {
   return (
     <div className={styles.player}>
       {/* biome-ignore lint/a11y/useMediaCaption: the user's own voice has none */}
-      <audio ref={setElement} src={useObjectUrl(source.blob)} preload="metadata" />
+      <audio
+        ref={setElement}
+        src={useObjectUrl(source.blob)}
+        preload="metadata"
+        onEnded={({ currentTarget }) => {
+          currentTarget.currentTime = 0;
+        }}
+      />
       <IconButton label={isPlaying ? '暂停' : '播放'} onClick={toggle}>
         {isPlaying ? <Pause /> : <Play />}
       </IconButton>

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { loadMyVoices } from '@/storage/voices/myVoices';
 import { QwenVoiceClonePanel } from '../../../voices/clone/QwenVoiceClonePanel';
 import { DashScopeKeyBanner } from '../../../voices/DashScopeKeyBanner';
 import { QwenVoiceDesignPanel } from '../../../voices/design/QwenVoiceDesignPanel';
@@ -35,7 +36,9 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const { nameOf, picked, spoken } = useSpokenVoice(voice, 'qwen', voices);
 
   function take(id: string) {
-    if (id) chooseVoice(qwenDocument, script.current, { id, name: nameOf(id) });
+    // One that was made just now is newer than this page.
+    const made = loadMyVoices().find(one => one.id === id);
+    if (id) chooseVoice(qwenDocument, script.current, { id, name: made?.name ?? nameOf(id) });
     else clearVoice(qwenDocument);
   }
   const isMaking = mode === 'voice-design' || mode === 'voice-clone';
