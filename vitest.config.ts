@@ -84,8 +84,8 @@ export default defineConfig({
           expect: { poll: { timeout: 10_000 } },
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          // A host, a browser and a sandbox for each file: together they keep somewhat more than one core busy.
-          maxWorkers: Math.max(1, Math.round(availableParallelism() * 0.6)),
+          // A host, a browser and a sandbox for each file: together they keep about two cores busy.
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 1 },
         },
       },
