@@ -9,6 +9,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
+import { fitInUnit } from '@/storage/media/pixels/geometry';
 import { prepareCutouts } from '../../recognition/cutouts/findCutouts';
 import { findObjects } from '../../recognition/detect';
 import type { DetectedObject } from '../../recognition/detection';
@@ -259,7 +260,7 @@ export async function chooseCandidate(item: ElementEditItem, index: number): Pro
     const others = state.items.filter(({ id }) => id !== item.id).map(({ name }) => name);
     const name = nameAfterSwitch({ name: item.name, from: item.bbox, to: bbox }, found, others);
     // A moved thing goes on to where it was dragged, in its own size.
-    const target = item.target && { ...item.target, width: bbox.width, height: bbox.height };
+    const target = item.target && fitInUnit({ ...item.target, width: bbox.width, height: bbox.height });
     return updateItem(state, item.id, { input, bbox, name, ...(target && { target }) });
   });
 }

@@ -104,7 +104,8 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
             quoteHold={quoteHold}
           />
         )}
-        <Button variant="secondary" size="sm" onClick={cancelEdit}>
+        {/* What is being sent can't be taken back. */}
+        <Button variant="secondary" size="sm" disabled={session?.isSubmitting} onClick={cancelEdit}>
           取消
         </Button>
         <Button
