@@ -87,6 +87,10 @@ export function getCosyVoiceVoices(
 /** For a voice that comes without a name. */
 export const miniMaxNameOf = (id: string): string => builtInMiniMaxNames[id] ?? id.replace(/[_-]+/g, ' ');
 
+/** As the pickers show it. */
+export const miniMaxLabelOf = (id: string): string =>
+  getMiniMaxVoices(getVoiceCatalog()).find(voice => voice.id === id)?.name ?? miniMaxNameOf(id);
+
 export function getMiniMaxVoices(catalog: VoiceCatalog): MiniMaxVoice[] {
   const listed = voicesOf('minimax', catalog)
     ?.sort((a, b) => (Number(a.sort_order) || 0) - (Number(b.sort_order) || 0))

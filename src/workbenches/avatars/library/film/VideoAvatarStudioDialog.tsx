@@ -1,7 +1,7 @@
 import { Download, Film, ImagePlus, PencilLine, RefreshCw, UserRound } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { formatRelativeTime } from '@/common/relativeTime';
-import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
+import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -209,7 +209,7 @@ function Row({
     <article className={styles.record}>
       <header>
         <small>视频生</small>
-        <small>{miniMaxNameOf(voiceId)}</small>
+        <small>{miniMaxLabelOf(voiceId)}</small>
         <time dateTime={new Date(time).toISOString()} title={new Date(time).toLocaleString('zh-CN')}>
           {formatRelativeTime(time, Date.now())}
         </time>

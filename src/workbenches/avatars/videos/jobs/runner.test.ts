@@ -188,3 +188,19 @@ test('a film that waits for another account can be given up', async () => {
     .poll(() => jobs.get(job.id)?.data.koubo.stages.avatar)
     .toMatchObject({ status: 'error', taskId: 'app:1' });
 });
+
+test('a film that was being composed when the studio ended gets the cover that was ordered with it', async () => {
+  const disk = device();
+  const killed = studio({ disk, until: { final: new Promise(() => {}) } });
+  const { id } = killed.runner.createJob(avatar());
+  killed.runner.setOpen(id);
+  await killed.runner.synthesize(id, speech);
+  await killed.runner.runAvatar(id);
+  void killed.runner.runFinalChain(id, { finalParams: {}, withCover: true });
+  await vi.waitFor(() => expect(killed.paid).toContain('final'), 10_000);
+  await killed.jobs.settled();
+
+  const { runner, paid } = studio({ disk: { ...device(), jobs: disk.jobs, assets: disk.assets } });
+  await runner.resumeAll();
+  expect(paid).toEqual(['final', 'cover']);
+});

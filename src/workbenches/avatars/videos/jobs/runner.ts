@@ -53,6 +53,9 @@ const usersOf = (id: string) => `video-job:${id}`;
 
 const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
 
+const finalChain = ['subtitle', 'final', 'cover'] as const;
+const isOfFinalChain = (stage: KouboStageName) => finalChain.some(name => name === stage);
+
 /** Makes films of digital humans in the background. Whatever was made before from the same is used again. */
 export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   const { jobs, assets, runStage, sweep, now = Date.now } = options;
@@ -233,12 +236,19 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         }),
         { wantCover: withCover },
       );
-      for (const stage of ['subtitle', 'final', 'cover'] as const) {
+      for (const stage of finalChain) {
         const isDone = stateOf(id)?.stages[stage].status === 'done';
         if (isDone || (stage === 'cover' && !withCover)) continue;
         if ((await run(id, stage)) !== 'done') return;
       }
     });
+  }
+
+  /** The rest of a chain, as it was ordered. */
+  async function goOn(id: string): Promise<void> {
+    const [job, state] = [jobs.get(id), stateOf(id)];
+    if (job && state)
+      await runFinalChain(id, { finalParams: state.params.final, withCover: job.wantCover ?? false });
   }
 
   const endStage = (id: string, stage: KouboStageName, error: string) =>
@@ -261,8 +271,9 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const isLeft = await isLeftBehind(id, stage);
         const state = stateOf(id);
         if (!isLeft || !state || !isOurs(state, stage)) continue;
-        if (canGoOn(state, stage)) await run(id, stage, { isResumed: true });
-        else endStage(id, stage, interruptedText);
+        if (!canGoOn(state, stage)) endStage(id, stage, interruptedText);
+        else if ((await run(id, stage, { isResumed: true })) === 'done' && isOfFinalChain(stage))
+          await goOn(id);
       }
     });
   }
@@ -281,7 +292,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const spoken = withVoiceSnapshot(createKouboState(), asset.voice);
       // A subtitle that was recognised for this voice comes along.
       const stored = currentVoice(assets.list(), spoken);
-      const state = withAvatarVideo(stored ? withVoiceSnapshot(spoken, stored.snapshot) : spoken, asset);
+      const subtitle = stored?.snapshot.subtitle ?? asset.voice.subtitle;
+      const state = withAvatarVideo(withVoiceSnapshot(spoken, { ...asset.voice, subtitle }), asset);
       const job = {
         id: newId('vj_'),
         avatarId: asset.avatarId,
@@ -358,10 +370,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
           title: displayTitle(script.output),
         });
       } else if (failed === 'avatar') await runAvatar(id);
-      else {
-        const withCover = jobs.get(id)?.wantCover ?? false;
-        await runFinalChain(id, { finalParams: state.params.final, withCover });
-      }
+      else await goOn(id);
     },
     dismiss(id: string): void {
       if (openId === id) openId = undefined;

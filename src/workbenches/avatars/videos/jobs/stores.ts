@@ -19,6 +19,8 @@ export const createVideoAssetStore = (
   createPersistentCollection<VideoJobAsset>({
     tag: 'videoAssets',
     persistence,
+    // What another window has made isn't paid for again.
+    shared: { channel: 'tavrel-video-assets', persistence },
     failureMessage: '本机存储写入被拒绝',
     rollsBack: true,
   });

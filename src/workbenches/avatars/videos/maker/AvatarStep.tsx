@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
-import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
+import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
@@ -200,7 +200,7 @@ export function AvatarStep(props: MakerStepProps) {
           <>
             <span className={styles.label}>配音</span>
             <span>
-              {[miniMaxNameOf(state.params.voice.voiceId), formatPlayTime(voice.output.durationSec)]
+              {[miniMaxLabelOf(state.params.voice.voiceId), formatPlayTime(voice.output.durationSec)]
                 .filter(Boolean)
                 .join(' · ')}
             </span>

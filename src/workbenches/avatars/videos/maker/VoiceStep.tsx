@@ -2,7 +2,7 @@ import { Link } from 'lucide-react';
 import { useState } from 'react';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
-import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
+import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
@@ -59,7 +59,7 @@ function ExistingVoices({
           <li key={asset.id} data-current={isCurrent}>
             <button type="button" aria-pressed={isCurrent} onClick={() => pick(asset)}>
               <span>{script.text}</span>
-              <small>{`${miniMaxNameOf(voiceParams.voiceId)} · ${formatPlayTime(voice.durationSec)}`}</small>
+              <small>{`${miniMaxLabelOf(voiceParams.voiceId)} · ${formatPlayTime(voice.durationSec)}`}</small>
             </button>
             <div className={styles.sound}>
               <AudioPlayer src={voice.audioUrl} staticWaveform />

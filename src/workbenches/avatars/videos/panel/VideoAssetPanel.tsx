@@ -3,7 +3,7 @@ import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { useFailureFeedback } from '@/canvas/nodes/run/feedback/useFailureFeedback';
 import { isAssetReference } from '@/common/assetUrl';
-import { miniMaxNameOf } from '@/console/model/voices/providerVoices';
+import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { Button } from '@/kit/controls/Button';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { CardGrid } from '@/kit/lists/CardGrid';
@@ -130,7 +130,7 @@ function VoiceAssetCard({ asset, ...actions }: VideoAssetActions & { asset: Voic
     <article className={styles.voice}>
       <p title={script.text}>{script.text}</p>
       <small>
-        {[miniMaxNameOf(voiceParams.voiceId), formatPlayTime(voice.durationSec), subtitle && '已有字幕']
+        {[miniMaxLabelOf(voiceParams.voiceId), formatPlayTime(voice.durationSec), subtitle && '已有字幕']
           .filter(Boolean)
           .join(' · ')}
       </small>
