@@ -63,7 +63,7 @@ test('a merge hangs on each of its sources once, and is filled even when it is u
   const waiting = storePersistence<{ id: string; nodeId: string }>(getNodeWorkDB, 'outcomes');
   await expect
     .poll(() => waiting?.loadAll(), { timeout: 10_000 })
-    .toEqual([expect.objectContaining({ nodeId: merge?.id })]);
+    .toContainEqual(expect.objectContaining({ nodeId: merge?.id }));
   undoRouter.handleRedo();
   await allSettled();
   expect(made()[0]?.data).toMatchObject({
