@@ -30,7 +30,12 @@ export async function enterStudio(pictures: string[]): Promise<void> {
   };
   globalThis.DesktopBridge = {
     uploadToCos: async () => ({ success: true, url: 'https://cdn.test/1', key: 'k', bucket: 'b' }),
-    credentials: { readAll: async () => ({}), save: async () => {}, remove: async () => {} },
+    credentials: {
+      readAll: async () => ({}),
+      save: async () => {},
+      remove: async () => {},
+      onChanged: () => () => {},
+    },
   };
   await loadCredentials();
   await saveCredential(credentialNames.gatewayKey, key);

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
-import { settingsKeys } from '@/common/settings';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { loadCredentials } from '@/platform/credentials';
+import { followCredentials, loadCredentials } from '@/platform/credentials';
 import { holdsDataOfOtherAccount } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { refreshApiConfig } from './apiConfig';
@@ -81,17 +81,20 @@ export function startAuthState(): () => void {
   const isWeb = platformHost.kind === 'web';
   useAuthState.setState(readStoredAuth());
 
-  async function followOtherTab({ key }: StorageEvent) {
-    if (key !== settingsKeys.login) return;
-    // The other tab's secrets are in the store, and this one only has a copy.
-    await loadCredentials();
+  function followOtherTab() {
     refreshApiConfig();
     const user = readLoginRecord()?.user;
     if (isWeb && user && reloadForOtherAccount(user.apiId)) return;
     useAuthState.setState(readStoredAuth());
   }
-  window.addEventListener('storage', followOtherTab);
-  const stops = [() => window.removeEventListener('storage', followOtherTab)];
+  const stops = [
+    onSettingChangedElsewhere(settingsKeys.login, followOtherTab),
+    followCredentials(refreshApiConfig),
+    // What the others changed while the host was out of reach was not heard.
+    onWindowEvent('orvex_host_connection', ({ isConnected }) => {
+      if (isConnected) void loadCredentials().then(refreshApiConfig);
+    }),
+  ];
   if (isWeb) {
     stops.push(onWindowEvent('orvex_session_expired', () => void endExpiredSession()));
     reportLoginError();

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GatewayUser } from '@/common/bridge/gatewayApi';
 import { credentialNames, settingsKeys } from '@/common/settings';
 import { readIdentity } from '@/platform/identity';
+import { getParloApiKey, useApiConfigStore } from './apiConfig';
 import { AccountApiError, createSiteClient } from './siteRequests';
 import { startAccount } from './start';
 import { userService } from './userService';
@@ -20,11 +21,12 @@ const site = {
   adminApi: vi.fn(),
   paymentLakalaPay: vi.fn(),
 };
+const agent = { stop: vi.fn() };
 
 let desktop: ReturnType<typeof enterDesktop>;
 
 async function start() {
-  desktop = enterDesktop(site);
+  desktop = enterDesktop({ ...site, qel: agent as never });
   site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: [{ token: 'token-1' }] });
   site.apiProxyRevokeUserToken.mockResolvedValue({ success: true });
   site.adminApi.mockResolvedValue({ success: true, data: { success: true } });
@@ -94,6 +96,31 @@ test('the next account inherits nothing, even when its own token can not be fetc
   expect(await userService.loginWithUserData(bob, '')).toMatchObject({ success: true });
   expect(secrets()).toEqual({});
   expect(readIdentity).toThrow('未登录');
+});
+
+test('whoever logs in without a logout spends nothing of the last account’s', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  useApiConfigStore.getState().setParloApiKey('sk-anna');
+  agent.stop.mockClear();
+  site.apiProxyGetUserToken.mockResolvedValue({ success: false });
+  await userService.loginWithUserData({ ...anna, username: 'anna again' }, 'session=anna');
+  expect(getParloApiKey()).toBe('sk-anna');
+  expect(agent.stop).not.toHaveBeenCalled();
+  await userService.loginWithUserData(bob, 'session=bob');
+  expect(getParloApiKey()).toBeUndefined();
+  expect(agent.stop).toHaveBeenCalledOnce();
+});
+
+test('keys that another window changes count here at once, but for those being typed here', async () => {
+  desktop.changeElsewhere(credentialNames.parloKey, 'sk-bob');
+  expect([getParloApiKey(), useApiConfigStore.getState().parloApiKey]).toEqual(['sk-bob', 'sk-bob']);
+  useApiConfigStore.getState().setParloApiKey('sk-typed');
+  desktop.changeElsewhere(credentialNames.parloKey, 'sk-late');
+  expect(getParloApiKey()).toBe('sk-typed');
+  await vi.waitFor(() => {
+    desktop.changeElsewhere(credentialNames.parloKey);
+    expect(getParloApiKey()).toBeUndefined();
+  });
 });
 
 test('entries that an earlier version kept in the plain settings move into the store', async () => {

@@ -8,6 +8,7 @@ import { readCredential, removeCredential, saveCredential } from '@/platform/cre
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import type { RecoveryAnswer } from '@/platform/tokenRecoverer';
+import { leaveAccount } from './leaveAccount';
 import { removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
 import { requestPasswordLogin } from './passwordLogin';
 import type { AccountUser, LoginUser } from './records';
@@ -75,11 +76,12 @@ export async function tellHostAccount(accountId: string): Promise<void> {
 }
 
 /**
- * The id goes first, so that a recovery under way stores nothing more; the record goes last, so that a logout that the
- * credential store refuses can be repeated.
+ * The id goes first, so that whoever is fetching a token or a key stores nothing more; the record goes last, so that a
+ * logout that the credential store refuses can be repeated, and no window takes the account's key for the next one's.
  */
 export async function forgetSession(): Promise<void> {
   removeSetting(settingsKeys.accountId);
+  await leaveAccount();
   await Promise.all(sessionCredentials.map(removeCredential));
   removeLoginRecord();
 }
@@ -95,6 +97,7 @@ export async function storeDesktopLogin(
   const accountId = String(loginUser.id);
   const user = toAccountUser(loginUser);
   try {
+    if (readAccountId() !== accountId) await forgetSession();
     writeLoginRecord(user);
     await Promise.all([
       removeCredential(credentialNames.systemToken),

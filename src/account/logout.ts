@@ -1,18 +1,17 @@
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { credentialNames, settingsKeys, writeSetting } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { apiFetch } from '@/platform/apiFetch';
-import { readCredential, removeCredential } from '@/platform/credentials';
+import { readCredential } from '@/platform/credentials';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { tokenRecoverer } from '@/platform/tokenRecoverer';
 import { refreshApiConfig } from './apiConfig';
 import { useAuthState } from './authState';
 import { forgetSession } from './desktopSession';
-import { isManualParloKey } from './keys/parloKey';
 import { neighbours } from './neighbours';
 import { keepLogin } from './webSession';
 
@@ -112,11 +111,6 @@ async function leaveWebSession(): Promise<string | undefined> {
   return undefined;
 }
 
-async function stopAgentRuntime(): Promise<void> {
-  if (!platformHost.capabilities.qel) return;
-  await withTimeout((async () => platformHost.qel?.stop?.())(), 2000, 'stop').catch(() => {});
-}
-
 async function revokeSystemToken(): Promise<void> {
   const accountId = readAccountId();
   const systemToken = readCredential(credentialNames.systemToken);
@@ -132,43 +126,18 @@ async function revokeSystemToken(): Promise<void> {
   if (outcome !== 'revoked') log.warn('登出撕票未成功', outcome);
 }
 
-/** A gateway key that the user typed in is theirs; one that came with the account goes with it. */
-async function forgetGatewayKeys(isDesktop: boolean): Promise<void> {
-  await removeCredential(credentialNames.gatewayKey);
-  await removeCredential(credentialNames.legacyTokenList);
-  if (isDesktop && isManualParloKey()) return;
-  await removeCredential(credentialNames.parloKey);
-  removeSetting(settingsKeys.parloKeySource);
-  removeSetting(settingsKeys.parloTokenList);
-}
-
-/** What the page still knows of the account's money, and what the user agreed to under it. */
-const accountSettings = [
-  settingsKeys.balance,
-  settingsKeys.balanceTime,
-  settingsKeys.credits,
-  settingsKeys.creditsTime,
-  settingsKeys.creditsCache,
-  settingsKeys.creditsCacheTime,
-  settingsKeys.agentRiskAccepted,
-];
-
 export async function logout(): Promise<LogoutAnswer> {
   const isDesktop = platformHost.kind !== 'web';
   try {
     const stopped = isDesktop ? undefined : await leaveWebSession();
     if (stopped) return { success: false, message: stopped };
-    const agentStopped = stopAgentRuntime();
     if (isDesktop) {
       // A recovery would log the user in again behind the logout. One that hangs finds nobody to renew later on.
       await withTimeout(tokenRecoverer.suspend(), 2000, 'suspend').catch(() => {});
       await revokeSystemToken();
     }
-    await agentStopped;
     await forgetSession();
-    await forgetGatewayKeys(isDesktop);
     if (isDesktop) await platformHost.auth.clearAccountId?.();
-    for (const key of accountSettings) removeSetting(key);
     writeSetting(settingsKeys.autoLoginHeld, 'true');
     refreshApiConfig();
     useAuthState.getState().setAuth(false);

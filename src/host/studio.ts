@@ -133,7 +133,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     describeBrowser: services.desktop.describeBrowser,
   });
   startDiagnostics(channels, services, application, shell.watchedWindow);
-  registerCredentialHandlers(channels, paths.userData);
+  registerCredentialHandlers(channels, paths.userData, shell.pages.all);
   registerMediaGcHandlers(channels, mediaGc);
   registerUpdateHandlers(channels, services, application);
   registerQelHandlers(channels, services, application, shell.agentRoad);

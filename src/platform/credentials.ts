@@ -17,6 +17,8 @@ export const serverManagedMarker = 'server-managed';
 const entries = new Map<CredentialName, string>();
 /** Two changes of one entry must reach the store in their order. */
 const inOrder = createSerialQueue<CredentialName>();
+/** Entries that this page is changing: what others did to them before is out of date. */
+const changing: CredentialName[] = [];
 
 const store = () => globalThis.DesktopBridge?.credentials;
 
@@ -27,8 +29,8 @@ function keep(name: CredentialName, value: string): void {
 
 /**
  * Loads the entries of the system's credential store: before the application mounts, since everybody reads them
- * synchronously, and when another page of the studio has changed the login. What an earlier version left in the plain
- * settings moves into the store.
+ * synchronously, and when the page has missed what others changed. What an earlier version left in the plain settings
+ * moves into the store.
  */
 export async function loadCredentials(): Promise<void> {
   const protectedStore = store();
@@ -49,6 +51,26 @@ export async function loadCredentials(): Promise<void> {
     } catch (error) {
       log.error('凭证迁移失败:', name, error);
     }
+  }
+}
+
+/** Takes over what other pages of the studio change, and tells of it. Answers how to stop. */
+export function followCredentials(onChange: () => void): () => void {
+  const stop = store()?.onChanged?.(({ name, value }) => {
+    if (changing.includes(name)) return;
+    if (value) keep(name, value);
+    else entries.delete(name);
+    onChange();
+  });
+  return () => stop?.();
+}
+
+async function change(name: CredentialName, write: () => Promise<void>): Promise<void> {
+  changing.push(name);
+  try {
+    await inOrder(name, write);
+  } finally {
+    changing.splice(changing.indexOf(name), 1);
   }
 }
 
@@ -73,7 +95,7 @@ export async function saveCredential(name: CredentialName, value = ''): Promise<
   const protectedStore = store();
   if (protectedStore) {
     keep(name, value);
-    await inOrder(name, () => protectedStore.save(name, value));
+    await change(name, () => protectedStore.save(name, value));
   } else if (value === serverManagedMarker) {
     writeSetting(name, value);
   }
@@ -83,5 +105,5 @@ export async function removeCredential(name: CredentialName): Promise<void> {
   const protectedStore = store();
   entries.delete(name);
   removeSetting(name);
-  if (protectedStore) await inOrder(name, () => protectedStore.remove(name));
+  if (protectedStore) await change(name, () => protectedStore.remove(name));
 }

@@ -1,6 +1,11 @@
 import type { CredentialName } from '../settings';
 import type { GroupName } from './members';
 
+export interface CredentialChange {
+  name: CredentialName;
+  value?: string;
+}
+
 /**
  * The signatures of the host's members, as a page calls them; members of a group stand under `<group>.<member>`.
  * Each handler family adds its members in its own file beside this one:
@@ -14,10 +19,12 @@ import type { GroupName } from './members';
 export interface HostApi {
   /** Where the page runs: "win32", "darwin", "linux"; "web" in the browser edition. */
   platform: string;
-  /** The system's credential store. Its entries are loaded once, before the application mounts. */
+  /** The system's credential store. Its entries are loaded before the application mounts. */
   'credentials.readAll'(): Promise<Partial<Record<CredentialName, string>>>;
   'credentials.save'(name: CredentialName, value: string): Promise<void>;
   'credentials.remove'(name: CredentialName): Promise<void>;
+  /** Hears what other pages have saved, or without a value removed. */
+  'credentials.onChanged'(listener: (change: CredentialChange) => void): Unsubscribe;
 }
 
 export type HostMember = keyof HostApi;

@@ -278,7 +278,7 @@ export const groupMembers = {
     'cancel',
     'onProgress',
   ],
-  credentials: ['readAll', 'save', 'remove'],
+  credentials: ['readAll', 'save', 'remove', 'onChanged'],
   frame: ['setBounds'],
   qel: [
     'getState',
@@ -389,6 +389,7 @@ const ownChannels: Record<string, string> = {
   'credentials.readAll': 'credentials:read-all',
   'credentials.save': 'credentials:save',
   'credentials.remove': 'credentials:remove',
+  'credentials.onChanged': 'credentials:changed',
   'frame.setBounds': 'frame:set-bounds',
   // Pushes: the subscription's channel is the push that it hears.
   onAppUndo: 'app-command:undo',

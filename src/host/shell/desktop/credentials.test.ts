@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
-import { fileStore } from './credentials';
+import { afterAll, expect, test, vi } from 'vitest';
+import { type Caller, createChannels } from '../../channels';
+import { fileStore, registerCredentialHandlers } from './credentials';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-credentials-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -19,4 +20,26 @@ test('secrets in a file are there for their user only, and survive each other', 
   writeFileSync(file, '{"corvane_cook');
   await store.save('tavrel_api_key', 'new');
   expect(await store.read('tavrel_api_key')).toBe('new');
+});
+
+test('every other page hears of a change, in the order of the store', async () => {
+  vi.stubEnv('TAVREL_CREDENTIALS', 'file');
+  const heard: unknown[] = [];
+  const page = (id: string): Caller => ({
+    id,
+    push: (_, ...payload) => void heard.push([id, ...payload]),
+    onGone: () => () => {},
+  });
+  const pages = [page('a'), page('b')] as const;
+  const channels = createChannels();
+  registerCredentialHandlers(channels, join(folder, 'told'), () => [...pages]);
+  await Promise.all([
+    channels.call(pages[0], 'credentials:save', ['parlo_api_key', 'sk-1']),
+    channels.call(pages[1], 'credentials:remove', ['parlo_api_key']),
+  ]);
+  expect(heard).toEqual([
+    ['b', { name: 'parlo_api_key', value: 'sk-1' }],
+    ['a', { name: 'parlo_api_key' }],
+  ]);
+  vi.unstubAllEnvs();
 });

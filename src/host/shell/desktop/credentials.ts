@@ -4,7 +4,7 @@ import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { hideSecret } from '@/common/redact';
 import { type CredentialName, credentialNames } from '@/common/settings';
-import type { ChannelRegistry } from '../../channels';
+import type { Caller, ChannelRegistry } from '../../channels';
 import { replaceFile } from '../../storage/replaceFile';
 
 const log = createLog('main');
@@ -77,7 +77,12 @@ async function findStore(userData: string): Promise<CredentialStore> {
   return fileStore(file);
 }
 
-export function registerCredentialHandlers(channels: ChannelRegistry, userData: string): void {
+/** Each page keeps a copy of the entries, so the others hear of every change, in the order in which it was stored. */
+export function registerCredentialHandlers(
+  channels: ChannelRegistry,
+  userData: string,
+  allPages: () => Caller[],
+): void {
   let found: Promise<CredentialStore> | undefined;
   const store = () => {
     found ??= findStore(userData);
@@ -96,14 +101,21 @@ export function registerCredentialHandlers(channels: ChannelRegistry, userData: 
     for (const value of values) hideSecret(value ?? '');
     return Object.fromEntries(names.map((name, index) => [name, values[index]]).filter(([, value]) => value));
   });
-  channels.handle('credentials.save', async (name, value) => {
+  const inTurn = createSerialQueue<CredentialName>();
+  const change = (caller: Caller, name: CredentialName, value?: string) =>
+    inTurn(name, async () => {
+      const { save, remove } = await store();
+      await (value === undefined ? remove(name) : save(name, value));
+      for (const page of allPages()) if (page !== caller) page.push('credentials.onChanged', { name, value });
+    });
+  channels.handleFrom('credentials.save', async (caller, name, value) => {
     check(name);
     if (typeof value !== 'string') throw new Error('a credential is a text');
     hideSecret(value);
-    await (await store()).save(name, value);
+    await change(caller, name, value);
   });
-  channels.handle('credentials.remove', async name => {
+  channels.handleFrom('credentials.remove', async (caller, name) => {
     check(name);
-    await (await store()).remove(name);
+    await change(caller, name);
   });
 }

@@ -1,0 +1,37 @@
+import { withTimeout } from '@/common/async';
+import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
+import { removeCredential } from '@/platform/credentials';
+import { platformHost } from '@/platform/platformHost';
+import { isManualParloKey } from './keys/parloKey';
+
+async function stopAgentRuntime(): Promise<void> {
+  if (!platformHost.capabilities.qel) return;
+  await withTimeout((async () => platformHost.qel?.stop?.())(), 2000, 'stop').catch(() => {});
+}
+
+/** A gateway key that the user typed in is theirs; one that came with the account goes with it. */
+async function forgetGatewayKeys(): Promise<void> {
+  await removeCredential(credentialNames.gatewayKey);
+  await removeCredential(credentialNames.legacyTokenList);
+  if (platformHost.kind !== 'web' && isManualParloKey()) return;
+  await removeCredential(credentialNames.parloKey);
+  removeSetting(settingsKeys.parloKeySource);
+  removeSetting(settingsKeys.parloTokenList);
+}
+
+/** What the page still knows of the account's money, and what the user agreed to under it. */
+const accountSettings = [
+  settingsKeys.balance,
+  settingsKeys.balanceTime,
+  settingsKeys.credits,
+  settingsKeys.creditsTime,
+  settingsKeys.creditsCache,
+  settingsKeys.creditsCacheTime,
+  settingsKeys.agentRiskAccepted,
+];
+
+/** Takes away all by which the account's money could still be spent, and what the page knows of it. */
+export async function leaveAccount(): Promise<void> {
+  await Promise.all([stopAgentRuntime(), forgetGatewayKeys()]);
+  for (const key of accountSettings) removeSetting(key);
+}
