@@ -8,6 +8,7 @@ test.each([
   ['linux', '/media/A#1/100%/why?/a.png', 'asset:///media/A%231/100%25/why%3F/a.png'],
   ['win32', 'C:\\media\\a.png', 'asset:///C:/media/a.png'],
   ['win32', 'D:\\100%\\a%20b.png', 'asset:///D:/100%25/a%2520b.png'],
+  ['win32', '\\\\nas\\media\\a.png', 'asset:////nas/media/a.png'],
 ])('on %s, %s becomes an asset URL and is found again', (platform, path, url) => {
   expect(toAssetUrl(path)).toBe(url);
   expect(toPlatformFilePath(url, platform)).toBe(path);

@@ -42,7 +42,9 @@ export function decodeAssetText(text: string): string {
 export function toPlatformFilePath(url: string, platform: string): string {
   if (!url.startsWith('asset://')) return url;
   const path = decodeAssetText(url.slice('asset://'.length));
-  return platform === 'win32' ? path.replace(/^\/+/, '').replace(/\//g, '\\') : path;
+  if (platform !== 'win32') return path;
+  // A network share keeps its two slashes.
+  return path.replace(/^\/+(?=[A-Za-z]:)/, '').replace(/\//g, '\\');
 }
 
 export function isAssetReference(url: string): boolean {

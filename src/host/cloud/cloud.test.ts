@@ -36,6 +36,7 @@ const call = callHost(channels =>
       getStorageRoot: () => root,
       places: () => ({ rootPath: root, cacheDir: join(folder, 'cache') }),
       findAssetFileByHash: async () => undefined,
+      findLocalFile: async (path: string) => path.replace('/moved/', '/'),
     },
   } as unknown as HostServices),
 );
@@ -155,7 +156,11 @@ describe('cloud media', () => {
   const assets = () => readdir(join(root, 'assets')).catch(() => []);
 
   test('a file goes up once and comes down whole, in one transfer for all who ask', async () => {
-    expect(await call('cloudMediaHash', filePath)).toMatchObject({ hash, size: text.length, ext: 'png' });
+    expect(await call('cloudMediaHash', join(folder, 'moved/picture.PNG'))).toMatchObject({
+      hash,
+      size: text.length,
+      ext: 'png',
+    });
     expect(await call('cloudMediaDownload', { hash, identity })).toMatchObject({
       code: 'MEDIA_NOT_IN_CLOUD',
     });

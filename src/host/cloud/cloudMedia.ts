@@ -14,7 +14,7 @@ import type { WithAccountObjects } from './accountObjects';
 import { cloudFailure, type StorageApi } from './storageApi';
 
 export interface CloudMediaOptions {
-  storage: Pick<HostStorage, 'getStorageRoot' | 'places'>;
+  storage: Pick<HostStorage, 'getStorageRoot' | 'places' | 'findLocalFile'>;
   callStorageApi: StorageApi['callStorageApi'];
   withObjects: WithAccountObjects;
 }
@@ -24,7 +24,8 @@ export function createCloudMedia({ storage, callStorageApi, withObjects }: Cloud
   const downloads = createSingleFlight<string, CloudResult<{ filePath: string }>>();
 
   async function upload(request: CloudMediaUpload): Promise<CloudResult<{ registered: boolean }>> {
-    const { filePath, hash, ext, mime, identity } = request;
+    const { hash, ext, mime, identity } = request;
+    const filePath = (await storage.findLocalFile(request.filePath)) ?? request.filePath;
     let { size } = await stat(filePath);
     await requireReadableMedium(filePath, storage.places());
     const prepared = await callStorageApi<{ registered: boolean; key: string; ext: string }>(identity, {

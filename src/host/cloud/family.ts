@@ -61,7 +61,8 @@ export function registerCloudStorageHandlers(channels: ChannelRegistry, services
 
   channels.handle(
     'cloudMediaHash',
-    checked(text, async filePath => {
+    checked(text, async given => {
+      const filePath = (await storage.findLocalFile(given)) ?? given;
       const { mtimeMs } = await stat(filePath);
       await requireReadableMedium(filePath, storage.places());
       return { success: true, ...(await hashFile(filePath)), mtimeMs, ext: extensionOf(filePath) };

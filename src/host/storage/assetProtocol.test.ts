@@ -6,9 +6,7 @@ import { Writable } from 'node:stream';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
 import { storedForm } from '@/common/assetUrl';
-import { pathOfAssetAddress } from './assetAddress';
 import { type AssetAnswer, registerAssetProtocol } from './assetProtocol';
-import { createHostStorage } from './hostStorage';
 import { createVectorPictures } from './vectorPictures';
 
 async function textOf({ sendBody }: AssetAnswer): Promise<string | undefined> {
@@ -124,18 +122,6 @@ test('the browser asks again for a picture only when it may have changed', async
   expect(await read(path, { 'if-none-match': ETag })).toMatchObject({ status: 200, text: 'three' });
 });
 
-test('a file that lies in the trash is served from there', async () => {
-  const { put, paths, root } = await openAssets();
-  const trashed = await put('root/.trash/1/images/a.png', 'still in use');
-  const storage = createHostStorage(paths, {
-    findTrashedCopy: path => (path === join(root, 'images/a.png') ? trashed : undefined),
-    touchInstallRecord: () => {},
-  });
-  storage.load();
-  const given = await registerAssetProtocol(paths, storage)(join(root, 'images/a.png'), 'GET', {});
-  expect(await textOf(given)).toBe('still in use');
-});
-
 test('a file of many pieces arrives unmixed', async () => {
   const { put, read } = await openAssets();
   const text = Array.from({ length: 600_000 }, (_, at) => at).join();
@@ -148,23 +134,6 @@ test('a file that shrinks while it is read fails the body', async () => {
   const given = await answer(path, 'GET', {});
   await truncate(path, 4);
   await expect(textOf(given)).rejects.toThrow('读到第 4 字节，应读到第 9 字节');
-});
-
-test('addresses on Windows', async () => {
-  const places = {
-    platform: 'win32',
-    pages: '/pages',
-    cacheDir: '/cache',
-    findAssetFileByHash: async () => undefined,
-  } as const;
-  const targets = ['/C:/dir/a.png', 'C:/dir/a.png', 'c/dir/a.png', '/assets/x.js'];
-  const paths = await Promise.all(targets.map(target => pathOfAssetAddress(target, places)));
-  expect(paths).toEqual([
-    'C:\\dir\\a.png',
-    'C:\\dir\\a.png',
-    'C:\\dir\\a.png',
-    join('/pages', '/assets/x.js'),
-  ]);
 });
 
 test('a film of several gigabytes is served in ranges with little memory', async () => {

@@ -1,17 +1,15 @@
 import { constants } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Writable } from 'node:stream';
 import { storedForm } from '@/common/assetUrl';
-import { createLog } from '@/common/log';
 import { extensionOf, mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
-import { pathOfAssetAddress } from './assetAddress';
 import { parseByteRange } from './byteRange';
 import type { HostStorage } from './hostStorage';
 import { mimeTypeForPath } from './mediaFolders';
-import { isCacheName, rebaseOntoStorageRoot } from './mediaReferences';
+import { decodePercent, isCacheName } from './mediaReferences';
 import { isInsideFolder } from './paths';
 import { isReadableMedium } from './readableMedia';
 import { sendFileRange } from './sendFileRange';
@@ -29,8 +27,6 @@ export type AssetRequestHandler = (
   method: string,
   headers: IncomingHttpHeaders,
 ) => Promise<AssetAnswer>;
-
-const log = createLog('storage');
 
 const commonHeaders = {
   'Access-Control-Allow-Origin': '*',
@@ -50,26 +46,17 @@ export function registerAssetProtocol(
   { pages }: Pick<HostPaths, 'pages'>,
   storage: HostStorage,
 ): AssetRequestHandler {
-  const { assetCacheDir: cacheDir, findAssetFileByHash } = storage;
-  const places = { platform: process.platform, pages, cacheDir, findAssetFileByHash };
-
   const mayServe = async (path: string) =>
     isInsideFolder(pages, path) || (await isReadableMedium(path, storage.places()));
 
-  async function find(target: string) {
-    const path = await pathOfAssetAddress(target, places);
-    if (!path) return undefined;
-    const rootPath = storage.getStorageRoot();
-    const rebased = rebaseOntoStorageRoot(path, rootPath);
-    const found = (await fileAt(path)) ?? (await fileAt(rebased));
-    if (found) return (await mayServe(found.path)) ? found : undefined;
-    const findTrashed = (lost: string | undefined) =>
-      lost && storage.collection?.findTrashedCopy(lost, rootPath, cacheDir);
-    const trashed = await fileAt(findTrashed(path) ?? findTrashed(rebased));
-    if (trashed) {
-      log.warn('[media-gc] 从 .trash 找回了仍被引用的文件（引用源清单可能漏扫）:', trashed.path);
-    }
-    return trashed;
+  async function find(given: string) {
+    const target = given.replace(/\/$/, '');
+    const text = decodePercent(target)?.replace(/^\/+/, '/');
+    if (!text || text.includes('..') || text.includes('\0')) return undefined;
+    const shipped = isShipped(text) && (await fileAt(join(pages, text)));
+    if (shipped) return shipped;
+    const path = await storage.findLocalFile(`asset://${target}`);
+    return path && (await mayServe(path)) ? fileAt(path) : undefined;
   }
 
   /** Pages draw what they get. The studio's own vector pictures are safe, and packages take every file as it is. */
@@ -108,6 +95,10 @@ export function registerAssetProtocol(
     };
   };
 }
+
+/** Whether an address may mean a picture or sound that comes with the pages. */
+const isShipped = (text: string) =>
+  /^\/?(comic|tts\/previews)\//.test(text) || (process.platform === 'win32' && /^\/(?![a-z]:)/i.test(text));
 
 interface FoundFile {
   path: string;

@@ -95,7 +95,7 @@ export function registerAssetStoreHandlers(
     return { exists: stats !== undefined, size: stats?.size ?? 0 };
   });
   channels.handle('checkAssetFile', async path => ({ exists: false, ...(await examine(path)) }));
-  channels.handle('checkFileExists', path => existsSync(path));
+  channels.handle('checkFileExists', async path => (await storage.findLocalFile(path)) !== undefined);
   channels.handle('checkAssetFiles', async addresses => {
     if (!Array.isArray(addresses)) return [];
     const places = storage.places();

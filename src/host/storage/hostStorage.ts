@@ -1,7 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdir } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
-import { assetExtensions } from '@/common/mediaTypes';
+import { assetExtensions, mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
 import { isPlainFileName } from './fileNames';
 import {
@@ -28,8 +30,8 @@ interface StorageConfig {
 
 /** What the collection of unused media does for the rest of the storage. */
 export interface MediaCollection {
-  /** Where a file of the storage root or the asset cache lies in the trash. */
-  findTrashedCopy(path: string, rootPath: string, cacheDir: string): string | undefined;
+  /** Brings a file of the storage root or the asset cache back from the trash. Answers where it lies now. */
+  recallFile(path: string, rootPath: string, cacheDir: string): Promise<string | undefined>;
   /** Leaves this installation's record in the storage root, so that others don't collect its media. */
   touchInstallRecord(): void;
 }
@@ -53,9 +55,12 @@ export interface HostStorage {
   readonly assetCacheDir: string;
   /** Where `mapMediaReferenceToPath` finds things now. */
   places(): MediaPlaces;
-  /** The file of a content hash, in the storage root, the cache or a former root. */
+  /** The file of a content hash, in the storage root, the cache, a former root or the trash. */
   findAssetFileByHash(hash: string): Promise<string | undefined>;
-  /** The file behind an `asset:` or `file:` address or a path; nothing when it isn't on this machine. */
+  /**
+   * The file behind an `asset:` or `file:` address or a path, also when it has moved with its storage root or lies in
+   * the trash; nothing when it isn't on this machine.
+   */
   findLocalFile(address: unknown): Promise<string | undefined>;
   /** The same for whoever reads the file: nothing too when a document has no business naming it. */
   resolveLocalMediaPath(address: unknown): Promise<string | undefined>;
@@ -85,6 +90,8 @@ export function createHostStorage(
   const getFormerRoots = () =>
     Array.isArray(config.formerRoots) ? config.formerRoots.filter(root => typeof root === 'string') : [];
 
+  const allRoots = () => [getStorageRoot(), ...getFormerRoots()].filter(Boolean);
+
   const places = () => ({
     platform: process.platform,
     rootPath: getStorageRoot(),
@@ -100,6 +107,26 @@ export function createHostStorage(
         if (await isFile(path)) return path;
       }
     }
+    return recall(assetFolders(places()).map(folder => join(folder, hash)));
+  }
+
+  async function recall(homes: readonly string[]) {
+    for (const home of homes) {
+      for (const root of allRoots()) {
+        const found = await collection?.recallFile(home, root, assetCacheDir);
+        if (found) return found;
+      }
+    }
+    return undefined;
+  }
+
+  /** Cached sounds have a copy below the storage root, whose name ends with the end of their hash. */
+  async function findSoundCopy(hash: string) {
+    for (const folder of allRoots().map(root => join(root, 'audio'))) {
+      const names = await readdir(folder).catch(() => []);
+      const name = names.find(name => name.replace(/\.\w+$/, '').endsWith(`_${hash.slice(-24)}`));
+      if (name) return join(folder, name);
+    }
     return undefined;
   }
 
@@ -107,9 +134,15 @@ export function createHostStorage(
     const hash = hashOfAddress(address);
     if (hash) return findAssetFileByHash(hash);
     const path = mapMediaReferenceToPath(address, places());
-    if (!path || (await isFile(path))) return path;
-    const rebased = rebaseOntoStorageRoot(path, getStorageRoot());
-    return rebased && (await isFile(rebased)) ? rebased : undefined;
+    if (!path) return undefined;
+    const homes = [path, ...allRoots().flatMap(root => rebaseOntoStorageRoot(path, root) ?? [])];
+    for (const home of homes) if (await isFile(home)) return home;
+    const [name = ''] = basename(path).split('.');
+    if (dirname(path) !== assetCacheDir || !isContentHash(name)) return recall(homes);
+    return (
+      (await findAssetFileByHash(name)) ??
+      (mediaKindOf(path) === 'audio' ? await findSoundCopy(name) : undefined)
+    );
   }
 
   return {

@@ -108,7 +108,8 @@ export function registerMediaFileHandlers(
     ),
   );
 
-  const reveal = resultOf((path: string) => {
+  const reveal = resultOf(async (given: string) => {
+    const path = (await storage.findLocalFile(given)) ?? given;
     if (!existsSync(path)) throw new Error('File does not exist');
     return desktop.revealInFolder(path);
   });

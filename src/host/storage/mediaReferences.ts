@@ -61,7 +61,7 @@ export function mapMediaReferenceToPath(
   } else if (/^asset:/i.test(reference)) {
     const text = decodePercent(reference.replace(/^asset:(\/\/)?/i, ''));
     if (text === undefined || isElsewhere(text.replace(/^\/+/, ''))) return undefined;
-    const name = windows ? text.replace(/^\/+/, '').replaceAll('/', '\\') : text;
+    const name = windows ? windowsName(text) : text;
     if (paths.isAbsolute(name)) path = name;
     else if (name.split(/[\\/]/).includes('..')) return undefined;
     else if (isCacheName(name)) path = paths.join(cacheDir, name);
@@ -69,6 +69,13 @@ export function mapMediaReferenceToPath(
   }
   return path && paths.isAbsolute(path) ? paths.resolve(path) : undefined;
 }
+
+/** "/C:/dir/a.png", "C:/dir/a.png" and "c/dir/a.png" alike: a browser takes the drive for a host's name. */
+const windowsName = (text: string) =>
+  text
+    .replace(/^\/+/, '')
+    .replace(/^[a-z](?=\/)/i, drive => `${drive.toUpperCase()}:`)
+    .replaceAll('/', '\\');
 
 function pathOfFileUrl(address: string, windows: boolean): string | undefined {
   try {

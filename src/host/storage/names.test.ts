@@ -79,6 +79,7 @@ describe('references to local media', () => {
     [undefined, linux, undefined],
     ['asset:///C:/dir/a.png', windows, 'C:\\dir\\a.png'],
     ['asset://C:/dir/a.png', windows, 'C:\\dir\\a.png'],
+    ['asset://c/dir/a.png', windows, 'C:\\dir\\a.png'],
     ['file:///C:/dir/a.png', windows, 'C:\\dir\\a.png'],
   ])('%s', (reference, places, path) => expect(mapMediaReferenceToPath(reference, places)).toBe(path));
 

@@ -54,6 +54,18 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
     expect(await restarted.resolveLocalMediaPath(address)).toBe(stored);
 });
 
+test('a sound that the cache has lost is found by its hash, or as the copy below a storage root', async () => {
+  const { put, storage } = await openStorage();
+  const [stored, copied, lost] = ['a', 'b', 'c'].map(digit => digit.repeat(64));
+  const files = [
+    await put(`root/assets/${stored}.mp3`),
+    await put(`root/audio/1735200000000_${'b'.repeat(24)}.mp3`),
+    undefined,
+  ];
+  const found = [stored, copied, lost].map(hash => storage.resolveLocalMediaPath(`asset://${hash}.mp3`));
+  expect(await Promise.all(found)).toEqual(files);
+});
+
 test('a torn configuration file is reported, and is no reason not to start', async () => {
   const { paths, put } = await openStorage();
   await put('userData/storage-config.json', '{"rootPath": "/ro');

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
+import { createHostStorage } from '../hostStorage';
 import { createMediaGc } from './mediaGc';
 
 const hash = 'a'.repeat(64);
@@ -49,15 +50,26 @@ test('only what nothing names goes, with its sidecar, and what comes back is nev
     `${sound}.json`,
     `../cache/${'b'.repeat(64)}.mp4`,
   ];
-  const { gc, collect, there, at } = setUp(
+  const { gc, collect, there } = setUp(
     Object.fromEntries([...all, 'images/.DS_Store'].map(name => [name, name])),
   );
   expect(await collect([`asset://${hash}.png`])).toMatchObject({ moved: 4, failed: [] });
   expect(there(...all)).toEqual([true, true, true, false, false, false, false]);
-  expect(gc.findTrashedCopy(at(unused), at(''), '/cache')).toContain('.trash');
   expect(await gc.restore('all')).toEqual({ restored: 4, skipped: 0, failed: 0 });
   expect([there(...all).every(Boolean), await gc.list()]).toEqual([true, []]);
   expect(await gc.plan([`asset://${hash}`])).toMatchObject({ files: 0 });
+});
+
+test('whoever asks for a file in the trash gets it back, with its sidecar, wherever the root lies now', async () => {
+  const cached = `../cache/${'b'.repeat(64)}.mp4`;
+  const { gc, collect, there, at } = setUp({ [sound]: '', [`${sound}.json`]: '', [cached]: 'film' });
+  await collect();
+  const storage = createHostStorage({ userData: at('../data'), install: at('../install') }, gc);
+  await storage.setRoot(at(''));
+  await storage.setRoot(at('../next'));
+  const askTwice = [sound, sound].map(name => storage.findLocalFile(`asset:///elsewhere/${name}`));
+  expect(await Promise.all(askTwice)).toEqual([at(sound), at(sound)]);
+  expect(there(sound, `${sound}.json`, unused, cached)).toEqual([true, true, false, false]);
 });
 
 test('a folder with a file of the user’s own is left alone, and a scope takes nothing beside it', async () => {

@@ -13,10 +13,9 @@ import {
   listOtherInstalls,
   writeInstallRecord,
 } from './sharedRoot';
-import { moveToTrash, purgeBatches, restoreBatches } from './trashActions';
+import { moveToTrash, purgeBatches, recallFile, restoreBatches } from './trashActions';
 import {
   entryPathOf,
-  findTrashedCopy,
   listTrashBatches,
   readKeepList,
   type TrashBatch,
@@ -178,7 +177,7 @@ export function createMediaGc({ places, paths, getInstallId, version, now = Date
   }
 
   return {
-    findTrashedCopy,
+    recallFile,
     touchInstallRecord: inTurn(touchInstallRecord),
     plan: inTurn(plan),
     sweep: inTurn(sweep),

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type {
   MediaGcSweepResult,
   MediaTrashPurgeResult,
@@ -9,11 +9,13 @@ import type {
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { MediaPlaces } from '../mediaReferences';
+import { isFile } from '../paths';
 import type { GcCandidate } from './candidates';
 import { examine, hasCode, moveFile } from './files';
 import {
   appendToKeepList,
   entryPathOf,
+  findTrashedCopy,
   homeOf,
   type TrashBatch,
   type TrashEntry,
@@ -67,8 +69,8 @@ type Fate = 'restored' | 'absent' | 'occupied' | 'failed' | 'left';
 
 /** Brings those files of a batch home that are wanted there; answers what became of each, with its size. */
 async function bringHome(
-  { batch, dir, entries }: TrashBatch,
-  places: MediaPlaces,
+  { batch, dir, entries }: Pick<TrashBatch, 'batch' | 'dir' | 'entries'>,
+  places: Pick<MediaPlaces, 'rootPath' | 'cacheDir'>,
   isWanted: (home: string) => boolean,
 ) {
   const fates: { fate: Fate; size: number; rel: string }[] = [];
@@ -93,6 +95,27 @@ async function bringHome(
     having('restored').map(({ rel }) => rel),
   );
   return having;
+}
+
+/** Somebody asks for a file, so it is in use: it comes home from the trash. Answers where it lies now. */
+export async function recallFile(
+  path: string,
+  rootPath: string,
+  cacheDir: string,
+): Promise<string | undefined> {
+  const copy = await findTrashedCopy(path, rootPath, cacheDir);
+  if (!copy) return undefined;
+  log.warn('从 .trash 找回了仍被引用的文件（引用源清单可能漏扫）:', copy);
+  const dir = dirname(dirname(copy));
+  const rel = `${basename(dirname(copy))}/${basename(copy)}`;
+  const places = { rootPath, cacheDir };
+  await bringHome(
+    { batch: basename(dir), dir, entries: [{ rel }, { rel: `${rel}.json` }] },
+    places,
+    () => true,
+  );
+  const home = homeOf(rel, places);
+  return home && (await isFile(home)) ? home : copy;
 }
 
 export async function restoreBatches(

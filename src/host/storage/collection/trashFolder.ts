@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { createSerialQueue } from '@/common/async';
+import { isContentHash } from '@/common/contentHash';
 import { isRecord } from '@/common/isRecord';
 import { isPlainFileName } from '../fileNames';
 import { isMediaFolder } from '../mediaFolders';
@@ -52,12 +53,22 @@ export function entryPathOf(path: string, places: Places): string | undefined {
   return forms.find(rel => comparablePath(homeOf(rel, places) ?? '') === comparablePath(path));
 }
 
-export function findTrashedCopy(path: string, rootPath: string, cacheDir: string): string | undefined {
-  const rel = rootPath && entryPathOf(path, { rootPath, cacheDir });
-  if (!rel || !existsSync(trashOf(rootPath))) return undefined;
-  return readdirSync(trashOf(rootPath))
-    .map(batch => join(trashOf(rootPath), batch, rel))
-    .find(copy => existsSync(copy));
+/** A path that ends with a content hash stands for that file with any extension. */
+export async function findTrashedCopy(
+  path: string,
+  rootPath: string,
+  cacheDir: string,
+): Promise<string | undefined> {
+  const [folder, wanted = ''] = entryPathOf(path, { rootPath, cacheDir })?.split('/') ?? [];
+  if (!rootPath || !folder) return undefined;
+  const isWanted = (name: string) =>
+    name === wanted || (isContentHash(wanted) && name.replace(/\.\w+$/, '') === wanted);
+  for (const batch of await readdir(trashOf(rootPath)).catch(() => [])) {
+    const trashed = join(trashOf(rootPath), batch, folder);
+    const name = (await readdir(trashed).catch(() => [])).find(isWanted);
+    if (name) return join(trashed, name);
+  }
+  return undefined;
 }
 
 export function writeManifest(
@@ -97,12 +108,14 @@ export async function readKeepList(rootPath: string): Promise<string[]> {
   return list;
 }
 
+const keepListTurns = createSerialQueue();
+
 export async function appendToKeepList(rootPath: string, entryPaths: readonly string[]): Promise<void> {
   if (entryPaths.length === 0) return;
-  await writeTextFile(
-    keepListOf(rootPath),
-    JSON.stringify([...new Set([...(await readKeepList(rootPath)), ...entryPaths])]),
-  );
+  await keepListTurns(rootPath, async () => {
+    const list = new Set([...(await readKeepList(rootPath)), ...entryPaths]);
+    await writeTextFile(keepListOf(rootPath), JSON.stringify([...list]));
+  });
 }
 
 /** Keeps other processes on the same root out while `work` runs. The lock of one that died is replaced. */
