@@ -3,7 +3,7 @@ import type { RequestFault } from '@sandbox/faults';
 import { modelRun } from '@tests/builders/modelRuns';
 import { expect, test } from 'vitest';
 import { getModelProviderIds, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { getVideoAdapter } from '@/models/video/registry';
 import { freePort } from './freePort';
 import { clearFaults, sandboxRequests, setFault } from './steps';
@@ -97,6 +97,6 @@ test.each<[string, Omit<RequestFault, 'path'>, accepted: number]>([
     const failure = await send(wish);
     expect.soft((await submissions()).length - before, name).toBe(accepted);
     expect.soft(failure, name).toBeDefined();
-    if (mediaWishes.includes(wish)) expect.soft(isOutcomeUnknown(failure), `${name}: ${failure}`).toBe(true);
+    if (mediaWishes.includes(wish)) expect.soft(mayBeCharged(failure), `${name}: ${failure}`).toBe(true);
   }
 });

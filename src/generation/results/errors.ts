@@ -6,8 +6,8 @@ import { getErrorRuleTable, humanizeErrorText } from '@/models/errors/errorText'
 import { findErrorSolution } from '@/models/errors/humanize';
 import { parseUpstreamError } from '@/models/errors/parseUpstreamError';
 import { firstText } from '@/models/tasks/readFields';
-import { tellsUnknownOutcome } from '@/models/transport/deliveryOutcome';
 import { statusOf } from '@/models/transport/errors';
+import { mayBeCharged } from '@/models/transport/failure';
 import { failureStepLabel } from '@/models/transport/failureCodes';
 import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
@@ -105,7 +105,7 @@ export function describeGenerationError(error: unknown, fallbackMessage?: string
   const details = rawDetails(error);
   const stage = stageLabel(raw ?? '');
   // An order of unknown fate was being submitted: that needs no words.
-  const needsStage = stage && !display.includes(stage) && !tellsUnknownOutcome(display);
+  const needsStage = stage && !display.includes(stage) && !mayBeCharged(display);
   return {
     errorMessage: needsStage ? `${display}（${stage}时）` : display,
     errorRawMessage: raw,

@@ -1,6 +1,6 @@
 import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 
 const log = createLog('LowCostFallback');
 
@@ -25,7 +25,7 @@ export async function runWithLowCostFallback<Result>({
   try {
     return await runLow();
   } catch (error) {
-    if (isOutcomeUnknown(error)) throw error;
+    if (mayBeCharged(error)) throw error;
     const reason = `低价失败：${errorExcerpt(error, 300)}`;
     log.warn(`切特价 result=${logLabel}：${reason}`);
     onFallback(reason, error);

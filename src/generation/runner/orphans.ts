@@ -1,7 +1,7 @@
 import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
-import { describeUnknownOutcome } from '@/models/transport/deliveryOutcome';
+import { describeUnknownOutcome } from '@/models/transport/failure';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';

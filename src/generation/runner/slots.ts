@@ -1,6 +1,6 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
-import { describeUnknownOutcome, isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { describeUnknownOutcome, mayBeCharged } from '@/models/transport/failure';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import { isVirtualResultId } from './resultIds';
@@ -33,7 +33,7 @@ export function aggregateSubtaskResults(
 ): NodePatch {
   const made = results.filter(({ url }) => url).map(({ index }) => index);
   const errors = results.map(({ error }) => error).filter(Boolean);
-  const isUnknown = errors.some(isOutcomeUnknown);
+  const isUnknown = errors.some(mayBeCharged);
   const waits = { slotsPending: open > 0 || undefined, timeoutReconnectable: open > 0 || undefined };
   if (made.length > 0) {
     return {

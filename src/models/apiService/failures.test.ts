@@ -6,7 +6,7 @@ import { addLogSink } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { humanizeErrorText } from '../errors/errorText';
 import { mediaUrlToBlob } from '../media/loadMedia';
-import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { mayBeCharged } from '../transport/failure';
 import { apiService } from './apiService';
 
 // Polls give up after 40 questions in place of some hundreds.
@@ -106,7 +106,7 @@ describe.each(Object.entries(calls))('a %s call', (name, call) => {
       const before = [(await gateways.tasks()).length, (await gateways.requests()).length] as const;
       await gateways.fail({ path, kind, times: 1 });
       const failure = await call().catch(error => error);
-      expect(isOutcomeUnknown(failure)).toBe(true);
+      expect(mayBeCharged(failure)).toBe(true);
       expect(textOf(failure)).toMatch(/看一眼消费记录/);
       const accepted = kind === 'drop-before-answer' ? 0 : 1;
       expect((await gateways.tasks()).length - before[0]).toBe(accepted);

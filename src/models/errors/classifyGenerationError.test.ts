@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { markOutcomeText } from '../transport/deliveryOutcome';
 import { makeTransportError } from '../transport/errors';
+import { markOutcomeText } from '../transport/failure';
 import { classifyGenerationError } from './classifyGenerationError';
 
 const withStatus = (status: number) => Object.assign(new Error(), { status });

@@ -1,5 +1,5 @@
-import { withoutOutcomeMark } from '../transport/deliveryOutcome';
 import { statusOf } from '../transport/errors';
+import { withoutOutcomeMark } from '../transport/failure';
 import { errorParty } from '../transport/failureCodes';
 import { builtInRules, type ErrorCategory, errorCategories } from './errorRules';
 import { getErrorRuleTable } from './errorText';

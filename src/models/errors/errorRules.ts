@@ -1,3 +1,5 @@
+import type { FailureCause } from '../transport/failure';
+
 /** What stands before the "：" of a translated error, with the failure class that telemetry counts it under. */
 export const errorCategories = {
   /** Its class follows from the failure itself. */
@@ -23,6 +25,8 @@ export interface ErrorRule {
   /** "i" when missing. */
   flags?: string;
   category: ErrorCategory;
+  /** What a failure of this kind is to the studio; see `Failure`. */
+  cause?: FailureCause;
   /** In Chinese, naming the next step. */
   message: string;
   /** Match the error code instead of the message. */
@@ -52,10 +56,20 @@ export const builtInVendors: readonly string[] = [
 
 export const builtInRules: readonly ErrorRule[] = [
   {
+    // Before those that speak of a quota: these say "quota exceeded" too.
+    id: 'rate-limited-code',
+    on: 'code',
+    match: '^throttling|^limit_|rate_?limit',
+    category: '渠道错误',
+    cause: 'tooFast',
+    message: '系统繁忙，请稍后再试或更换其他能力！',
+  },
+  {
     id: 'insufficient-quota-code',
     on: 'code',
-    match: 'insufficient.*(quota|balance|credit)|quota.*(exceeded|exhausted)|arrearage|billing',
+    match: 'insufficient.*(quota|balance|credit)|quota.*(exceeded|exhausted)|arrearage|billing|freetieronly',
     category: '账户额度',
+    cause: 'money',
     message: '余额不足，请充值后重试',
   },
   {
@@ -63,6 +77,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match:
       '(insufficient|not enough|exhausted).{0,20}(quota|balance|credit)|(quota|balance|credits?) (is )?(not enough|insufficient|exceeded|exhausted)|(余额|额度|积分|配额)(不足|已用完|已用尽)|欠费',
     category: '账户额度',
+    cause: 'money',
     message: '余额不足，请充值后重试',
     sample: 'user quota is not enough',
   },
@@ -70,6 +85,7 @@ export const builtInRules: readonly ErrorRule[] = [
     id: 'missing-api-key',
     match: '(no|missing|未提供|未配置|缺少).{0,12}(api.?key|令牌|密钥)',
     category: '密钥错误',
+    cause: 'login',
     message: '未配置 API Key，请在设置中填写',
   },
   {
@@ -77,6 +93,7 @@ export const builtInRules: readonly ErrorRule[] = [
     on: 'code',
     match: '^(invalid_api_key|invalid_token|authentication_error|unauthorized)$',
     category: '密钥错误',
+    cause: 'login',
     message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
   },
   {
@@ -84,6 +101,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match:
       '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误)|unauthorized',
     category: '密钥错误',
+    cause: 'login',
     message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
   },
   {
@@ -91,6 +109,7 @@ export const builtInRules: readonly ErrorRule[] = [
     on: 'code',
     match: 'moderation|sensitive|content_policy|content_filter|safety|nsfw|risk',
     category: '内容审核',
+    cause: 'refused',
     message: '内容未通过审核，请修改提示词或更换参考素材后重试',
   },
   {
@@ -98,13 +117,15 @@ export const builtInRules: readonly ErrorRule[] = [
     id: 'real-person',
     match: 'real (person|human)|privacyinformation|真人(?!素材)|人脸.{0,12}(不|未|审核|限制)',
     category: '内容审核',
+    cause: 'refused',
     message: '参考素材疑似包含真人，请打开“包含真人”开关送审，或更换素材后重试',
   },
   {
     id: 'content-review',
     match:
-      'moderation|sensitive|content.?policy|safety (system|filter)|nsfw|prohibited|copyright|违规|敏感|审核(未|不)通过|版权',
+      'moderation|sensitive|content.?policy|safety (system|filter)|nsfw|inappropriate|prohibited|copyright|违规|敏感|审核(未|不)通过|版权',
     category: '内容审核',
+    cause: 'refused',
     message: '内容未通过审核，请修改提示词或更换参考素材后重试',
     sample: 'Your request was rejected by the safety system',
   },
@@ -112,6 +133,7 @@ export const builtInRules: readonly ErrorRule[] = [
     id: 'rate-limited-429',
     match: '^429\\b|rate.?limit|too many requests|请求(过于|太)频繁|并发.{0,6}(上限|超限|限制)',
     category: '渠道错误',
+    cause: 'tooFast',
     message: '系统繁忙，请稍后再试或更换其他能力！',
   },
   {
@@ -119,6 +141,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match:
       'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)',
     category: '渠道错误',
+    cause: 'service',
     message: '当前能力暂不可用，请更换其他能力或稍后重试',
     sample: 'no available channel for model',
   },
@@ -133,6 +156,7 @@ export const builtInRules: readonly ErrorRule[] = [
     id: 'media-expired',
     match: '无法下载媒体: (401|403|404|410)',
     category: '素材错误',
+    cause: 'expired',
     message: '媒体地址已失效，请重新生成或重新选择素材',
     sample: '无法下载媒体: 403',
   },

@@ -3,11 +3,7 @@ import { lowLevelErrorCode } from '@/common/networkFaults';
 import { inPlainWords } from '@/common/plainWords';
 import { maskSecrets } from '@/common/redact';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
-import {
-  describeUnknownOutcome,
-  tellsUnknownOutcome,
-  withoutOutcomeMark,
-} from '../transport/deliveryOutcome';
+import { describeUnknownOutcome, failureOf, mayBeCharged, withoutOutcomeMark } from '../transport/failure';
 import { findErrorSolution, humanizeGenerationError } from './humanize';
 import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
@@ -28,11 +24,11 @@ export function humanizeErrorText(
   raw: string,
   { code, status }: { code?: string; status?: number } = {},
 ): string {
-  if (tellsUnknownOutcome(raw)) return withoutOutcomeMark(raw);
-  if (withoutOutcomeMark(raw) !== raw) {
-    return describeUnknownOutcome(
-      lostConnection.test(raw) || lowLevelErrorCode(raw) ? '网络中断' : '没有收到结果',
-    );
+  if (mayBeCharged(raw)) {
+    const bare = withoutOutcomeMark(raw);
+    if (bare === raw) return raw;
+    const isCut = lostConnection.test(bare) || lowLevelErrorCode(bare);
+    return describeUnknownOutcome(isCut ? '网络中断' : '没有收到结果', failureOf(raw).payer);
   }
   const parsed = parseUpstreamError(inPlainWords(raw));
   // Chinese words of the upstream tell more than the status behind them.

@@ -5,7 +5,7 @@ import { describe, expect, it, onTestFinished } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
-import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { mayBeCharged } from '../transport/failure';
 import { gatewayPost } from '../transport/gateway';
 import { takeRequestId } from '../transport/requestIds';
 import { geminiImageQuoteRequest, generateGeminiImage } from './gemini/geminiImage';
@@ -147,7 +147,7 @@ describe('every image route', () => {
       await gateways.fail({ path: submissionPath(model), times: 1, body, ...play });
       const error = await make(request(model, more)).catch(failure => failure);
       expect(error, fault.kind).toBeInstanceOf(Error);
-      if (isLost) expect(isOutcomeUnknown(error), fault.kind).toBe(true);
+      if (isLost) expect(mayBeCharged(error), fault.kind).toBe(true);
       expect((await gateways.tasks()).length - before, fault.kind).toBe(accepted);
       lines.push(`${error.message} ${JSON.stringify(error)}`);
     }
@@ -174,7 +174,7 @@ it('leaves a Gemini picture with the host, and never asks again for one that may
 
   const before = (await gateways.tasks()).length;
   await gateways.fail({ path: '/v1beta', kind: 'drop-after-accept', times: 1 });
-  await expect(generateGeminiImage(wish)).rejects.toSatisfy(isOutcomeUnknown);
+  await expect(generateGeminiImage(wish)).rejects.toSatisfy(mayBeCharged);
   expect(await gateways.tasks()).toHaveLength(before + 1);
 });
 

@@ -5,13 +5,9 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { parseJson } from '../tasks/readFields';
-import {
-  isOutcomeUnknown,
-  markOutcomeUnknown,
-  submitPaid,
-  withoutOutcomeMark,
-} from '../transport/deliveryOutcome';
+import { markOutcomeUnknown, submitPaid } from '../transport/deliveryOutcome';
 import { makeTransportError } from '../transport/errors';
+import { mayBeCharged, withoutOutcomeMark } from '../transport/failure';
 import type { GatewayReply } from '../transport/gateway';
 
 const log = createLog('QwenTTS');
@@ -83,7 +79,7 @@ export const failAs =
     log.error(lead, message);
     const own = known.map(name => knownFailures[name]).find(({ pattern }) => pattern.test(message));
     const failure = new Error(own?.text ?? lead + message, { cause });
-    throw isOutcomeUnknown(cause) ? markOutcomeUnknown(failure) : failure;
+    throw mayBeCharged(cause) ? markOutcomeUnknown(failure) : failure;
   };
 
 /** A voice's details, or null when DashScope doesn't know it. */

@@ -1,7 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { BaseProvider } from '../providers/baseProvider';
-import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { mayBeCharged } from '../transport/failure';
 import {
   parseGatewayTaskStatus,
   pollGatewayTask,
@@ -57,7 +57,7 @@ describe('gateway tasks', () => {
     });
     await expect(refused).rejects.toThrow('video_url: video-edit needs it');
     await gateways.fail({ path: '/runninghub', kind: 'drop-after-accept', times: 1 });
-    expect(isOutcomeUnknown(await start().catch(error => error))).toBe(true);
+    expect(mayBeCharged(await start().catch(error => error))).toBe(true);
   });
 
   it.each([

@@ -2,7 +2,8 @@ import { wait } from '@/common/async';
 import type { TranscriptSegment } from '@/common/cutBridge/methods';
 import { isRecord } from '@/common/isRecord';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
-import { classifyDeliveryOutcome, markIfUnknown, markOutcomeText } from '../transport/deliveryOutcome';
+import { classifyDeliveryOutcome, markIfUnknown } from '../transport/deliveryOutcome';
+import { markOutcomeText } from '../transport/failure';
 import { isSuccess, sendFromPage, type TransportResponse } from '../transport/sendRequest';
 import { buildSrt, emptyTranscriptError } from './transcript';
 

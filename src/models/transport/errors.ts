@@ -1,7 +1,8 @@
 import { createLog } from '@/common/log';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { maskSecrets, redactUrl } from '@/common/redact';
-import { transportMessage } from './failureCodes';
+import { type Failure, judgeFailure, payerOf } from './failure';
+import { stepOf, transportMessage } from './failureCodes';
 
 /** What a request is for: bringing reference media up, starting a task, or asking for a task's state. */
 export type RequestStage = 'upload' | 'submit' | 'poll';
@@ -16,20 +17,24 @@ export class TransportError extends Error {
   override name = 'TransportError';
   /** Readers know this kind by the mark. */
   readonly __isApiTransportError = true;
+  readonly failure: Failure;
 
   constructor(
     message: string,
     /** "PLATFORM_UNSUPPORTED", a low-level network code, or "FETCH_FAILED". */
     readonly code: string,
     readonly stage?: RequestStage,
+    url = '',
   ) {
     super(message);
+    this.failure = { ...judgeFailure({ code, payer: payerOf(url) }), ...(stage && { step: stepOf(stage) }) };
   }
 }
 
 /** The reply's status was outside 200 to 299. */
 export class ApiRequestError extends Error {
   override name = 'ApiRequestError';
+  readonly failure: Failure;
 
   constructor(
     message: string,
@@ -41,8 +46,10 @@ export class ApiRequestError extends Error {
     readonly body: string | undefined,
     /** The request carried headers of the installation's hook. */
     readonly usedHeaderHook: boolean,
+    { said = message, url = '' }: { said?: string; url?: string } = {},
   ) {
     super(message);
+    this.failure = judgeFailure({ status, code, said, payer: payerOf(url) });
   }
 }
 
@@ -60,6 +67,7 @@ export function makeTransportError(
   stage: RequestStage | undefined,
   raw: unknown,
   code?: string,
+  url?: string,
 ): TransportError {
   const text = typeof raw === 'string' ? raw.replace(/https?:\/\/\S+/gi, '<url>') : '';
   const cause = maskSecrets(text).trim().slice(0, 200);
@@ -69,7 +77,7 @@ export function makeTransportError(
     `transport-fail stage=${stage ?? 'unknown'} code=${knownCode}${hasOwnCause ? ` raw=${cause}` : ''}`,
   );
   const message = transportMessage(stage, knownCode) + (hasOwnCause ? ` — ${cause}` : '');
-  return new TransportError(message, knownCode, stage);
+  return new TransportError(message, knownCode, stage, url);
 }
 
 type Fields = Record<string, unknown>;
@@ -124,5 +132,8 @@ export function buildHttpError(
     message,
     bodyPreview: preview(body),
   });
-  return new ApiRequestError(message, status, code, data, body || undefined, usedHeaderHook);
+  return new ApiRequestError(message, status, code, data, body || undefined, usedHeaderHook, {
+    said: said?.trim() ?? '',
+    url,
+  });
 }

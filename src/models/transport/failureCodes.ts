@@ -15,6 +15,8 @@ const stageWords: Record<RequestStage, string> = {
   poll: '查询任务',
 };
 
+export const stepOf = (stage: RequestStage) => stageWords[stage];
+
 /** What the user reads when no reply came. */
 export function transportMessage(stage: RequestStage | undefined, code: string): string {
   const words = stage ? `${stageWords[stage]}失败：` : '请求失败：';

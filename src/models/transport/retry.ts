@@ -1,7 +1,7 @@
 import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { isOutcomeUnknown } from './deliveryOutcome';
 import { isTransportError, type RequestStage, statusOf } from './errors';
+import { mayBeCharged } from './failure';
 import { pause } from './pause';
 
 const log = createLog('GenTask');
@@ -18,7 +18,7 @@ const defaultDelays = [1000, 2000, 4000];
 
 /** Rate limits, passing faults of servers and networks, and bodies that were cut or came from a proxy's error page. */
 export function isTransientFailure(error: unknown): boolean {
-  if (isOutcomeUnknown(error)) return false;
+  if (mayBeCharged(error)) return false;
   if (isTransportError(error) || error instanceof SyntaxError) return true;
   const status = statusOf(error);
   return status !== undefined && (status === 408 || status === 425 || status === 429 || status >= 500);

@@ -62,7 +62,7 @@ export async function sendFromPage(
     });
     return { status, statusText, text, headers: Object.fromEntries(response.headers) };
   } catch (error) {
-    throw makeTransportError(stage, failureText(error));
+    throw makeTransportError(stage, failureText(error), undefined, url);
   }
 }
 
@@ -80,9 +80,9 @@ export async function sendGatewayRequest(request: GatewayRequest): Promise<Trans
     else if (method === 'GET' && apiProxyGet) answer = await apiProxyGet(url, headers, timeoutMs);
     else return await sendFromPage({ ...request, stage });
   } catch (error) {
-    throw isTransportError(error) ? error : makeTransportError(stage, failureText(error));
+    throw isTransportError(error) ? error : makeTransportError(stage, failureText(error), undefined, url);
   }
   const { statusCode = 200, data, headers: replyHeaders = {} } = answer;
-  if (data === undefined || data === null) throw makeTransportError(stage, answer.error, answer.code);
+  if (data === undefined || data === null) throw makeTransportError(stage, answer.error, answer.code, url);
   return { status: statusCode, statusText: '', text: data, headers: replyHeaders };
 }

@@ -2,8 +2,9 @@ import { createServer } from 'node:net';
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { lowLevelErrorCode } from '@/common/networkFaults';
-import { classifyDeliveryOutcome, isOutcomeUnknown, submitPaid } from './deliveryOutcome';
+import { classifyDeliveryOutcome, submitPaid } from './deliveryOutcome';
 import { ApiRequestError, buildHttpError, makeTransportError, TransportError } from './errors';
+import { mayBeCharged } from './failure';
 import { errorParty, failureStepLabel } from './failureCodes';
 import { fetchJsonWithRetry, gatewayPost } from './gateway';
 import { takeRequestId } from './requestIds';
@@ -38,7 +39,7 @@ describe('a paid submission', () => {
       await gateways.fail({ path: '/runninghub', kind, times: 1 });
       const before = (await gateways.requests()).length;
       const failure = await submit(gateways.address, prompt).catch(error => error);
-      expect(isOutcomeUnknown(failure)).toBe(true);
+      expect(mayBeCharged(failure)).toBe(true);
       expect(failure.message).not.toContain(gateways.key);
       const accepted = (await gateways.tasks()).filter(
         ({ body }) => (body as typeof submission).prompt === prompt,
@@ -61,7 +62,7 @@ describe('a paid submission', () => {
     const failure = await submitPaid(send).catch(error => error);
     expect(failure).toBeInstanceOf(TransportError);
     expect(failure).toMatchObject({ code: 'ECONNREFUSED' });
-    expect(isOutcomeUnknown(failure)).toBe(false);
+    expect(mayBeCharged(failure)).toBe(false);
     expect(send).toHaveBeenCalledTimes(4);
   });
 

@@ -8,7 +8,7 @@ import { referencesOf } from '../contract/requestFields';
 import type { TaskType } from '../contract/taskTypes';
 import { getModelConfig } from '../definitions/modelConfigs';
 import { humanizeErrorText } from '../errors/errorText';
-import { isOutcomeUnknown } from '../transport/deliveryOutcome';
+import { mayBeCharged } from '../transport/failure';
 import { getAdapterForTask, getVideoAdapter, videoAdapters } from './registry';
 
 vi.mock('../media/probes', () => import('@tests/builders/mediaProbes'));
@@ -67,7 +67,7 @@ describe.each(videoAdapters.map(adapter => [adapter.modelIds[0] ?? '', adapter] 
     it('never sends a wish twice that may have been accepted', async () => {
       const before = (await gateways.tasks()).length;
       await gateways.fail({ path: '/', kind: 'drop-after-accept', times: 1 });
-      expect(isOutcomeUnknown(await submit().catch(error => error))).toBe(true);
+      expect(mayBeCharged(await submit().catch(error => error))).toBe(true);
       expect(await gateways.tasks()).toHaveLength(before + 1);
     });
 

@@ -2,12 +2,9 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { lowLevelErrorCode, networkFaultOf } from '@/common/networkFaults';
 import { platformHost } from '@/platform/platformHost';
-import {
-  classifyDeliveryOutcome,
-  markOutcomeUnknown,
-  withoutOutcomeMark,
-} from '../../transport/deliveryOutcome';
+import { classifyDeliveryOutcome, markOutcomeUnknown } from '../../transport/deliveryOutcome';
 import { isTransportError, statusOf } from '../../transport/errors';
+import { withoutOutcomeMark } from '../../transport/failure';
 import { isSuccess, sendGatewayRequest, type TransportResponse } from '../../transport/sendRequest';
 import { geminiHttpError } from './httpErrors';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { isOutcomeUnknown, markOutcomeText } from '@/models/transport/deliveryOutcome';
+import { markOutcomeText, mayBeCharged } from '@/models/transport/failure';
 import { avatarDriverOf, avatarDrivers } from '../drivers';
 import type { PendingClip, SampleClipInput } from '../records';
 import { interruptedMessage } from '../store/pendingClips';
@@ -114,7 +114,7 @@ test('words around an unknown outcome leave it unknown', async () => {
     submitInfiniteTalk: () => Promise.reject(new Error(markOutcomeText('网络中断'))),
   });
   const failure = await generateSampleClip(photo, deps).catch((error: Error) => error);
-  expect(isOutcomeUnknown(failure)).toBe(true);
+  expect(mayBeCharged(failure)).toBe(true);
   expect((failure as Error).message).toContain('生成底片失败：网络中断');
 });
 

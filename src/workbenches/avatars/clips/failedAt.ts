@@ -1,8 +1,8 @@
 import { errorMessage } from '@/common/errors';
-import { isOutcomeUnknown, markOutcomeText, withoutOutcomeMark } from '@/models/transport/deliveryOutcome';
+import { markOutcomeText, mayBeCharged, withoutOutcomeMark } from '@/models/transport/failure';
 
 /** The failure with what has failed in front. One that may have been charged stays marked. */
 export function failedAt(what: string, cause: unknown): Error {
   const text = `${what}：${withoutOutcomeMark(errorMessage(cause)) || '未知原因'}`;
-  return new Error(isOutcomeUnknown(cause) ? markOutcomeText(text) : text, { cause });
+  return new Error(mayBeCharged(cause) ? markOutcomeText(text) : text, { cause });
 }

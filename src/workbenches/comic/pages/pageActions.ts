@@ -1,5 +1,5 @@
 import { mapList } from '@/canvas/model/lists';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { comicToast } from '../editor/projectEdits';
 import { activeScope, scopeComic, scopeOfPage } from '../project/chapters';
 import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
@@ -15,7 +15,7 @@ import { comicPageQueue, drawPages } from './queue/comicQueues';
 export const pagePromptOf = (page: ComicPage, comic: ComicProject): string =>
   composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
 
-const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && isOutcomeUnknown(error);
+const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && mayBeCharged(error);
 
 /** Why no page can be drawn now, in the user's words. */
 function whyHeld(nodeId: string): string | undefined {

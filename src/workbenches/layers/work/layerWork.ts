@@ -4,7 +4,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
-import { describeUnknownOutcome } from '@/models/transport/deliveryOutcome';
+import { describeUnknownOutcome } from '@/models/transport/failure';
 import {
   changeWorkbench,
   findNodeWork,

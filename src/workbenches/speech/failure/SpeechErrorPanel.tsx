@@ -6,7 +6,7 @@ import { copyText } from '@/canvas/nodes/run/runFacts';
 import { classNames } from '@/kit/classNames';
 import { Modal } from '@/kit/overlays/Modal';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { version } from '../../../../package.json';
 import styles from './failure.module.css';
 import { buildTtsFailureReport, featureOf } from './failureReport';
@@ -62,7 +62,7 @@ function FailureCard({ failure, onRetry, className }: SpeechErrorPanelProps & { 
       title={title}
       note={solution}
       // What may have been paid for isn't ordered again with one click.
-      onRetry={isOutcomeUnknown(raw) ? undefined : onRetry}
+      onRetry={mayBeCharged(raw) ? undefined : onRetry}
       onCopyError={() => copyText(report({ appVersion: version }))}
       copyLabel="复制原始错误（供技术分析）"
       className={className}

@@ -3,7 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
@@ -47,7 +47,7 @@ async function enroll({ blob, fileName }: CloneSource, sample: Blob, apiKey: str
   try {
     return await qwenTTSProvider.cloneVoice(await blobToDataUrl(sample), name, apiKey, { language });
   } catch (error) {
-    if (!isOutcomeUnknown(error)) throw error;
+    if (!mayBeCharged(error)) throw error;
     unsureNames.set(blob, name);
     const found = await findVoice(name, apiKey).catch(() => undefined);
     if (!found) throw error;

@@ -3,7 +3,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { cosUploadService } from '@/models/media/uploadService';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import type { MadeCosyVoice } from '@/models/speech/cosyVoiceTts';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechDocument } from '../../speech/stores/speechDocument';
 import { createSpeechRun } from '../../speech/stores/speechRun';
@@ -93,7 +93,7 @@ async function enroll(model: CosyVoiceModel, apiKey: string, file: File): Promis
     const voiceId = await cosyVoiceProvider.cloneVoice(prefix, url, apiKey, model, [language]);
     return { voiceId, audioUrl: '' };
   } catch (error) {
-    if (!isOutcomeUnknown(error)) throw error;
+    if (!mayBeCharged(error)) throw error;
     // It may have been made all the same. Asking is free; making it again is not.
     const listed = await listCosyClones(apiKey).catch(() => []);
     const voiceId = listed

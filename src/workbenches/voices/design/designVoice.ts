@@ -3,7 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
@@ -128,7 +128,7 @@ async function makeQwenVoice(
     });
     return { voiceId: voice, audioUrl: (await storeDemo(previewAudio)) ?? '' };
   } catch (error) {
-    if (!isOutcomeUnknown(error)) throw error;
+    if (!mayBeCharged(error)) throw error;
     // It may have been made all the same. Asking is free; making it again is not.
     const listed = await qwenTTSProvider.listVoices('qwen-voice-design', apiKey).catch(() => []);
     const made = listed.find(({ voice }) => voice.includes(preferredName) && !knownIds.includes(voice));

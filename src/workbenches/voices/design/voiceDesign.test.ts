@@ -1,6 +1,6 @@
 import { startGateways } from '@tests/builders/gateways';
 import { expect, test } from 'vitest';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { loadMyVoices } from '@/storage/voices/myVoices';
 import { designDocument, designSeedVoice, seedDesignRun } from './designVoice';
@@ -32,7 +32,7 @@ test('a slot makes voices until it is used up', async () => {
 test('a design that was cut after acceptance is ordered once, and says that nobody knows', async () => {
   gateways.site.voiceSlots.S_1 = 0;
   await gateways.fail({ path, kind: 'drop-after-accept', times: 1 });
-  expect(isOutcomeUnknown(await design().catch(error => error))).toBe(true);
+  expect(mayBeCharged(await design().catch(error => error))).toBe(true);
   expect(gateways.site.voiceSlots.S_1).toBe(1);
 });
 

@@ -1,6 +1,7 @@
 import { firstNumber, firstText } from '@/models/tasks/readFields';
-import { isOutcomeUnknown, markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { ApiRequestError, isTransportError } from '@/models/transport/errors';
+import { mayBeCharged } from '@/models/transport/failure';
 import { type GatewayReply, postPaid } from '@/models/transport/gateway';
 
 export const designLimits = { prompt: 200, preview: 300 } as const;
@@ -56,13 +57,13 @@ function describe(error: unknown): Error {
       return said ?? `音色设计失败（HTTP ${error.status}）`;
     }
     if (!isTransportError(error)) return '音色设计返回内容无法解析，请重试';
-    return isOutcomeUnknown(error)
+    return mayBeCharged(error)
       ? `音色设计没有收到回应（${error.code}）`
       : '音色设计请求发送失败，请检查网络后重试';
   };
   const code = error instanceof ApiRequestError ? firstNumber(error.data, ['code', 'error.code']) : undefined;
   const failure = Object.assign(new Error(text(), { cause: error }), { code });
-  return isOutcomeUnknown(error) ? markOutcomeUnknown(failure) : failure;
+  return mayBeCharged(error) ? markOutcomeUnknown(failure) : failure;
 }
 
 /** Makes a voice of its description, in a slot of the gateway. */

@@ -1,7 +1,7 @@
 import type { ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
 import { maskSecrets } from '@/common/redact';
 import { errorSolutionOf, humanizeErrorText, maskedError } from '@/models/errors/errorText';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { findAvatarDriver } from '../../drivers';
 import type { PendingClip } from '../../records';
 import { interruptedMessage } from '../../store/pendingClips';
@@ -61,7 +61,7 @@ export function describeClipBilling({
   if (task) return '这次生成已经提交；点「重试」会取回它的结果，不再计费。';
   if (error === interruptedMessage)
     return '软件关闭时生成仍在进行，该次可能已计费；点「重试」会重新生成一次，按这一次计费。';
-  if (isOutcomeUnknown(error))
+  if (mayBeCharged(error))
     return '没有收到提交结果，该次可能已计费，请先核对消费记录；点「重试」会重新生成一次，按这一次计费。';
   return '没生成出来的部分会自动退款；点「重试」会重新生成一次，按这一次计费。';
 }

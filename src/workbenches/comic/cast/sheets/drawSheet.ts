@@ -9,7 +9,8 @@ import {
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { isOutcomeUnknown, unmarkOutcome } from '@/models/transport/deliveryOutcome';
+import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { generateReferenceSheet } from '../../pages/drawing/referenceSheet';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
@@ -83,7 +84,7 @@ export async function drawSheet(
       const hasFailed = hasTaskFailed(error);
       // What is known can be asked for again: the user needn't wonder whether it was paid for.
       if (isOrdered && !hasFailed) unmarkOutcome(error);
-      if (isOutcomeUnknown(error)) lostSheets.add(assetId);
+      if (mayBeCharged(error)) lostSheets.add(assetId);
       useSheetErrors.setState({ [assetId]: humanizeErrorText(errorMessage(error)) });
       await land({
         assetId,

@@ -1,6 +1,6 @@
 import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
-import { isOutcomeUnknown, markOutcomeText, withoutOutcomeMark } from '@/models/transport/deliveryOutcome';
+import { markOutcomeText, mayBeCharged, withoutOutcomeMark } from '@/models/transport/failure';
 import type { LipSyncSession } from '../../records';
 import { cutVoice } from '../voiceSound';
 import type { PresenterServices } from './services';
@@ -11,7 +11,7 @@ const largestVoice = 5 * 1024 * 1024;
 /** What may still be made keeps its mark in front, where every later reader looks for it. */
 function failedAt(step: string, cause: unknown): Error {
   const message = step + withoutOutcomeMark(errorMessage(cause, '未知原因'));
-  return new Error(isOutcomeUnknown(cause) ? markOutcomeText(message) : message, { cause });
+  return new Error(mayBeCharged(cause) ? markOutcomeText(message) : message, { cause });
 }
 
 /** The failure with what was being done in front; its cause still tells whether a task has failed. */

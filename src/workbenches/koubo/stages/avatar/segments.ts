@@ -2,7 +2,7 @@ import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { checkLongVoiceLength } from '../../model/predicates';
 import type { KouboSegment, KouboSegmentLedger, KouboStage, LipSyncSession } from '../../records';
 import type { KouboOutcome } from '../outcome';
@@ -154,7 +154,7 @@ export async function runSegmentedLipSync(
     } catch (error) {
       const isExpired = entry.hasServed && /session_id/i.test(errorMessage(error));
       // What may still be made isn't ordered again.
-      const isRefused = isOrdered ? isTaskGone(error) : !isOutcomeUnknown(error);
+      const isRefused = isOrdered ? isTaskGone(error) : !mayBeCharged(error);
       if (!isExpired || !isRefused || signal.aborted) throw error;
       return render(pool.renew(entry));
     }
@@ -174,7 +174,7 @@ export async function runSegmentedLipSync(
       await write(index, { status: 'done', videoUrl, taskId: null });
       log.info(`${place}完成`);
     } catch (error) {
-      if (stop.aborted && !isTaskGone(error) && !isOutcomeUnknown(error)) {
+      if (stop.aborted && !isTaskGone(error) && !mayBeCharged(error)) {
         await write(index, { status: 'pending' });
         return;
       }

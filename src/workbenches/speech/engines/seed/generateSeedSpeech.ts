@@ -3,7 +3,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { makerBase } from '@/models/contract/endpoints';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
-import { isOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { mayBeCharged } from '@/models/transport/failure';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../../failure/records';
 import { countScriptChars } from '../../script/plainScript';
@@ -97,7 +97,7 @@ function describeFailure(error: unknown, input: SeedGenerationInput, startedAt: 
     soundsTooLong.test(failure.raw ?? '') && estimateSeconds(text, speechRate) > longestSeconds * 0.8;
   if (!isTooLong) return failure;
   // Whether it was paid matters more than why it failed.
-  const title = isOutcomeUnknown(error) ? failure.title : '单次最长只能生成约 2 分钟音频（约 500 字）';
+  const title = mayBeCharged(error) ? failure.title : '单次最长只能生成约 2 分钟音频（约 500 字）';
   return { ...failure, title, solution: segmentingAdvice(page) };
 }
 

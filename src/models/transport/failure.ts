@@ -1,0 +1,144 @@
+import { errorCode, errorMessage } from '@/common/errors';
+import { installationAddresses } from '@/common/installation';
+import { networkFaultOf } from '@/common/networkFaults';
+import { builtInRules } from '../errors/errorRules';
+
+/** Why something failed. The words for it stand in `errors/failureWords`. */
+export type FailureCause =
+  | 'offline'
+  | 'login'
+  /** A key that the user has from another service. */
+  | 'ownKey'
+  | 'money'
+  | 'tooFast'
+  | 'tooLarge'
+  /** The upstream doesn't make what was wished for. */
+  | 'refused'
+  | 'expired'
+  | 'diskFull'
+  | 'cloudFull'
+  | 'service'
+  | 'unknown';
+
+/** Whose bill a request is on: the studio's account, or the user's own with another service. */
+export type Payer = 'account' | 'aliyun' | 'ark';
+
+/** What an error knows of itself, whatever words stand around it. */
+export interface Failure {
+  cause: FailureCause;
+  /** The upstream may have accepted what failed. Set by whoever sends what costs money: see `submitPaid`. */
+  mayBeCharged: boolean;
+  payer: Payer;
+  /** What was being done, outermost first. */
+  step?: string;
+  /** The upstream's own words. */
+  said?: string;
+}
+
+export function payerOf(url: string): Payer {
+  const { dashScopeBase, arkBase, arkOverseasBase } = installationAddresses();
+  if (url.startsWith(dashScopeBase)) return 'aliyun';
+  // Users also name an endpoint of their own.
+  const isArk = [arkBase, arkOverseasBase].some(base => url.startsWith(base)) || url.includes('/api/v3/');
+  return isArk ? 'ark' : 'account';
+}
+
+const causeOfStatus: Readonly<Record<number, FailureCause>> = {
+  401: 'login',
+  402: 'money',
+  403: 'login',
+  410: 'expired',
+  413: 'tooLarge',
+  429: 'tooFast',
+};
+
+/** The upstream's code and words tell more than its status: many refuse everything with the same one. */
+function causeOf(status: number | undefined, code: string | undefined, said: string): FailureCause {
+  const rule = builtInRules.find(
+    ({ cause, on, match }) => cause && new RegExp(match, 'i').test(on === 'code' ? (code ?? '') : said),
+  );
+  if (rule?.cause) return rule.cause;
+  if (status === undefined) {
+    const fault = networkFaultOf(code);
+    if (!fault) return code === 'FETCH_FAILED' ? 'offline' : 'unknown';
+    return fault.party === 'client-network' ? 'offline' : 'service';
+  }
+  return causeOfStatus[status] ?? (status >= 500 || status === 408 ? 'service' : 'unknown');
+}
+
+/** Judges an answer, or that none came, by its status, its code and its words. */
+export function judgeFailure({
+  status,
+  code,
+  said = '',
+  payer = 'account',
+}: {
+  status?: number;
+  code?: string;
+  said?: string;
+  payer?: Payer;
+}): Failure {
+  // A reply may hold a whole picture.
+  const cause = causeOf(status, code, said.slice(0, 2000));
+  return {
+    cause: cause === 'login' && payer !== 'account' ? 'ownKey' : cause,
+    mayBeCharged: false,
+    payer,
+    ...(said && { said }),
+  };
+}
+
+const bills: Record<Payer, string> = { account: '消费记录', aliyun: '阿里云账单', ark: '方舟账单' };
+const outcomeMarks = new RegExp(`提交结果未知，请核对(${Object.values(bills).join('|')})后再重试：`, 'g');
+const unknownFate = '不确定是否已扣费';
+
+/**
+ * Marks the message of a submission that the upstream may have accepted: stored texts know it by that alone, and may
+ * hold the mark behind words of ours.
+ */
+export const markOutcomeText = (text: string, payer: Payer = 'account') =>
+  text.search(outcomeMarks) < 0 ? `提交结果未知，请核对${bills[payer]}后再重试：${text}` : text;
+
+export const withoutOutcomeMark = (text: string) => text.replace(outcomeMarks, '');
+
+/** What the user reads of a payment whose fate nobody knows. */
+export const describeUnknownOutcome = (whatHappened: string, payer: Payer = 'account') =>
+  `${whatHappened}，${unknownFate}。重试前请看一眼${bills[payer]}。`;
+
+const payerIn = (text: string): Payer =>
+  (['aliyun', 'ark'] as const).find(payer => text.includes(bills[payer])) ?? 'account';
+
+interface Known {
+  failure?: Failure;
+  cause?: unknown;
+}
+
+const knownOf = (error: unknown): Known => (typeof error === 'object' && error !== null ? error : {});
+
+/**
+ * Whether what failed may have been accepted and charged all the same, so that another try could cost twice. Takes
+ * whatever was thrown, with any words around it, and stored texts of failures.
+ */
+export function mayBeCharged(error: unknown): boolean {
+  const text = errorMessage(error);
+  if (text.search(outcomeMarks) >= 0 || text.includes(unknownFate)) return true;
+  const { failure, cause } = knownOf(error);
+  return failure?.mayBeCharged || (cause !== undefined && mayBeCharged(cause));
+}
+
+/** What is known of whatever was thrown, or of a stored text. */
+export function failureOf(error: unknown): Failure {
+  for (let at = knownOf(error); ; at = knownOf(at.cause)) {
+    if (at.failure) return { ...at.failure, mayBeCharged: mayBeCharged(error) };
+    if (at.cause === undefined) break;
+  }
+  const { status } = knownOf(error) as { status?: unknown };
+  const text = errorMessage(error);
+  const judged = judgeFailure({
+    status: typeof status === 'number' ? status : undefined,
+    code: errorCode(error),
+    said: withoutOutcomeMark(text),
+    payer: payerIn(text),
+  });
+  return { ...judged, mayBeCharged: mayBeCharged(error) };
+}
