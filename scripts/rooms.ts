@@ -12,6 +12,7 @@ export const rooms = [
   'canvas/model',
   'projects',
   'models',
+  'orders',
   'generation',
   'canvas/view',
   'canvas/fold',

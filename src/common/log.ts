@@ -144,6 +144,7 @@ export const logTags = [
   'music/media',
   'musicSongs',
   'musicStore',
+  'orders',
   'originality',
   'mkt/payment',
   'payment',

@@ -13,7 +13,7 @@ export const isPlainImageModel = (model: string): boolean =>
   /^(qwen-image|doubao-seedream|z-image|jimeng)-/.test(model);
 
 export const imageRoute = (params: GenerationParams) => ({
-  ...pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId'),
+  ...pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'order', 'debugResultId'),
   // For the models that work on tasks: those are stored before anybody waits for them.
   ...pick(params, 'resultId', 'onTaskStart', 'onSubmitted'),
 });

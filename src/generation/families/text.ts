@@ -46,7 +46,7 @@ export function generateText(
 ): Promise<string> {
   const { kind, upstreamModel, thinking, noExtraBody, apiPath } = resolveTextGenerationRoute(params.model);
   const call = {
-    ...pick(params, 'apiKey', 'apiEndpoint', 'debugResultId'),
+    ...pick(params, 'apiKey', 'apiEndpoint', 'order', 'debugResultId'),
     model: upstreamModel,
     messages: [
       { role: 'system', content: systemPrompt },

@@ -5,6 +5,7 @@ import { buildChatBody, chat } from '../text/protocols/chat';
 import { buildGeminiBody, gemini } from '../text/protocols/gemini';
 import type { ProtocolMessage } from '../text/protocols/protocol';
 import { buildResponsesBody, responses } from '../text/protocols/responses';
+import type { PaidOrder } from '../transport/paidOrder';
 import { wrapError } from '../transport/wrapError';
 
 export interface TextCallRequest {
@@ -24,6 +25,7 @@ export interface TextCallRequest {
   noExtraBody?: boolean;
   /** Chat completions only: where the gateway serves them, if not in the usual place. */
   apiPath?: string;
+  order?: PaidOrder;
   debugResultId?: string;
 }
 
@@ -34,7 +36,7 @@ function ask(
   texts: CallTexts,
   noReaderText?: string,
 ): Promise<string> {
-  const { apiKey, apiEndpoint, model, stream = false, debugResultId: resultId, onUpdate } = request;
+  const { apiKey, apiEndpoint, model, stream = false, order, debugResultId: resultId, onUpdate } = request;
   return callTextModel({
     protocol,
     model,
@@ -43,6 +45,7 @@ function ask(
     body,
     stream,
     texts,
+    order,
     resultId,
     onUpdate: text => onUpdate?.(text),
     reading: { noReaderText },

@@ -1,3 +1,4 @@
+import type { PaidOrder } from '../transport/paidOrder';
 import type { AudioSettings, GenerationConfig } from './generationConfig';
 import type { ProviderId } from './modelConfig';
 import type { TaskType } from './taskTypes';
@@ -67,6 +68,8 @@ interface ModelRoute {
   /** The upstream model id that the route chose. Only the audio family reads it. */
   apiModelId?: string;
   apiKey: string;
+  /** What the run has noted before anything is sent. */
+  order?: PaidOrder;
   /** Base address of the provider; empty means the provider's own default. */
   apiEndpoint?: string;
   apiProvider?: string;

@@ -27,7 +27,7 @@ const noKeyText = '请在左侧全局设置中配置 API Key';
 const maxReferences = 5;
 const maxKilobytes = 3072;
 
-type Paying = Pick<GenerationParams, 'apiKey' | 'apiEndpoint' | 'debugResultId'>;
+type Paying = Pick<GenerationParams, 'apiKey' | 'apiEndpoint' | 'order' | 'debugResultId'>;
 
 export interface MidjourneyTaskResult extends Pick<MidjourneyResult, 'taskId'> {
   url: string;
@@ -156,7 +156,9 @@ export class MidjourneyProvider extends BaseProvider {
 
   private submit(url: string, request: Paying, body: object): Promise<GatewayReply> {
     const wholeBody = { ...body, notifyHook: '', state: '' };
-    return submitPaid(() => this.httpClient(url, request.apiKey, wholeBody, request.debugResultId));
+    return submitPaid(request.order, () =>
+      this.httpClient(url, request.apiKey, wholeBody, request.debugResultId),
+    );
   }
 
   /** The run goes on without the references that can't travel. */

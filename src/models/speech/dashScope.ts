@@ -9,6 +9,7 @@ import { markOutcomeUnknown, submitPaid } from '../transport/deliveryOutcome';
 import { makeTransportError } from '../transport/errors';
 import { mayBeCharged, withoutOutcomeMark } from '../transport/failure';
 import type { GatewayReply } from '../transport/gateway';
+import type { PaidOrder } from '../transport/paidOrder';
 
 const log = createLog('QwenTTS');
 
@@ -58,11 +59,14 @@ export async function httpClientDashscope(url: string, key: string, body: object
 
 /** For what costs money: see `submitPaid`. */
 export async function payDashscope(
-  ...request: Parameters<typeof httpClientDashscope>
+  url: string,
+  key: string,
+  body: object,
+  order?: PaidOrder,
 ): Promise<GatewayReply> {
   // Nothing is sent then, so nobody needs to wonder what was charged.
   requireDesktop('语音合成');
-  return submitPaid(() => httpClientDashscope(...request));
+  return submitPaid(order, () => httpClientDashscope(url, key, body));
 }
 
 /** The failures that have a text of their own wherever they are looked for. */

@@ -3,6 +3,7 @@ import type { OnProgress } from '../contract/generationParams';
 import { upstreamName } from '../contract/upstreamName';
 import { resolveModelRoute } from '../definitions/modelRoutes';
 import { pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
+import type { Payment } from '../transport/gateway';
 import type { SpeechCheck } from './seedAudio';
 
 /** Speech that the maker's gateway makes as tasks of this category. Prices are asked for with the same bodies. */
@@ -88,14 +89,13 @@ interface SpeechCall {
   apiKey: string;
 }
 
-interface SpeechOrder extends SpeechCall {
+interface SpeechOrder extends SpeechCall, Payment {
   body: Record<string, unknown>;
-  debugResultId?: string;
 }
 
 /** Answers the id of the task, to be stored before anybody waits for it. */
-export const orderGatewaySpeech = ({ baseUrl, apiKey, body, debugResultId }: SpeechOrder): Promise<string> =>
-  submitGatewayTask(baseUrl, apiKey, speechCategory, body, undefined, debugResultId);
+export const orderGatewaySpeech = ({ baseUrl, body, ...payment }: SpeechOrder): Promise<string> =>
+  submitGatewayTask(baseUrl, payment, speechCategory, body);
 
 /** Answers the audio's address. */
 export const awaitGatewaySpeech = (

@@ -3,6 +3,7 @@ import { firstNumber, firstText, parseJson, valueAt } from '../tasks/readFields'
 import { markIfUnknown, markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { parseMasked } from '../transport/errors';
 import { gatewayFetch } from '../transport/gatewayFetch';
+import type { PaidOrder } from '../transport/paidOrder';
 import { captureRequestId } from '../transport/requestIds';
 import { normalizeSeedAudioFormat, seedAudioDefaults, seedAudioFormats } from './seedAudioFormats';
 
@@ -102,11 +103,13 @@ interface SeedAudioCall {
   params: SeedAudioParams;
   timeoutMs?: number;
   signal?: AbortSignal;
+  order?: PaidOrder;
   /** The result for which the gateway's request id is remembered. */
   debugResultId?: string;
 }
 
-async function send({ baseUrl, apiKey, params, timeoutMs = 300_000, signal }: SeedAudioCall) {
+async function send({ baseUrl, apiKey, params, timeoutMs = 300_000, signal, order }: SeedAudioCall) {
+  await order?.leaves();
   const late = new AbortController();
   const timer = setTimeout(() => late.abort(), timeoutMs);
   try {

@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
-import { fetchJsonWithRetry, jsonHeaders, postPaid } from '../transport/gateway';
+import { fetchJsonWithRetry, jsonHeaders, type Payment, postPaid } from '../transport/gateway';
 import { acceptedId } from './awaitOrder';
 import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
@@ -58,15 +58,14 @@ export function parseGatewayTaskStatus(reply: unknown): GatewayTaskStatus {
 /** Starts a task of a category ("text-to-video", "video-tools") and answers its id. */
 export async function submitGatewayTask(
   base: string,
-  key: string,
+  payment: Payment,
   category: string,
   body: Record<string, unknown>,
   extraHeaders?: Record<string, string>,
-  resultId?: string,
 ): Promise<string> {
   const url = `${base}${taskApi}/${category}`;
   submitLog.info(`POST ${url}\nbody=${JSON.stringify(body)}`);
-  const reply = await postPaid(url, { apiKey: key, debugResultId: resultId }, body, extraHeaders);
+  const reply = await postPaid(url, payment, body, extraHeaders);
   return acceptedId(
     firstText(reply, ['data']) ?? firstId(reply, ['data.task_id', 'data.id']),
     'RunningHub 未返回任务 ID',

@@ -4,6 +4,7 @@ import { firstText, parseJson } from '../tasks/readFields';
 import { ApiRequestError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
+import type { PaidOrder } from '../transport/paidOrder';
 import { captureRequestId } from '../transport/requestIds';
 import { readSseText, type StreamOptions, UpstreamFailure } from './eventStream';
 import type { TextProtocol } from './protocols/protocol';
@@ -32,6 +33,7 @@ export interface TextCall {
   stream: boolean;
   texts: CallTexts;
   signal?: AbortSignal;
+  order?: PaidOrder;
   /** The result node for which the gateway's request id is remembered. */
   resultId?: string;
   /** Hears the text so far, and the piece that came last. */
@@ -74,6 +76,7 @@ async function refuseWholeAnswer(response: Response): Promise<void> {
 /** Asks a text model, and answers its whole text. */
 export async function callTextModel(call: TextCall): Promise<string> {
   const { protocol, apiKey, stream, texts } = call;
+  await call.order?.leaves();
   const response = await gatewayFetch(protocol.address(productBase(call.apiEndpoint), call), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...protocol.headers(apiKey) },

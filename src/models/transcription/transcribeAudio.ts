@@ -4,6 +4,7 @@ import { isRecord } from '@/common/isRecord';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
 import { classifyDeliveryOutcome, markIfUnknown } from '../transport/deliveryOutcome';
 import { markOutcomeText } from '../transport/failure';
+import type { PaidOrder } from '../transport/paidOrder';
 import { isSuccess, sendFromPage, type TransportResponse } from '../transport/sendRequest';
 import { buildSrt, emptyTranscriptError } from './transcript';
 
@@ -16,6 +17,7 @@ export interface TranscribeRequest {
   model?: string;
   language?: string;
   signal?: AbortSignal;
+  order?: PaidOrder;
   fetchImpl?: typeof fetch;
   maxAttempts?: number;
   retryDelayMs?: number;
@@ -104,6 +106,7 @@ export async function transcribeAudio(request: TranscribeRequest): Promise<Trans
   function stopIfCancelled() {
     if (signal?.aborted) throw new Error('已取消');
   }
+  await request.order?.leaves();
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     stopIfCancelled();
     const isLast = attempt + 1 > maxAttempts;

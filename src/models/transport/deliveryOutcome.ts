@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { provesNoDelivery } from '@/common/networkFaults';
 import { isTransportError, statusOf } from './errors';
 import { failureOf, markOutcomeText, mayBeCharged, withoutOutcomeMark } from './failure';
+import type { PaidOrder } from './paidOrder';
 
 /**
  * What became of a failed submission: "rejected" (the upstream answered and refused: another model variant may be
@@ -44,10 +45,14 @@ export function unmarkOutcome(error: unknown): unknown {
 }
 
 /**
- * Sends a submission that costs money. One that provably never arrived is sent once more; one that may have been
- * accepted is never repeated, here or above: its error carries the mark.
+ * Sends a submission that costs money, once its order is noted. One that provably never arrived is sent once more; one
+ * that may have been accepted is never repeated, here or above: its error carries the mark.
  */
-export async function submitPaid<Reply>(send: () => Promise<Reply>): Promise<Reply> {
+export async function submitPaid<Reply>(
+  order: PaidOrder | undefined,
+  send: () => Promise<Reply>,
+): Promise<Reply> {
+  await order?.leaves();
   try {
     try {
       return await send();

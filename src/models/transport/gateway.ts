@@ -3,6 +3,7 @@ import { redactUrl } from '@/common/redact';
 import { submitPaid } from './deliveryOutcome';
 import { buildHttpError, type RequestStage } from './errors';
 import { extraHeadersFor, hookFlag } from './extraHeaders';
+import type { PaidOrder } from './paidOrder';
 import { captureRequestId } from './requestIds';
 import { type RetryOptions, withHttpRetry } from './retry';
 import { isSuccess, sendFromPage, sendGatewayRequest, type TransportResponse } from './sendRequest';
@@ -96,14 +97,22 @@ export function gatewayPost(
   return post(url, key, body, { timeoutMs: postTimeoutMs, ...options });
 }
 
+/** What pays for a submission: the key, and the order in the book. */
+export interface Payment {
+  apiKey: string;
+  order?: PaidOrder;
+  /** The result node under which the gateway's request id is remembered. */
+  debugResultId?: string;
+}
+
 /** Starts what the user pays for, and never twice for one wish; see `submitPaid`. */
 export function postPaid(
   url: string,
-  { apiKey, debugResultId: resultId }: { apiKey: string; debugResultId?: string },
+  { apiKey, order, debugResultId: resultId }: Payment,
   body: object,
   extraHeaders?: Record<string, string>,
 ): Promise<GatewayReply> {
-  return submitPaid(() => gatewayPost(url, apiKey, body, { extraHeaders, resultId, stage: 'submit' }));
+  return submitPaid(order, () => gatewayPost(url, apiKey, body, { extraHeaders, resultId, stage: 'submit' }));
 }
 
 /** `gatewayPost` with a logged exchange and the route's own time-out. */

@@ -14,7 +14,7 @@ import { guessStage } from './sendRequest';
 const gateways = startGateways();
 const submission = { model: 'wan-2.6-t2v', prompt: '海边的猫' };
 const submit = (base = gateways.address, prompt = submission.prompt) =>
-  submitPaid(() =>
+  submitPaid(undefined, () =>
     gatewayPost(
       `${base}/runninghub/v1/text-to-video`,
       gateways.key,
@@ -55,11 +55,11 @@ describe('a paid submission', () => {
     const send = vi.fn(() =>
       gatewayPost(`${bases.shift()}/runninghub/v1/text-to-video`, gateways.key, submission),
     );
-    await expect(submitPaid(send)).resolves.toHaveProperty('data');
+    await expect(submitPaid(undefined, send)).resolves.toHaveProperty('data');
     expect(send).toHaveBeenCalledTimes(2);
 
     bases = [deadEnd, deadEnd, deadEnd];
-    const failure = await submitPaid(send).catch(error => error);
+    const failure = await submitPaid(undefined, send).catch(error => error);
     expect(failure).toBeInstanceOf(TransportError);
     expect(failure).toMatchObject({ code: 'ECONNREFUSED' });
     expect(mayBeCharged(failure)).toBe(false);

@@ -84,11 +84,10 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
       const run = await prepare(request, namedIn(draft, references), route);
       const taskId = await submitGatewayTask(
         makerBase(request.apiEndpoint),
-        request.apiKey,
+        request,
         route.category,
         bodyOf({ ...run, request, route }),
         run.extraHeaders,
-        request.debugResultId,
       );
       return scopeTaskId(taskScopes.includes(request.model) ? request.model : firstScope, taskId);
     },

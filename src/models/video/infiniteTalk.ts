@@ -3,6 +3,7 @@ import { scopeTaskId, stripTaskScope } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
 import { hostReferenceMedia } from '../media/hosting';
 import { pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
+import type { Payment } from '../transport/gateway';
 import { presenterModels } from './upstreamModels';
 
 /** Animates a portrait with a voice. The name that the studio was built with. */
@@ -45,12 +46,12 @@ export const InfiniteTalkClient = {
   /** Answers the task's id with its scope, to be stored before anybody waits for it. */
   async submit({
     baseUrl,
-    apiKey,
     params: { audioEndTime, ...params },
-  }: GatewayCall & { params: InfiniteTalkParams }): Promise<string> {
+    ...payment
+  }: GatewayCall & Payment & { params: InfiniteTalkParams }): Promise<string> {
     const [imageUrl = ''] = await hostReferenceMedia([params.imageUrl], { kind: 'image' });
     const [audioUrl = ''] = await hostReferenceMedia([params.audioUrl], { kind: 'audio' });
-    const taskId = await submitGatewayTask(baseUrl, apiKey, infiniteTalkCategory, {
+    const taskId = await submitGatewayTask(baseUrl, payment, infiniteTalkCategory, {
       ...buildInfiniteTalkTaskBody({ ...params, imageUrl, audioUrl }),
       extra: { audio_end_time: audioEndTime },
     });

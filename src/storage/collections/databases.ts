@@ -63,6 +63,9 @@ export const getNodeWorkDB = createOpener(
   ['outcomes', 'missedWrites', 'unstoredMedia'],
   3,
 );
+/** What was ordered and is paid for, until its place has it: see `orders`. */
+export const ordersDatabase = 'OrvexaOrdersDB';
+export const getOrdersDB = createOpener('orders', 'getOrdersDB', ordersDatabase, ['orders', 'runs']);
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
 export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', 'OrvexaSpeechDB', ['history']);
 
@@ -94,7 +97,12 @@ export function storePersistence<Item extends { id: string }>(
   }
   return {
     loadAll: () => run('loadAll', database => database.getAll(store)),
-    put: record => run('put', database => database.put(store, record)),
+    put: record =>
+      run('put', async database => {
+        // The browser would answer before the disk has it.
+        const transaction = database.transaction(store, 'readwrite', { durability: 'strict' });
+        await Promise.all([transaction.store.put(record), transaction.done]);
+      }),
     remove: id => run('remove', database => database.delete(store, id)),
     load: id => run('load', database => database.get(store, id)),
     merge: (id, changes) =>

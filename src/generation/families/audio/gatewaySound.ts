@@ -31,7 +31,10 @@ export async function speakOnGateway(
   params: GenerationParams,
   body: Record<string, unknown>,
 ): Promise<AudioResult> {
-  const call = { baseUrl: makerBase(params.apiEndpoint), ...pick(params, 'apiKey', 'debugResultId') };
+  const call = {
+    baseUrl: makerBase(params.apiEndpoint),
+    ...pick(params, 'apiKey', 'order', 'debugResultId'),
+  };
   const taskId = await orderGatewaySpeech({ ...call, body });
   return awaitOrder(params, taskId, 'gateway-audio', () => collectGatewaySound(params, taskId));
 }

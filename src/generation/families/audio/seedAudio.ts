@@ -31,7 +31,7 @@ export async function persistSeedAudio(
 export async function generateSeedAudio(
   params: GenerationParams,
 ): Promise<{ audioUrl: string; duration: number }> {
-  const { prompt: text, apiKey, apiEndpoint, debugResultId, onPhase } = params;
+  const { prompt: text, apiKey, apiEndpoint, order, debugResultId, onPhase } = params;
   const audios = params.audioSourceUrls?.filter(Boolean) ?? [];
   const images = params.imageSourceUrls?.filter(Boolean) ?? [];
   const speaker = audios.length + images.length === 0 ? params.seedAudioVoiceId : undefined;
@@ -50,6 +50,7 @@ export async function generateSeedAudio(
   const answer = await synthesizeSeedAudio({
     baseUrl: makerBase(apiEndpoint),
     apiKey,
+    order,
     debugResultId,
     params: {
       text,

@@ -50,7 +50,7 @@ export async function collectSeparatedSounds(
 
 /** Parts the sound of a film into voice and music. */
 export async function separateSound(params: GenerationParams): Promise<AudioResult> {
-  const { apiKey, apiEndpoint, debugResultId, onPhase } = params;
+  const { apiEndpoint, onPhase } = params;
   const film = params.audioSourceUrls?.find(Boolean);
   if (!film) throw new Error('人声分离需要 1 个源视频');
   const [[hosted = ''], seconds] = await Promise.all([
@@ -59,6 +59,6 @@ export async function separateSound(params: GenerationParams): Promise<AudioResu
   ]);
   const body = separationBody(hosted, seconds);
   const base = makerBase(apiEndpoint);
-  const taskId = await submitGatewayTask(base, apiKey, category, body, undefined, debugResultId);
+  const taskId = await submitGatewayTask(base, params, category, body);
   return awaitOrder(params, taskId, 'gateway-audio', () => collectSeparatedSounds(params, taskId));
 }

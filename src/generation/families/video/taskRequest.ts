@@ -9,7 +9,17 @@ import { getReferenceLimits } from '../../rules/referenceLimits';
 import { pick } from '../pick';
 
 export const videoRoute = (params: GenerationParams) =>
-  pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'debugResultId', 'onPhase');
+  pick(
+    params,
+    'apiKey',
+    'apiEndpoint',
+    'apiProvider',
+    'model',
+    'prompt',
+    'order',
+    'debugResultId',
+    'onPhase',
+  );
 
 const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
 

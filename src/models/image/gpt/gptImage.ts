@@ -45,7 +45,7 @@ async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply
     payload: { ...body, prompt: shortPrompt(body.prompt) },
   });
   const options = { resultId: request.debugResultId, stage: 'submit' } as const;
-  return submitPaid(() => apiRequest(url, request.apiKey, body, options));
+  return submitPaid(request.order, () => apiRequest(url, request.apiKey, body, options));
 }
 
 async function edit(request: ImageRequest, references: readonly string[], wish: Wish): Promise<GatewayReply> {
@@ -64,7 +64,7 @@ async function edit(request: ImageRequest, references: readonly string[], wish: 
   const hookHeaders = extraHeadersFor(url);
   const headers = { Authorization: `Bearer ${apiKey}`, Accept: 'application/json', ...hookHeaders };
   const form = { url, headers, fields, files: await toFiles(images) };
-  return submitPaid(async () => {
+  return submitPaid(request.order, async () => {
     const response = await postForm(form);
     const { status, statusText, text } = response;
     if (!isSuccess(response)) {

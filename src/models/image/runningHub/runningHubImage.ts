@@ -33,11 +33,10 @@ export async function generateRunningHubImage(request: ImageRequest): Promise<st
   const hosted = isEdit ? await hostReferenceMedia(references, { ...hosting, onPhase: request.onPhase }) : [];
   const payload = buildRunningHubImagePayload(request, route, hosted);
   logRequest(request, payload);
-  const { apiKey, debugResultId } = request;
   const category = runningHubImageEndpoint(route);
-  const taskId = await submitGatewayTask(base, apiKey, category, payload, undefined, debugResultId);
+  const taskId = await submitGatewayTask(base, request, category, payload);
   return awaitOrder(request, taskId, 'gateway-image', () =>
-    pollGatewayTaskUrl(base, apiKey, taskId, 'image', request.onProgress),
+    pollGatewayTaskUrl(base, request.apiKey, taskId, 'image', request.onProgress),
   );
 }
 

@@ -34,10 +34,10 @@ export async function generateGatewaySeedreamImage(request: ImageRequest): Promi
   const loaded = await Promise.all(referenceImagesOf(request).map(loadReference));
   const fitted = platformHost.kind === 'web' ? await shrinkImagesForWeb(loaded) : loaded;
   const body = bodyOf(request, await Promise.all(fitted.map(imageBlobToDataUrl)));
-  const { apiKey, apiEndpoint, debugResultId: resultId } = request;
+  const { apiKey, apiEndpoint, order, debugResultId: resultId } = request;
   const { model, size, prompt } = body;
   log.info(`POST ${path}`, { resultId, model, size, images: fitted.length, prompt: shortPrompt(prompt) });
-  const reply = await submitPaid(() =>
+  const reply = await submitPaid(order, () =>
     apiRequest(makerBase(apiEndpoint) + path, apiKey, body, { resultId, stage: 'submit' }),
   );
   return readSeedreamImageResult(reply);

@@ -7,7 +7,7 @@ import { firstId, firstText, parseJson, valueAt } from '../../tasks/readFields';
 import { TaskFailedError } from '../../tasks/taskFailedError';
 import { submitPaid } from '../../transport/deliveryOutcome';
 import { extraHeadersFor } from '../../transport/extraHeaders';
-import { jsonHeaders } from '../../transport/gateway';
+import { jsonHeaders, type Payment } from '../../transport/gateway';
 import { pause } from '../../transport/pause';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess, sendGatewayRequest, type TransportResponse } from '../../transport/sendRequest';
@@ -45,10 +45,8 @@ export const faceChoiceOf = (face_id: string, sound_file: string, settings: LipS
   original_audio_volume: settings.originalAudioVolume,
 });
 
-interface Call {
-  apiKey: string;
+interface Call extends Payment {
   apiEndpoint?: string;
-  debugResultId?: string;
 }
 
 interface LipSyncOrder extends Call {
@@ -142,7 +140,7 @@ export const LipSyncClient = {
       if (face_choose.length === 0) throw new Error('face_choose 不能为空');
       for (const { audio_id, sound_file } of face_choose) requireOneOf({ audio_id, sound_file });
       const order = { session_id, face_choose, external_task_id, callback_url };
-      const task = await submitPaid(() => ask(call, tasksPath, order));
+      const task = await submitPaid(call.order, () => ask(call, tasksPath, order));
       return { task_id: requireId(task, 'task_id'), task_status: firstText(task, ['task_status']) };
     }),
 

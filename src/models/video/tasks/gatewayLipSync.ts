@@ -5,14 +5,13 @@ import { upstreamName } from '../../contract/upstreamName';
 import { hostReferenceMedia } from '../../media/hosting';
 import { pollGatewayTask, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
 import { firstText, parseJson } from '../../tasks/readFields';
+import type { Payment } from '../../transport/gateway';
 import { asClientResult } from '../clientResult';
 import { atMost } from '../hostReferences';
 import { klingLipSyncModels, taskCategories } from '../upstreamModels';
 
-interface Call {
-  apiKey: string;
+interface Call extends Payment {
   apiEndpoint?: string;
-  debugResultId?: string;
   onPhase?: OnPhase;
 }
 
@@ -29,11 +28,8 @@ interface LipSyncOrder extends Call {
   originalAudioVolume: number;
 }
 
-const submit = (
-  { apiEndpoint, apiKey, debugResultId }: Call,
-  category: string,
-  body: Record<string, unknown>,
-) => submitGatewayTask(makerBase(apiEndpoint), apiKey, category, body, undefined, debugResultId);
+const submit = ({ apiEndpoint, ...payment }: Call, category: string, body: Record<string, unknown>) =>
+  submitGatewayTask(makerBase(apiEndpoint), payment, category, body);
 
 /** Kling's lip-sync on the maker's gateway: first the faces of a video are found, then one of them speaks. Never throws. */
 export const GatewayLipSyncClient = {

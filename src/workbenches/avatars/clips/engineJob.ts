@@ -29,7 +29,6 @@ export const audioSecondsHeader = (audioSec: number) => ({ 'X-Input-Audio-Second
 /** Has an engine make a portrait speak. Answers the task's id with its scope. */
 export async function submitAvatarEngineJob({
   baseUrl,
-  apiKey,
   driver,
   imageUrl,
   audioUrl,
@@ -37,6 +36,7 @@ export async function submitAvatarEngineJob({
   motion,
   resolution,
   onPhase,
+  ...payment
 }: EngineJob): Promise<string> {
   const { engine, label, apiModel } = driver;
   if (engine === 'infinitetalk') throw new Error(`「${label}」不走这条提交路径。`);
@@ -48,12 +48,12 @@ export async function submitAvatarEngineJob({
     engine === 'kling'
       ? await submitGatewayTask(
           baseUrl,
-          apiKey,
+          payment,
           'digital-human',
           { ...spoken, prompt: motion },
           audioSecondsHeader(audioSec),
         )
-      : await submitGatewayTask(baseUrl, apiKey, 'app', {
+      : await submitGatewayTask(baseUrl, payment, 'app', {
           ...spoken,
           ...(motion && { prompt: motion }),
           duration: Math.ceil(audioSec),

@@ -62,7 +62,7 @@ export function createMusicGatewayClient(given: Partial<typeof usualCollaborator
   }
 
   return {
-    submit: async ({ category, body }) => submit(getBaseUrl(), requireKey(), category, body),
+    submit: async ({ category, body }) => submit(getBaseUrl(), { apiKey: requireKey() }, category, body),
 
     async wait(taskId, { deadline, signal }) {
       const key = requireKey();

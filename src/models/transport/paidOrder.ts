@@ -1,0 +1,15 @@
+declare const booked: unique symbol;
+
+/**
+ * What whoever sends something that costs money has to hold. Only the book of orders makes one, so nothing is paid for
+ * that isn't noted: see `orders`.
+ */
+export interface PaidOrder {
+  readonly [booked]: true;
+  /**
+   * The request leaves now, and may be charged from here on. Fails when that can't be noted; then nothing may be sent.
+   */
+  leaves(): Promise<void>;
+  /** How the upstream can be asked for it. Answers when a crash can't lose that any more. */
+  accepted(task: unknown): Promise<void>;
+}

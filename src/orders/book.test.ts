@@ -1,0 +1,214 @@
+import { orderDevice, somePlace } from '@tests/builders/orderBook';
+import { expect, test, vi } from 'vitest';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { submitPaid } from '@/models/transport/deliveryOutcome';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
+import type { Order, OrderKind } from './records';
+
+const never = new Promise<never>(() => {});
+const lost = () => Object.assign(new Error('ECONNRESET'), { status: 502 });
+const signal = () => new AbortController().signal;
+
+/** An upstream that counts what it charges, and the way to order and fetch a film there. */
+function upstream() {
+  const charged: string[] = [];
+  const film: OrderKind<string, string> = {
+    name: 'test.film',
+    collect: vi.fn(async task => `https://cdn/${task}`),
+    keep: vi.fn(async link => link.replace('https://cdn/', 'asset://')),
+  };
+  const answer = vi.fn(async (order: Order<string>, task: string) => order.accepted(task));
+  return {
+    charged,
+    film,
+    /** What happens after the upstream has taken the order. */
+    answer,
+    wish: (wish = 'film') => ({
+      wish,
+      send: (order: Order<string>) =>
+        submitPaid(order, async () => {
+          charged.push(order.apiKey);
+          await answer(order, `task-${charged.length}`);
+          return undefined;
+        }),
+    }),
+  };
+}
+
+type Upstream = ReturnType<typeof upstream>;
+type Page = ReturnType<ReturnType<typeof orderDevice>['openPage']>;
+
+const make = ({ book }: Page, { film, wish }: Upstream, isResumed = false, what?: string) =>
+  book.during(somePlace, { signal: signal(), isResumed }, run => run.order(film, wish(what)));
+
+interface Disaster {
+  /** Happens during the first try, which may end badly or not at all. */
+  strike(upstream: Upstream, device: ReturnType<typeof orderDevice>): void;
+  /** Between the two. */
+  meanwhile?(device: ReturnType<typeof orderDevice>, page: Page): void;
+  /** The first page dies, and another goes on with what it has begun. */
+  isKilled?: boolean;
+}
+
+const once = <Args extends unknown[]>(mock: unknown, act: (...args: Args) => unknown) =>
+  vi.mocked(mock as (...args: Args) => unknown).mockImplementationOnce(act);
+
+const disasters: Record<string, Disaster> = {
+  'the question is cut off': { strike: ({ film }) => once(film.collect, () => Promise.reject(lost())) },
+  'one 404 to a question': {
+    strike: ({ film }) =>
+      once(film.collect, () => Promise.reject(Object.assign(new Error(), { status: 404 }))),
+  },
+  'an outage of minutes during the download': {
+    strike({ film }) {
+      for (let time = 0; time < 20; time++)
+        once(film.keep, () => Promise.reject(new RefusedMediaError('HTTP 503', 503)));
+    },
+  },
+  'a link that has expired': {
+    strike: ({ film }) => once(film.keep, () => Promise.reject(new RefusedMediaError('HTTP 403', 403))),
+  },
+  'a disk that is full from the order on': {
+    strike({ answer }, device) {
+      once(answer, (order: Order<string>, task: string) => {
+        device.isFull = true;
+        setTimeout(() => {
+          device.isFull = false;
+        }, 20);
+        return order.accepted(task);
+      });
+    },
+  },
+  'a wait that ends too early': {
+    strike: ({ film }) => once(film.collect, () => Promise.reject(new Error('生成超时'))),
+  },
+  'a kill while the film is made': { strike: ({ film }) => once(film.collect, () => never), isKilled: true },
+  'a kill during the download': { strike: ({ film }) => once(film.keep, () => never), isKilled: true },
+  'another account in between': {
+    strike: ({ film }) => once(film.collect, () => never),
+    isKilled: true,
+    meanwhile(device, page) {
+      device.account = 'b';
+      setTimeout(() => page.logIn('a'), 20);
+    },
+  },
+};
+
+test.each(Object.entries(disasters))(
+  'paid once and delivered: %s',
+  async (_, { strike, meanwhile, isKilled }) => {
+    const device = orderDevice();
+    const service = upstream();
+    const first = device.openPage();
+    strike(service, device);
+    const early = make(first, service).catch((error: unknown) => error);
+    let page = first;
+    if (isKilled) {
+      await new Promise(resolve => setTimeout(resolve, 20));
+      first.kill();
+      page = device.openPage();
+    }
+    meanwhile?.(device, page);
+    const film = isKilled ? undefined : await early;
+    expect(film === 'asset://task-1' ? film : await make(page, service, isKilled)).toBe('asset://task-1');
+    expect(service.charged).toEqual(['key-a']);
+  },
+);
+
+test('an answer that never came is asked about, and ordered again only when the user says so', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  service.answer.mockRejectedValueOnce(lost());
+  await expect(make(device.openPage(), service)).rejects.toThrow('提交结果未知');
+  const mayOrderAgain = vi.fn(async () => false);
+  const page = device.openPage({ mayOrderAgain });
+  await expect(make(page, service, true)).rejects.toThrow('扣费');
+  expect(mayOrderAgain).not.toHaveBeenCalled();
+  await expect(make(page, service)).rejects.toThrow('扣费');
+  expect(service.charged).toHaveLength(1);
+  mayOrderAgain.mockResolvedValue(true);
+  await expect(make(page, service)).resolves.toBe('asset://task-2');
+});
+
+test('a kill before the answer leaves a doubt; one before the request leaves nothing', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  service.answer.mockImplementationOnce(() => never);
+  const page = device.openPage();
+  void make(page, service);
+  await new Promise(resolve => setTimeout(resolve, 10));
+  expect(page.book.onlyHere()).toBe(1);
+  page.kill();
+  await expect(make(device.openPage(), service)).rejects.toThrow('扣费');
+
+  const early = device.openPage();
+  const uploading = { wish: 'other', send: () => never };
+  void early.book.during(somePlace, { signal: signal() }, run => run.order(service.film, uploading));
+  await new Promise(resolve => setTimeout(resolve, 10));
+  expect(early.book.onlyHere()).toBe(0);
+  early.kill();
+  await expect(make(device.openPage(), service, true, 'other')).resolves.toBe('asset://task-2');
+});
+
+test('a refusal and a failed task are over; the same wish is a new order', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  service.answer.mockRejectedValueOnce(Object.assign(new Error('余额不足'), { status: 402 }));
+  await expect(make(device.openPage(), service)).rejects.toThrow('余额不足');
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new TaskFailedError('内容违规'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('内容违规');
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-3');
+  // And so is another take of what was delivered.
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-4');
+});
+
+test('two windows that want the same get one order', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const films = await Promise.all([make(device.openPage(), service), make(device.openPage(), service)]);
+  expect(films).toEqual(['asset://task-1', 'asset://task-1']);
+});
+
+test('what only a document says is collected, never ordered', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  await expect(make(device.openPage(), service, true)).rejects.toThrow('请重新生成');
+  const known = { ...service.wish(), known: 'task-9' };
+  const { book } = device.openPage();
+  const film = book.during(somePlace, { signal: signal(), isResumed: true }, run =>
+    run.order(service.film, known),
+  );
+  await expect(film).resolves.toBe('asset://task-9');
+  expect(service.charged).toEqual([]);
+});
+
+test('nothing is sent that can’t be noted', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  device.isFull = true;
+  await expect(make(device.openPage(), service)).rejects.toThrow();
+  expect(service.charged).toEqual([]);
+});
+
+test('a moved node takes its orders along', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+  const { book } = device.openPage();
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  await book.move({ projectId: 'p', id: 'n' }, { projectId: 'q', id: 'm' });
+  const place = { ...somePlace, projectId: 'q', id: 'm' };
+  const film = book.during(place, { signal: signal() }, run => run.order(service.film, service.wish()));
+  await expect(film).resolves.toBe('asset://task-1');
+});
+
+test('what nobody waits for is brought home before its links expire', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  const { book } = device.openPage();
+  book.registerKind(service.film);
+  await book.collectLeft(signal());
+  expect([...device.orders.values()]).toMatchObject([{ state: 'fetched', product: 'asset://task-1' }]);
+});

@@ -1,0 +1,358 @@
+import { untilAborted } from '@/common/async';
+import { createLog } from '@/common/log';
+import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
+import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import {
+  classifyDeliveryOutcome,
+  describeUnknownOutcome,
+  markOutcomeUnknown,
+  unmarkOutcome,
+} from '@/models/transport/deliveryOutcome';
+import { isTransientFailure } from '@/models/transport/retry';
+import type { Persistence } from '@/storage/collections/databases';
+import type { PatientStore } from '@/storage/collections/patientStore';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
+import type { Presence } from './presence';
+import type {
+  GatewayAccess,
+  Order,
+  OrderKind,
+  OrderNote,
+  OrderPlace,
+  OrderRecord,
+  OrderState,
+  RunRecord,
+} from './records';
+
+const log = createLog('orders');
+
+/** Waits between two questions that brought nothing. The last one is for as long as it takes. */
+const pausesMs = [1000, 2000, 4000, 8000, 15_000, 30_000];
+/** One 404 proves nothing: a task or a link that the upstream doesn't know may be there again. */
+const missingMs = 60 * 60_000;
+const keptMs = 30 * 24 * 60 * 60_000;
+
+export interface BookCollaborators {
+  orders: Persistence<OrderRecord>;
+  /** The same records, for what must be written sooner or later: also a full disk may not lose it. */
+  progress: PatientStore<OrderRecord>;
+  runs: Persistence<RunRecord>;
+  /** Does the job while no other one, in any window, holds the name. */
+  hold<Result>(name: string, job: () => Promise<Result>): Promise<Result>;
+  /** Does the job only if the name is free now. */
+  unlessHeld(name: string, job: () => Promise<void>): Promise<void>;
+  /** The account that is logged in. */
+  accountId(): string;
+  /** Fails, and offers the login, where there is no key to pay with. */
+  requireAccess(): void;
+  /** Whether this account can be asked for now; without an account it is a key of the user's own. */
+  hasAccess(accountId: string | undefined): boolean;
+  /** With what it pays, as soon as it is logged in and has its key. */
+  accessOf(accountId: string | undefined, signal: AbortSignal): Promise<GatewayAccess>;
+  follow(place: OrderPlace): Presence;
+  /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
+  mayOrderAgain(): Promise<boolean>;
+  /** Hears what the orders of a place wait for. */
+  onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
+  wait(ms: number, signal: AbortSignal): Promise<void>;
+  now(): number;
+}
+
+interface RunOptions {
+  signal: AbortSignal;
+  /** The studio goes on with what an earlier page had begun: no hand has asked for it. */
+  isResumed?: boolean;
+  /** It is paid with a key of the user's own, for a service that no account has to do with. */
+  isOwnKey?: boolean;
+}
+
+export interface Wish<Task, Made> {
+  /** What is wanted, in words that are the same whenever the same is wanted again. */
+  wish: string;
+  /**
+   * Orders it: whatever it sends that costs money takes the order. Answers what was made, or nothing when it has only told
+   * the order's task.
+   */
+  send(order: Order<Task>): Promise<Made | undefined>;
+  /** What a document knows of it from an earlier version or another device. That is collected, never ordered. */
+  known?: Task;
+}
+
+export interface OrderRun {
+  /** What was wished for: from this device if it was made before, else from the upstream, and paid for once. */
+  order<Task, Made, Product = Made>(
+    kind: OrderKind<Task, Made, Product>,
+    wish: Wish<Task, Made>,
+  ): Promise<Product>;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone
+type AnyKind = OrderKind<any, any, any>;
+
+export const placeId = ({ projectId = '', id, part = '' }: OrderPlace) =>
+  JSON.stringify([projectId, id, part]);
+
+/** Another account's order of the same is another order: whoever is logged in neither gets nor replaces it. */
+const orderId = ({ place, accountId = '' }: Pick<RunRecord, 'place' | 'accountId'>, wish: string) =>
+  JSON.stringify([placeId(place), accountId, wish]);
+
+const isOf = (place: OrderPlace, owner: OrderPlace) =>
+  place.projectId === owner.projectId &&
+  place.id === owner.id &&
+  (owner.part === undefined || place.part === owner.part);
+
+const isDeadLink = (error: unknown) =>
+  error instanceof RefusedMediaError && [403, 404, 410].includes(error.status);
+
+/** Neither a hand nor this device's book stands behind what would have to be ordered. */
+export class NotOrderedHereError extends Error {
+  override name = 'NotOrderedHereError';
+}
+
+/** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */
+export function createBook(collaborators: BookCollaborators) {
+  const { orders, progress, runs, hold, unlessHeld, hasAccess, accessOf, onNote, wait, now } = collaborators;
+  const kinds = new Map<string, AnyKind>();
+  /** Sent, and answered with the result itself or not at all yet: with this page they would be lost. */
+  const inTheAir = new Set<string>();
+
+  const find = async (id: string) => (await progress.all()).find(record => record.id === id);
+
+  /** Before anything is sent. What can't be noted isn't ordered. */
+  async function note(record: OrderRecord, state: OrderState) {
+    const noted = { ...record, state, changedAt: now() };
+    await orders.put(noted).catch(cause => {
+      throw new Error('没有下单：本机存不下订单记录。请检查磁盘空间后重试', { cause });
+    });
+    Object.assign(record, noted);
+  }
+
+  async function advance(record: OrderRecord, changes: Partial<OrderRecord>) {
+    Object.assign(record, changes, { changedAt: now() });
+    await progress.put({ ...record });
+  }
+
+  const forget = ({ id }: OrderRecord) => progress.remove([id]);
+
+  /** With what the order's own account pays. Nobody else's key is used for it. */
+  async function accessFor(
+    { place, accountId }: Pick<OrderRecord, 'place' | 'accountId'>,
+    signal: AbortSignal,
+  ) {
+    if (!hasAccess(accountId)) onNote(place, 'account', accountId);
+    return accessOf(accountId, signal);
+  }
+
+  const newRecord = ({ place, accountId }: RunRecord, kind: AnyKind, wish: string): OrderRecord => ({
+    id: orderId({ place, accountId }, wish),
+    kind: kind.name,
+    place,
+    wish,
+    accountId,
+    state: 'noted',
+    notedAt: now(),
+    changedAt: now(),
+  });
+
+  async function place<Task, Made>(
+    run: RunRecord,
+    kind: AnyKind,
+    { wish, send }: Wish<Task, Made>,
+    { whenPresent, signal }: Pick<Presence, 'whenPresent'> & RunOptions,
+  ): Promise<OrderRecord> {
+    await whenPresent(signal);
+    const access = await accessFor(run, signal);
+    const record = newRecord(run, kind, wish);
+    await note(record, 'noted');
+    const order = {
+      ...access,
+      async leaves() {
+        signal.throwIfAborted();
+        if (record.state === 'noted') await note(record, 'sent');
+        inTheAir.add(record.id);
+      },
+      accepted(task: Task) {
+        inTheAir.delete(record.id);
+        return advance(record, { state: 'accepted', task });
+      },
+    } as Partial<Order<Task>> as Order<Task>;
+    try {
+      const made = await send(order);
+      if (made !== undefined) await advance(record, { state: 'made', made });
+    } catch (error) {
+      if (record.task === undefined) {
+        const mayBeCharged = record.state === 'sent' && classifyDeliveryOutcome(error) === 'unknown';
+        if (!mayBeCharged) await forget(record);
+        throw mayBeCharged ? markOutcomeUnknown(error) : error;
+      }
+      await judge(record, error);
+    } finally {
+      inTheAir.delete(record.id);
+    }
+    return record;
+  }
+
+  /** Throws what asking again can't mend. Only the upstream's own word ends an order that it has accepted. */
+  async function judge(record: OrderRecord, cause: unknown, missingSince = now()): Promise<void> {
+    const error = unmarkOutcome(cause);
+    const isMissing = isEndpointMissing(error) || isDeadLink(error);
+    const isGone = isMissing && now() - missingSince > missingMs;
+    if (isGone || hasTaskFailed(error)) await forget(record);
+    if (isGone) throw new TaskFailedError('服务端已经没有这个结果，无法取回', { cause });
+    // Whatever keeps a medium from being stored may pass.
+    const mayPass = record.made !== undefined || isMissing || isTransientFailure(error);
+    if (hasTaskFailed(error) || !mayPass) throw error;
+  }
+
+  /** Brings home what was accepted: through outages, full disks and links that have expired. */
+  async function bring(record: OrderRecord, kind: AnyKind, signal: AbortSignal): Promise<unknown> {
+    let missingSince: number | undefined;
+    for (let attempt = 0; ; attempt++) {
+      signal.throwIfAborted();
+      try {
+        if (record.made === undefined) {
+          const access = await accessFor(record, signal);
+          const made = await untilAborted(signal, Promise.resolve(kind.collect?.(record.task, access)));
+          await advance(record, { state: 'made', made });
+        }
+        const kept = kind.keep ? kind.keep(record.made, record.place) : Promise.resolve(record.made);
+        await advance(record, { state: 'fetched', product: await untilAborted(signal, kept) });
+        onNote(record.place, undefined);
+        return record.product;
+      } catch (error) {
+        signal.throwIfAborted();
+        await judge(record, error, missingSince);
+        missingSince = isEndpointMissing(error) || isDeadLink(error) ? (missingSince ?? now()) : undefined;
+        onNote(record.place, record.made === undefined ? 'answer' : 'file');
+        log.warn(`${record.kind} ${record.state}: 暂时取不到，稍后再试`, error);
+        // The upstream gives a fresh address for as long as it has the result.
+        if (isDeadLink(error) && record.task !== undefined) record.made = undefined;
+        await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, signal);
+      }
+    }
+  }
+
+  function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
+    const { signal, isResumed, isOwnKey } = options;
+    let mayPayAgain: Promise<boolean> | undefined;
+
+    /** The order that there is for a wish, unless it is over. */
+    async function standing(id: string, askedAt: number): Promise<OrderRecord | undefined> {
+      const record = await find(id);
+      if (!record || record.state === 'noted') return undefined;
+      // Of an earlier run. Whoever has waited for this very order gets what it brought, though.
+      if (record.state === 'delivered' && record.changedAt < askedAt) return undefined;
+      if (record.state !== 'sent') return record;
+      mayPayAgain ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain();
+      if (await mayPayAgain) return undefined;
+      throw markOutcomeUnknown(new Error(describeUnknownOutcome('上次提交没有收到结果')));
+    }
+
+    async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
+      let record = await standing(id, askedAt);
+      if (record && 'product' in record) return record.product;
+      if (!record && wish.known !== undefined) {
+        record = newRecord(run, kind, wish.wish);
+        await advance(record, { state: 'accepted', task: wish.known });
+      }
+      if (!record) {
+        if (!mayOrder) throw new NotOrderedHereError('上次生成未完成，应用已关闭。请重新生成。');
+        if (!isResumed && !isOwnKey) collaborators.requireAccess();
+        record = await place(run, kind, wish, options);
+      }
+      return bring(record, kind, signal);
+    }
+
+    return {
+      order<Task, Made, Product>(kind: OrderKind<Task, Made, Product>, wish: Wish<Task, Made>) {
+        const id = orderId(run, wish.wish);
+        const askedAt = now();
+        const work = hold(id, () => fulfil(kind, wish, id, askedAt));
+        return untilAborted(signal, work) as Promise<Product>;
+      },
+    };
+  }
+
+  return {
+    /** From now on orders of this kind are brought home also when nobody asks for them. Answers how to withdraw it. */
+    registerKind<Task, Made, Product>(kind: OrderKind<Task, Made, Product>): () => void {
+      kinds.set(kind.name, kind);
+      return () => void kinds.delete(kind.name);
+    },
+
+    /**
+     * Runs what pays for a place. When it has ended well, and its place has what was made, the same wishes are new ones.
+     * After a failure they find what was ordered.
+     */
+    async during<Result>(
+      place: OrderPlace,
+      options: RunOptions,
+      body: (run: OrderRun) => Promise<Result>,
+    ): Promise<Result> {
+      const id = placeId(place);
+      const held = options.isResumed ? (await runs.loadAll()).find(run => run.id === id) : undefined;
+      const accountId = options.isOwnKey ? undefined : collaborators.accountId();
+      const run = held ?? { id, place, accountId, startedAt: now() };
+      const mayOrder = !options.isResumed || held !== undefined;
+      if (mayOrder && !held) await runs.put(run);
+      const presence = collaborators.follow(place);
+      try {
+        const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
+        for (const record of await progress.all()) {
+          const isEnded = placeId(record.place) === id && record.state === 'fetched';
+          if (isEnded) await advance(record, { state: 'delivered' });
+        }
+        return result;
+      } finally {
+        presence.stop();
+        onNote(place, undefined);
+        await runs.remove(id);
+      }
+    },
+
+    /** How many orders would be lost with this page, though they may be charged. */
+    onlyHere: (): number => inTheAir.size,
+
+    /** What was ordered for a place and hasn't reached it. */
+    openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>
+      (await progress.all()).filter(
+        ({ place, state }) => isOf(place, owner) && state !== 'noted' && state !== 'delivered',
+      ),
+
+    /** The user has read that it is paid for and doesn't want it, or its place is gone for good. */
+    async giveUp(isMeant: (place: OrderPlace) => boolean): Promise<void> {
+      const given = (await progress.all()).filter(({ place }) => isMeant(place));
+      await progress.remove(given.map(({ id }) => id));
+      for (const { id, place } of await runs.loadAll()) if (isMeant(place)) await runs.remove(id);
+    },
+
+    /** A node has another project now: what was ordered for it follows. A copy gets nothing. */
+    async move(from: OrderPlace, to: Pick<OrderPlace, 'projectId' | 'id'>): Promise<void> {
+      for (const record of await progress.all()) {
+        if (!isOf(record.place, from)) continue;
+        const place = { ...record.place, ...to };
+        await progress.put({ ...record, place, id: orderId({ ...record, place }, record.wish) });
+        await progress.remove([record.id]);
+      }
+    },
+
+    /** Brings home what nobody waits for: links expire, whether their project is open or not. */
+    async collectLeft(signal: AbortSignal): Promise<void> {
+      async function look(id: string) {
+        const record = await find(id);
+        if (!record || signal.aborted) return;
+        const ageMs = now() - record.changedAt;
+        const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > missingMs);
+        if (isOver || ageMs > keptMs) return forget(record);
+        const kind = kinds.get(record.kind);
+        const isOpen = record.state === 'accepted' || record.state === 'made';
+        if (!kind || !isOpen || !hasAccess(record.accountId)) return;
+        await bring(record, kind, signal).catch(error => log.warn('还没有取回，稍后再试', error));
+      }
+      const ids = (await progress.all()).map(({ id }) => id);
+      await Promise.all(ids.map(id => unlessHeld(id, () => look(id))));
+    },
+  };
+}
+
+export type Book = ReturnType<typeof createBook>;

@@ -1,0 +1,51 @@
+import type { DocumentStore } from '@/canvas/model/documentStore';
+import { untilAborted } from '@/common/async';
+import type { OrderPlace } from './records';
+
+interface Collaborators {
+  document: Pick<DocumentStore, 'node' | 'subscribe'>;
+  /** Of the project whose canvas the document holds. */
+  projectId(): string | undefined;
+  onProjectChange(listener: () => void): () => void;
+}
+
+/** Whether a node is still wanted. One that was deleted is again when undo has brought it back. */
+export interface Presence {
+  whenPresent(signal: AbortSignal): Promise<void>;
+  stop(): void;
+}
+
+/** Follows the node of a run: nothing is ordered for one that was deleted, also after its project was left. */
+export function createPresences({ document, projectId, onProjectChange }: Collaborators) {
+  return function follow(place: OrderPlace): Presence {
+    if (place.projectId === undefined) return { whenPresent: async () => {}, stop() {} };
+    let isDeleted = false;
+    let isDue = false;
+    const waiters = new Set<() => void>();
+
+    function look() {
+      isDue = false;
+      if (projectId() === place.projectId) isDeleted = document.node(place.id) === undefined;
+      if (!isDeleted) for (const wake of waiters) wake();
+    }
+    // Not at once: whoever changes projects changes the canvas and then the name, or the other way round.
+    function lookSoon() {
+      if (!isDue) setTimeout(look);
+      isDue = true;
+    }
+    const stops = [document.subscribe('nodeIds', lookSoon), onProjectChange(lookSoon)];
+
+    return {
+      whenPresent(signal) {
+        lookSoon();
+        const present = new Promise<void>(resolve => {
+          waiters.add(resolve);
+        });
+        return untilAborted(signal, present);
+      },
+      stop() {
+        for (const stop of stops) stop();
+      },
+    };
+  };
+}

@@ -1,0 +1,74 @@
+import { getParloApiKey, getParloEndpoint, onAccountKey } from '@/account/apiConfig';
+import { openDocument } from '@/canvas/model/openDocument';
+import { untilAborted, wait } from '@/common/async';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { makerBase } from '@/models/contract/endpoints';
+import { readAccountId } from '@/platform/identity';
+import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { getOrdersDB, type Persistence, storePersistence } from '@/storage/collections/databases';
+import { createPatientStore } from '@/storage/collections/patientStore';
+import { unlessLocked, withJobLock } from '@/storage/jobLock';
+import { createBook } from './createBook';
+import { noteOrder } from './notes';
+import { createPresences } from './presence';
+import type { OrderRecord, RunRecord } from './records';
+
+/** In a page without databases nothing may be ordered: nobody could say later what was paid for. */
+function persistence<Item extends { id: string }>(store: string): Persistence<Item> {
+  return (
+    storePersistence<Item>(getOrdersDB, store) ?? {
+      loadAll: async () => [],
+      put: () => Promise.reject(new Error('no database')),
+      remove: async () => {},
+    }
+  );
+}
+
+const orders = persistence<OrderRecord>('orders');
+const lockOf = (name: string) => `order:${name}`;
+
+const hasAccess = (accountId: string | undefined) =>
+  accountId === undefined || (accountId === readAccountId() && getParloApiKey() !== undefined);
+
+/** The page's book of orders. */
+export const orderBook = createBook({
+  orders,
+  progress: createPatientStore({
+    persistence: orders,
+    onFailure: () => toast.error('订单的进展还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
+  }),
+  runs: persistence<RunRecord>('runs'),
+  hold: (name, job) => withJobLock(lockOf(name), job),
+  unlessHeld: (name, job) => unlessLocked(lockOf(name), job),
+  accountId: readAccountId,
+  requireAccess() {
+    if (!getParloApiKey()) throw new Error('还没有可用的密钥，请先登录，或在设置中填写后重试');
+  },
+  hasAccess,
+  async accessOf(accountId, signal) {
+    if (!hasAccess(accountId)) {
+      let stop = () => {};
+      const key = new Promise<void>(resolve => {
+        stop = onAccountKey(() => hasAccess(accountId) && resolve());
+      });
+      await untilAborted(signal, key).finally(stop);
+    }
+    const apiEndpoint = getParloEndpoint();
+    return { apiKey: getParloApiKey() ?? '', apiEndpoint, baseUrl: makerBase(apiEndpoint) };
+  },
+  follow: createPresences({
+    document: openDocument,
+    projectId: () => currentProject()?.id,
+    onProjectChange: useOpenProject.subscribe,
+  }),
+  mayOrderAgain: () =>
+    confirmDialog({
+      title: '重新提交？',
+      message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
+      confirmLabel: '重新提交',
+    }),
+  onNote: noteOrder,
+  wait,
+  now: Date.now,
+});

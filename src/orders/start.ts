@@ -1,0 +1,26 @@
+import { onAccountKey } from '@/account/apiConfig';
+import { wait } from '@/common/async';
+import { orderBook } from './services';
+
+/** First come those who wait for what they have ordered. */
+const firstLookMs = 60_000;
+const lookMs = 10 * 60_000;
+
+/** Brings home what was paid for and nobody waits for, before its links expire. Answers how to stop. */
+export function startOrders(): () => void {
+  const controller = new AbortController();
+  const { signal } = controller;
+  async function look() {
+    await wait(firstLookMs, signal);
+    while (!signal.aborted) {
+      void orderBook.collectLeft(signal).catch(() => {});
+      await wait(lookMs, signal);
+    }
+  }
+  look().catch(() => {});
+  const stop = onAccountKey(() => void orderBook.collectLeft(signal).catch(() => {}));
+  return () => {
+    stop();
+    controller.abort();
+  };
+}

@@ -1,0 +1,76 @@
+import { wait } from '@/common/async';
+import { createLog } from '@/common/log';
+import type { Persistence } from './databases';
+
+/** Records that must not be lost to a disk that is full for a while. */
+export interface PatientStore<Item> {
+  /** Answers after the first try. What can't be written is kept in this page and tried again until it can. */
+  put(record: Item): Promise<void>;
+  remove(ids: readonly string[]): Promise<void>;
+  all(): Promise<Item[]>;
+}
+
+interface Options<Item> {
+  persistence: Persistence<Item> | null;
+  onWritten?(record: Item): void;
+  /** Hears of the first write that fails, and not again until one has succeeded. */
+  onFailure(error: unknown): void;
+  retryMs?: number;
+}
+
+const log = createLog('nodeWork');
+
+export function createPatientStore<Item extends { id: string }>({
+  persistence,
+  onWritten,
+  onFailure,
+  retryMs = 1000,
+}: Options<Item>): PatientStore<Item> {
+  /** Not yet in the database. */
+  const unwritten = new Map<string, Item>();
+  let isFailing = false;
+  let retrying: Promise<void> | undefined;
+
+  async function write(record: Item) {
+    try {
+      await persistence?.put(record);
+      isFailing = false;
+    } catch (error) {
+      log.error('结果暂时存不下，稍后重试', error);
+      if (!isFailing) onFailure(error);
+      isFailing = true;
+      retrying ??= retry();
+      return;
+    }
+    const latest = unwritten.get(record.id);
+    // It may have been removed, or changed once more, meanwhile.
+    if (!latest) await persistence?.remove(record.id);
+    else if (latest === record) unwritten.delete(record.id);
+    if (latest) onWritten?.(record);
+  }
+
+  async function retry() {
+    await wait(retryMs);
+    retrying = undefined;
+    for (const record of [...unwritten.values()]) await write(record);
+  }
+
+  return {
+    async put(record) {
+      unwritten.set(record.id, record);
+      await write(record);
+    },
+    async remove(ids) {
+      for (const id of ids) {
+        unwritten.delete(id);
+        await persistence?.remove(id);
+      }
+    },
+    async all() {
+      // Taken first: what is written during the read may be in neither place after it.
+      const own = [...unwritten.values()];
+      const stored = (await persistence?.loadAll()) ?? [];
+      return [...new Map([...stored, ...own].map(entry => [entry.id, entry])).values()];
+    },
+  };
+}

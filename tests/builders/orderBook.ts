@@ -1,0 +1,81 @@
+import { vi } from 'vitest';
+import { untilAborted } from '@/common/async';
+import { type BookCollaborators, createBook } from '@/orders/createBook';
+import type { OrderPlace, OrderRecord, RunRecord } from '@/orders/records';
+import { createPatientStore } from '@/storage/collections/patientStore';
+
+/** A device whose book outlives its pages. Time passes only in waits, and takes none. */
+export function orderDevice() {
+  const orders = new Map<string, OrderRecord>();
+  const runs = new Map<string, RunRecord>();
+  const tails = new Map<string, Promise<unknown>>();
+  const device = { account: 'a', isFull: false, time: Date.now(), orders };
+
+  /** One window. A page that was killed writes nothing any more, and nobody hears of it. */
+  function openPage(given: Partial<BookCollaborators> = {}) {
+    const life = new AbortController();
+    const { signal: end } = life;
+    const never = new Promise<never>(() => {});
+    const persistence = <Item extends { id: string }>(rows: Map<string, Item>) => ({
+      async loadAll() {
+        return end.aborted ? never : [...structuredClone([...rows.values()])];
+      },
+      async put(row: Item) {
+        if (end.aborted) return never;
+        if (device.isFull) throw new Error('QuotaExceededError');
+        rows.set(row.id, structuredClone(row));
+      },
+      remove: async (id: string) => (end.aborted ? never : void rows.delete(id)),
+    });
+    const hold = <Result>(name: string, job: () => Promise<Result>): Promise<Result> => {
+      const before = tails.get(name) ?? Promise.resolve();
+      const work = before.then(job);
+      // A lock ends with its window.
+      tails.set(
+        name,
+        untilAborted(end, work).catch(() => {}),
+      );
+      return work;
+    };
+    const rows = persistence(orders);
+    const changes = new Set<() => void>();
+    const book = createBook({
+      orders: rows,
+      progress: createPatientStore({ persistence: rows, onFailure: () => {}, retryMs: 1 }),
+      runs: persistence(runs),
+      hold,
+      unlessHeld: hold,
+      accountId: () => device.account,
+      requireAccess: () => {},
+      hasAccess: accountId => accountId === undefined || accountId === device.account,
+      async accessOf(accountId, signal) {
+        while (accountId !== undefined && accountId !== device.account) {
+          await untilAborted(signal, new Promise<void>(resolve => changes.add(resolve)));
+        }
+        return { apiKey: `key-${device.account}`, apiEndpoint: '', baseUrl: '' };
+      },
+      follow: () => ({ whenPresent: async () => {}, stop() {} }),
+      mayOrderAgain: vi.fn(async () => false),
+      onNote: () => {},
+      async wait(ms, signal) {
+        device.time += ms;
+        await new Promise(resolve => setTimeout(resolve));
+        signal.throwIfAborted();
+      },
+      now: () => device.time++,
+      ...given,
+    });
+    return {
+      book,
+      kill: () => life.abort(),
+      logIn(account: string) {
+        device.account = account;
+        for (const wake of changes) wake();
+      },
+    };
+  }
+
+  return Object.assign(device, { openPage });
+}
+
+export const somePlace: OrderPlace = { projectId: 'p', id: 'n', part: 'film' };
