@@ -122,9 +122,9 @@ test('an answer that never came is asked about, and ordered again only when the 
   await expect(make(device.openPage(), service)).rejects.toThrow('提交结果未知');
   const mayOrderAgain = vi.fn(async () => false);
   const page = device.openPage({ mayOrderAgain });
-  await expect(make(page, service, true)).rejects.toThrow('扣费');
+  await expect(make(page, service, true)).rejects.toThrow('提交结果未知');
   expect(mayOrderAgain).not.toHaveBeenCalled();
-  await expect(make(page, service)).rejects.toThrow('扣费');
+  await expect(make(page, service)).rejects.toThrow('提交结果未知');
   expect(service.charged).toHaveLength(1);
   mayOrderAgain.mockResolvedValue(true);
   await expect(make(page, service)).resolves.toBe('asset://task-2');
@@ -139,7 +139,7 @@ test('a kill before the answer leaves a doubt; one before the request leaves not
   await new Promise(resolve => setTimeout(resolve, 10));
   expect(page.book.onlyHere()).toBe(1);
   page.kill();
-  await expect(make(device.openPage(), service)).rejects.toThrow('扣费');
+  await expect(make(device.openPage(), service)).rejects.toThrow('提交结果未知');
 
   const early = device.openPage();
   const uploading = { wish: 'other', send: () => never };

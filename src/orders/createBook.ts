@@ -4,7 +4,6 @@ import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
 import {
   classifyDeliveryOutcome,
-  describeUnknownOutcome,
   markOutcomeUnknown,
   unmarkOutcome,
 } from '@/models/transport/deliveryOutcome';
@@ -245,7 +244,7 @@ export function createBook(collaborators: BookCollaborators) {
       if (record.state !== 'sent') return record;
       mayPayAgain ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain();
       if (await mayPayAgain) return undefined;
-      throw markOutcomeUnknown(new Error(describeUnknownOutcome('上次提交没有收到结果')));
+      throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
     }
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
