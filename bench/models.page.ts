@@ -12,7 +12,10 @@ const key = 'sk-bench';
 export async function pollTasks(gateway: string, count: number): Promise<void> {
   const ids = await Promise.all(
     Array.from({ length: count }, (_, task) =>
-      submitGatewayTask(gateway, { apiKey: key }, 'text-to-video', { model: 'wan-2.6-t2v', prompt: `任务 ${task}` }),
+      submitGatewayTask(gateway, { apiKey: key }, 'text-to-video', {
+        model: 'wan-2.6-t2v',
+        prompt: `任务 ${task}`,
+      }),
     ),
   );
   for (const id of ids) void pollGatewayTaskUrl(gateway, key, id, 'video', () => {}).catch(() => {});
