@@ -15,9 +15,10 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return target.isContentEditable || target.matches('input, textarea, select');
 }
 
-/** The same, but for a slider, which has the focus after it was moved and takes no text. */
+/** The same, but for sliders and boxes, which have the focus after they were used and take no text. */
 export const takesText = (target: EventTarget | null): boolean =>
-  isTypingTarget(target) && !(target instanceof HTMLInputElement && target.type === 'range');
+  isTypingTarget(target) &&
+  !(target instanceof HTMLInputElement && /^(range|checkbox|radio|file|button)$/.test(target.type));
 
 /** A field commits what was typed when it is left. For when something happens that takes no focus from it in time. */
 export function leaveFocusedField(): void {

@@ -54,7 +54,7 @@ export function GlobalConfirmHost() {
       title={title || '确认'}
       width={altLabel ? 460 : 380}
       zIndex={zIndex}
-      initialFocus={isDangerous ? '.cx-btn-ghost' : '.cx-btn-primary'}
+      initialFocus={isDangerous || altLabel ? '.cx-btn-ghost' : '.cx-btn-primary'}
       footer={
         <>
           <Button variant="ghost" onClick={answerOnce('cancel')}>

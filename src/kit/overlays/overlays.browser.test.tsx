@@ -132,6 +132,27 @@ describe('dialogs', () => {
     expect(focused()).toBe('open');
   });
 
+  test('one that comes while the user writes is answered by none of his words', async () => {
+    const onClose = vi.fn();
+    const scene = (open: boolean) => (
+      <>
+        <textarea aria-label="prompt" />
+        <Modal open={open} onClose={onClose} title="two versions" initialFocus=".cx-btn">
+          <Button onClick={onClose}>take the other</Button>
+        </Modal>
+      </>
+    );
+    const { rerender } = await render(scene(false));
+    await userEvent.type(page.getByLabelText('prompt'), 'a cat');
+    await rerender(scene(true));
+    const dialog = page.getByRole('dialog');
+    await expect.element(dialog).toHaveFocus();
+    await userEvent.keyboard(' on a mat{Enter}');
+    expect(onClose).not.toHaveBeenCalled();
+    await rerender(scene(false));
+    await expect.element(page.getByLabelText('prompt')).toHaveFocus();
+  });
+
   test('Tab stays inside the upper dialog', async () => {
     await render(<Dialogs />);
     await page.getByText('open').click();

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { takesText } from '../keys';
 import { useModalStack } from './overlayStack';
 import { useOverlayPhase } from './useOverlayPhase';
 
@@ -71,7 +72,10 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
     if (phase !== 'open' || !panel) return;
     if (!panel.contains(document.activeElement)) {
       const wanted = initialFocus ? panel.querySelector<HTMLElement>(initialFocus) : null;
-      (wanted ?? focusableIn(panel)[0] ?? panel).focus({ preventScroll: true });
+      const first = wanted ?? focusableIn(panel)[0] ?? panel;
+      // Who is writing hasn't asked for a dialog, and his next blank or Enter would press its button.
+      const isSafe = !takesText(document.activeElement) || takesText(first);
+      (isSafe ? first : panel).focus({ preventScroll: true });
     }
     const keepFocus = (event: KeyboardEvent) => {
       if (event.key !== 'Tab' || !isTopmost()) return;

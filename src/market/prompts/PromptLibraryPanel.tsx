@@ -128,6 +128,7 @@ export function PromptLibraryPanel() {
       className={`cx-panel ${styles.panel}`}
       style={{ zIndex: zLayers.CANVAS_FLYOUT }}
       aria-label="提示词库"
+      data-popovers="prompts"
       onPointerUp={keepSize}
       // Reviews end while nobody looks.
       onPointerEnter={() => reviews.some(({ review_status }) => review_status === 'pending') && reload()}

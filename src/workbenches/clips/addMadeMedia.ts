@@ -8,7 +8,7 @@ import { revealRect } from '@/canvas/model/placement/placeInView';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
-import { contentNode } from '@/canvas/view/results/besideSource';
+import { contentNode, selectsItself } from '@/canvas/view/results/besideSource';
 import { madeFrom } from '@/canvas/view/results/derivedImages';
 import { toAssetUrl } from '@/common/assetUrl';
 
@@ -79,7 +79,7 @@ export function addMadeMedia(
   }
   const now = Date.now();
   const connections = added.flatMap(({ id }) => makers.map(maker => buildConnection(maker.id, id, now)));
-  if (!addToCanvas({ nodes: added, connections, select })) return [];
+  if (!addToCanvas({ nodes: added, connections, select: select && selectsItself() })) return [];
   if (hidden.length > 0) revealAll(hidden);
   return added.map(({ id }) => id);
 }

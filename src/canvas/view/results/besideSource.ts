@@ -5,6 +5,8 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, type ContentNode, isContent, type Size } from '@/canvas/model/records';
+import { isTypingTarget } from '@/kit/keys';
+import { canvasViewport } from '../flow/viewport/canvasViewport';
 
 export function contentNode(id: string | undefined): ContentNode | undefined {
   const node = openDocument.node(id ?? '');
@@ -13,6 +15,10 @@ export function contentNode(id: string | undefined): ContentNode | undefined {
 
 export const autoNameFrom = (feature: string, source: ContentNode | undefined) =>
   buildAutoName({ feature, source: autoNameSource(source?.data) });
+
+/** What comes while the user writes under another node leaves him there: that card would close in the middle of a word. */
+export const selectsItself = () =>
+  !(isTypingTarget(document.activeElement) && canvasViewport.element()?.contains(document.activeElement));
 
 interface BesideOptions {
   /** What made the node; it names it. */
@@ -31,7 +37,14 @@ export function addBesideSource(
   data: CanvasNodeData,
   options: BesideOptions,
 ): string | undefined {
-  const { feature, id, size = newNodeSize, fedBy = [sourceId], select = true, recordHistory } = options;
+  const {
+    feature,
+    id,
+    size = newNodeSize,
+    fedBy = [sourceId],
+    select = selectsItself(),
+    recordHistory,
+  } = options;
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return undefined;
   const position = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size });

@@ -2,7 +2,6 @@ import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes'
 import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
-import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { buildConnection } from '@/canvas/model/connections';
 import { normalizeMediaSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
@@ -16,7 +15,7 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { savePanoramaAsset } from '@/storage/assets/panoramaAsset';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
-import { contentNode } from './besideSource';
+import { contentNode, selectsItself } from './besideSource';
 import { madeFrom } from './derivedImages';
 import { panoramaNodeSize } from './imageConversions';
 
@@ -114,8 +113,7 @@ export async function addCaptures(
   const connections = nodes.map(({ id }, at) => buildConnection(sourceId, id, now + at));
   if (!addToCanvas({ nodes, connections })) return [];
   const ids = nodes.map(({ id }) => id);
-  selectNodes(ids.slice(-1));
-  requestNodeFocus(ids.at(-1) ?? '');
+  if (selectsItself()) requestNodeFocus(ids.at(-1) ?? '', { select: true });
   return ids;
 }
 

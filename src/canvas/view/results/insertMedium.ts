@@ -17,7 +17,7 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
-import { autoNameFrom, contentNode } from './besideSource';
+import { autoNameFrom, contentNode, selectsItself } from './besideSource';
 
 const log = createLog('canvas');
 
@@ -104,7 +104,8 @@ export async function insertMedium(request: MediumToInsert): Promise<InsertedMed
     { id, size },
   );
   const connections = source ? [buildConnection(source.id, id, Date.now())] : [];
-  if (!addToCanvas({ nodes: [node], connections, select: true })) return undefined;
-  requestNodeFocus(id);
+  const select = selectsItself();
+  if (!addToCanvas({ nodes: [node], connections, select })) return undefined;
+  if (select) requestNodeFocus(id);
   return { nodeId: id, isStored };
 }

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { closeNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { IconButton } from '@/kit/controls/IconButton';
 import styles from './panel.module.css';
@@ -17,21 +17,13 @@ interface ToolCardProps {
 
 /** The frame of a tool under its picture. */
 export function ToolCard({ title, head, hint, actions, children }: ToolCardProps) {
-  const root = useRef<HTMLElement>(null);
-  /** Sliders and stages leave the focus where it is, and Delete would then take the node. */
-  function takeKeys() {
-    const isInside = document.activeElement?.closest('[data-workbench-history-root], [data-popovers]');
-    if (!isInside) root.current?.focus({ preventScroll: true });
-  }
   return (
     <section
-      ref={root}
       aria-label={title}
       tabIndex={-1}
       className={styles.card}
       data-workbench-history-root="true"
       data-no-zoom
-      onPointerUp={() => setTimeout(takeKeys)}
       onPaste={event => event.stopPropagation()}
     >
       <header>

@@ -70,14 +70,6 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
     storeCardSize(size);
   }
 
-  /** Some controls leave the focus where it is, and Backspace would then delete the node. */
-  function takeKeys() {
-    const isInside = document.activeElement?.closest(
-      '[data-workbench-history-root], [data-popovers], [aria-modal]',
-    );
-    if (!isInside) root.current?.focus({ preventScroll: true });
-  }
-
   const { width, promptHeight } = isExpanded ? expandedSize : storedSize;
   const style = {
     '--wb-w': `${width}px`,
@@ -95,8 +87,6 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
       data-no-zoom
       data-no-preview
       data-expanded={isExpanded || undefined}
-      onPointerDown={takeKeys}
-      onPointerUp={() => setTimeout(takeKeys)}
       onBlur={card.commitPrompt}
       onPaste={event => event.stopPropagation()}
     >

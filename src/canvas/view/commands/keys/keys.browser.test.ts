@@ -67,6 +67,32 @@ test.each([
   expect(openDocument.nodes.length).toBe(deletes ? 0 : 1);
 });
 
+const isKept = () => {
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { code: 'Backspace', bubbles: true }));
+  return openDocument.nodes.length === 1;
+};
+
+test.each([
+  ['a field of the console that was left by Enter', 'section', (field: HTMLElement) => field.blur(), true],
+  ['one that has made place for its name', 'section', (field: HTMLElement) => field.remove(), true],
+  ['the name of the project', 'header', (field: HTMLElement) => field.remove(), true],
+  ['a panel that has closed', 'aside', (field: HTMLElement) => field.closest('aside')?.remove(), false],
+])('Backspace after %s keeps the selected node: %s', (_, place, end, keeps) => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  for (const stop of [registerCommands([editCommands.delete]), startShortcuts()]) onTestFinished(stop);
+  document.body.innerHTML = `<section data-control-history-root><input></section><header><input></header>
+    <aside data-popovers="x"><button></button></aside><main tabindex="0"></main>`;
+  const field = document.querySelector<HTMLElement>(`${place} > *`);
+  field?.focus();
+  if (field) end(field);
+  expect(document.activeElement).toBe(document.body);
+  expect(isKept()).toBe(keeps);
+  if (!keeps) return;
+  document.querySelector('main')?.focus();
+  expect(isKept()).toBe(false);
+});
+
 test('a key deletes nothing from under the hand that drags it', () => {
   installCanvas({ nodes: [node('a')] });
   selectNodes(['a']);

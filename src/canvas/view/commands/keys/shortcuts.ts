@@ -1,5 +1,6 @@
 import { onWindowEvents } from '@/common/windowEvents';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
 import { useCanvasInteractionFlags } from '../../flow/gestures/interactionFlags';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
@@ -10,13 +11,10 @@ import type { ShortcutActionId } from './actions';
 import { chordOf } from './chords';
 import { shortcutKeymapStore } from './keymap';
 
-const keyOwners =
-  '[data-popovers], [data-control-history-root], [data-workbench-history-root], [data-side-drawer]';
-
 /** A field that can be written in, an open menu, the console, a drawer and a node's card have a use of their own for every key. */
 function ownsKeys(target: EventTarget | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
-  return isTypingTarget(target) || (target instanceof Element && target.closest(keyOwners) !== null);
+  return isTypingTarget(target) || keyOwner(target) !== null;
 }
 
 /** The browser's "select all" takes in the whole interface, which nobody means to copy. */
@@ -27,7 +25,9 @@ function hasSelectedText(): boolean {
 }
 
 function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
-  if (ownsKeys(event.target)) return action === 'save' && (event.ctrlKey || event.metaKey);
+  const isChord = event.ctrlKey || event.metaKey;
+  if (ownsKeys(event.target)) return action === 'save' && isChord;
+  if (isStillWriting() && !isChord) return false;
   if (action === 'copy') return !hasSelectedText();
   return action !== 'paste' || takesPasteKey();
 }
@@ -65,6 +65,7 @@ export function startShortcuts(): () => void {
   const { onAppUndo, onAppRedo }: Partial<typeof platformHost.shell> = platformHost.shell;
   window.addEventListener('keydown', handleKey);
   const stops = [
+    startTurns(),
     () => window.removeEventListener('keydown', handleKey),
     onWindowEvents({
       orvex_history_undo: () => runAction('undo'),

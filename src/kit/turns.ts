@@ -1,0 +1,50 @@
+import { isTypingTarget } from './keys';
+
+/** Places that have a use of their own for every key: an open menu, the console, a drawer, a node's card. */
+const keyOwners =
+  '[data-popovers], [data-control-history-root], [data-workbench-history-root], [data-side-drawer]';
+
+/** Still drawn, while the user is back at what lies below. */
+const leaving = ':is(.cx-popover, .cx-modal):not(.show)';
+
+/** The places that the user has turned to, the last one at the end; none stands for the canvas and all else. */
+let turns: readonly (Element | null)[] = [];
+let wasWriting = false;
+
+const ownerOf = (target: EventTarget | null) =>
+  target instanceof Element ? target.closest(`${keyOwners}, [aria-modal]`) : null;
+
+function turnTo({ target }: Event) {
+  if (!(target instanceof Element) || target === document.body) return;
+  const place = ownerOf(target);
+  turns = [...turns.filter(other => other !== place && other?.isConnected !== false), place];
+  // A dialog hands the keys back, and the names on the canvas are part of it.
+  wasWriting =
+    isTypingTarget(target) &&
+    !target.closest('[aria-modal]') &&
+    (place !== null || !target.closest('.react-flow'));
+}
+
+const isThere = (place: Element | null) =>
+  !place || (place.checkVisibility() && !place.closest('[inert]') && !place.matches(leaving));
+
+/**
+ * The place whose keys are its own and in which the user is; nothing while that is the canvas. The focus alone doesn't
+ * tell: a field that ends its editing leaves it to nobody, and many a control never takes it.
+ */
+export const keyOwner = (target: EventTarget | null): Element | null =>
+  ownerOf(target) ?? turns.findLast(isThere) ?? null;
+
+/** The field in which the user has written is gone, and he has turned to nothing else: what he types is still meant for it. */
+export const isStillWriting = () => wasWriting;
+
+/** Notices where the user turns to. Answers how to stop. */
+export function startTurns(): () => void {
+  const listening = new AbortController();
+  for (const name of ['pointerdown', 'focusin', 'drop'])
+    window.addEventListener(name, turnTo, { capture: true, signal: listening.signal });
+  return () => {
+    listening.abort();
+    [turns, wasWriting] = [[], false];
+  };
+}
