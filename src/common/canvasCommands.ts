@@ -6,6 +6,8 @@ export interface CanvasCommand {
   name: string;
   args: unknown;
   timeoutMs?: number;
+  /** Added by the host: the project beside which the user talks to the agent. */
+  projectId?: string | null;
 }
 
 export type CanvasCommandErrorCode =

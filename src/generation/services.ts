@@ -2,7 +2,9 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { currentProject } from '@/projects/open/openProject';
 import { nodeWork, saveCurrentProject, updateNodeData } from '@/projects/services';
+import { withJobLock } from '@/storage/jobLock';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
+import { runLock } from './runner/runTables';
 import { createRuntime } from './runner/runtime';
 
 /** The page's one runner. Its runs go on whichever project is open, and while the home shows. */
@@ -13,6 +15,7 @@ export const runtime = createRuntime({
   updateNodeData,
   work: nodeWork,
   dispatch: dispatchGenerationByMode,
+  announce: run => withJobLock(runLock, run, 'shared'),
   save() {
     if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
   },

@@ -10,6 +10,8 @@ export interface Application {
   /** What has to be done while everything still runs, when the system ends the process. It must not take long. */
   onSignal(work: () => Promise<void>): void;
   quit(): void;
+  /** Quits as on a signal: every open page saves first. */
+  saveAndQuit(): Promise<void>;
 }
 
 /** The life of this process, from its start to the second request to quit. */
@@ -35,8 +37,8 @@ export function createApplication(): Application {
 
   const lastWork: (() => Promise<void>)[] = [];
   // A second signal finds nothing left to wait for.
-  const endOnSignal = () => Promise.allSettled(lastWork.splice(0).map(work => work())).then(quit);
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, endOnSignal);
+  const saveAndQuit = () => Promise.allSettled(lastWork.splice(0).map(work => work())).then(quit);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, saveAndQuit);
 
   return {
     isClosing: () => isClosing,
@@ -44,5 +46,6 @@ export function createApplication(): Application {
     onQuit: stop => stops.push(stop),
     onSignal: work => lastWork.push(work),
     quit,
+    saveAndQuit,
   };
 }

@@ -94,6 +94,8 @@ export interface HostServices {
   /** Fails with a text that names the platform when there is none. */
   getFfmpegPath(): string;
   getYtDlpPath(): string | undefined;
-  /** The page of the main window; without a window, the open page that was last used. */
-  mainPage(): Caller | undefined;
+  /** One studio can show in several windows and tabs. */
+  openPages(): Caller[];
+  /** News reach every open page: `push` of them all. */
+  tellPages: Caller['push'];
 }

@@ -109,7 +109,10 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     desktop: createDesktop(getMainWindow, application.quit),
     getFfmpegPath,
     getYtDlpPath,
-    mainPage: () => shell?.pages.latest(),
+    openPages: () => shell?.pages.all() ?? [],
+    tellPages(member, ...payload) {
+      for (const page of services.openPages()) page.push(member, ...payload);
+    },
   };
   markBootMilestone('init-services');
 
@@ -133,16 +136,13 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     describeBrowser: services.desktop.describeBrowser,
   });
   startDiagnostics(channels, services, application, shell.watchedWindow);
-  registerCredentialHandlers(channels, paths.userData, shell.pages.all);
+  registerCredentialHandlers(channels, paths.userData, services.openPages);
   registerMediaGcHandlers(channels, mediaGc);
   registerUpdateHandlers(channels, services, application);
   registerQelHandlers(channels, services, application, shell.agentRoad);
   for (const register of families) register(channels, services);
   markBootMilestone('handlers-registered');
 
-  const { pages } = shell;
-  watchForSleep(() => {
-    for (const page of pages.all()) page.push('onPowerGap', 'resume');
-  });
+  watchForSleep(() => services.tellPages('onPowerGap', 'resume'));
   return shell;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withJobLock } from './jobLock';
+import { countLocked, withJobLock } from './jobLock';
 
 test('jobs of one name run one after the other, also after a failure; others side by side', async () => {
   const told: string[] = [];
@@ -15,6 +15,7 @@ test('jobs of one name run one after the other, also after a failure; others sid
   const second = withJobLock('node-1', async () => told.push('second'));
   await withJobLock('node-2', async () => told.push('other'));
   expect(told).toEqual(['first', 'other']);
+  expect(await countLocked('node-1')).toBe(1);
   end();
   await expect(first).rejects.toThrow('refused');
   await second;

@@ -18,3 +18,9 @@ export async function unlessLocked(name: string, job: () => Promise<void>): Prom
     if (lock) await job();
   });
 }
+
+/** How many jobs hold the lock now, in all windows. */
+export async function countLocked(name: string): Promise<number> {
+  const { held = [] } = await navigator.locks.query();
+  return held.filter(lock => lock.name === lockName(name)).length;
+}

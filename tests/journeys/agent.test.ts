@@ -35,10 +35,19 @@ test('the agent answers beside the canvas, writes on it, and comes back after it
   await say('/addText {"text": "开场：雨夜"}');
   await page.locator('.react-flow__node').getByText('开场：雨夜').waitFor(patience);
 
+  const elsewhere = { ...device, page: await page.context().newPage() };
+  await elsewhere.page.goto(page.url());
+  await newProject(elsewhere, '另一个项目');
+  await elsewhere.page.evaluate(() => DesktopBridge?.getCurrentVersion?.());
+  await say('/addText {"text": "结尾：天亮"}');
+  await page.locator('.react-flow__node').getByText('结尾：天亮').waitFor(patience);
+  expect(await elsewhere.page.locator('.react-flow__node').count()).toBe(0);
+  await elsewhere.page.close();
+
   process.kill(await runtimePid(), 'SIGKILL');
   await page.getByText('TavrelAgent 进程意外退出').waitFor(patience);
   await button(studio, '重试').click();
   await say('又见面了');
   await agent.locator('.assistant').filter({ hasText: '又见面了' }).waitFor(patience);
-  expect(await page.locator('.react-flow__node').count()).toBe(1);
+  expect(await page.locator('.react-flow__node').count()).toBe(2);
 });

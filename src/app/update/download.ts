@@ -2,8 +2,10 @@ import { create } from 'zustand';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
 import type { HostResult } from '@/common/results';
 import { compareVersions } from '@/common/versions';
+import { runLock } from '@/generation/runner/runTables';
 import { toast } from '@/kit/dialogs/toast';
 import { updateService } from '@/platform/update/updateService';
+import { countLocked } from '@/storage/jobLock';
 import { prepareForInstall } from './keepWork';
 
 export interface Download {
@@ -60,7 +62,7 @@ export function forgetDownloadBelow(minVersion: string): void {
 }
 
 export async function installAndRestart(): Promise<void> {
-  if (!(await prepareForInstall())) return;
+  if (!(await prepareForInstall(await countLocked(runLock)))) return;
   const { success, error } = await updateService.installUpdate();
   if (!success) toast.error(error || '安装失败');
 }

@@ -45,6 +45,12 @@ export interface AgentPageNews {
 
 /** What the agent's page sends: a channel and its arguments. */
 export interface AgentPageMessage {
-  channel: 'tq:frame-ready' | 'tq:host-action' | 'tq:host-focus-node' | 'tq:open-link' | 'tq:alive';
+  channel:
+    | 'tq:frame-ready'
+    | 'tq:host-action'
+    | 'tq:host-focus-node'
+    | 'tq:open-link'
+    | 'tq:alive'
+    | 'tq:focus';
   args: unknown[];
 }

@@ -256,6 +256,7 @@ const specialKinds: Partial<Record<string, MemberKind>> = {
   platform: 'value',
   getPathForFile: 'local',
   'frame.setBounds': 'message',
+  'qel.claimCanvas': 'message',
   aiModels: 'group',
   depthVideo: 'group',
 };
@@ -289,6 +290,7 @@ export const groupMembers = {
     'getLogs',
     'resetHome',
     'migrateExperts',
+    'claimCanvas',
     'onCanvasCommand',
     'replyCanvasCommand',
     'installPlugin',

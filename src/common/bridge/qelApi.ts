@@ -37,6 +37,8 @@ declare module './api' {
     /** Moves the agent's home aside. */
     'qel.resetHome'(): Promise<QelAnswer<{ backupName: string | null }>>;
     'qel.migrateExperts'(assistants: LegacyAssistant[]): Promise<{ migrated: number; skipped?: string }>;
+    /** The agent works on this page's project from now on. */
+    'qel.claimCanvas'(projectId: string | null): void;
     'qel.onCanvasCommand'(listener: (command: CanvasCommand) => void): () => void;
     'qel.replyCanvasCommand'(reply: CanvasCommandReply): Promise<void>;
     /** Rejects with the reason when it can't begin. */

@@ -79,6 +79,12 @@ test('the gates close in their order, and never stop reading', async () => {
   expect(await ask('constructor')).toMatchObject({ code: 'CANVAS_NOT_READY' });
 });
 
+test('what is asked beside one project is done in no other', async () => {
+  const add = { ...command('addText', { text: '猫' }), projectId: 'q' };
+  expect(await runCanvasCommand(add)).toMatchObject({ error: refusal('CANVAS_NOT_READY', '已离开原项目') });
+  expect(await runCanvasCommand({ ...add, projectId: 'p' })).toMatchObject({ ok: true });
+});
+
 test('an action that was prepared for one project starts in no other', async () => {
   const started = vi.fn();
   onTestFinished(onWindowEvent('orvex_submit_audio_separation_task', started));

@@ -60,11 +60,13 @@ function checkPermission() {
   }
 }
 
-function execute({ name, args = {} }: CanvasCommand): unknown {
+function execute({ name, args = {}, projectId: usedIn }: CanvasCommand): unknown {
   if (QEL_CANVAS_GATED_COMMANDS.has(name)) checkPermission();
   const projectId = currentProject()?.id;
   if (!projectId)
     throw new CanvasCommandError('CANVAS_NOT_READY', '当前没有打开的项目，请先在Tavrel里打开一个画布');
+  if (usedIn && usedIn !== projectId)
+    throw new CanvasCommandError('CANVAS_NOT_READY', '用户已离开原项目，请等用户回到那里，或在这里继续对话');
   if (writingCommands.includes(name) && peekCanvasReadonly()) {
     throw rejected('当前项目在Tavrel里是只读查看（另一个标签页或设备正在编辑），不能生成或修改画布');
   }

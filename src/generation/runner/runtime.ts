@@ -8,7 +8,7 @@ import type { DispatchGeneration } from './dispatchContract';
 import { createFanOut } from './fanOut';
 import { createResumer } from './resume';
 import { createRunNodes } from './runNodes';
-import { createTaskRunner } from './taskRunner';
+import { createTaskRunner, type RunnerCollaborators } from './taskRunner';
 import { createTaskStates } from './taskState';
 import { giveUpOverdueNodes } from './watchdog';
 
@@ -20,6 +20,7 @@ export interface RuntimeCollaborators {
   updateNodeData: UpdateNodeData;
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
   dispatch: DispatchGeneration;
+  announce: RunnerCollaborators['announce'];
   /** Saves the open project. */
   save(): void;
   pageLoadedAt: number;
@@ -36,6 +37,7 @@ export function createRuntime({
   updateNodeData,
   work,
   dispatch,
+  announce,
   save,
   pageLoadedAt,
 }: RuntimeCollaborators) {
@@ -53,7 +55,7 @@ export function createRuntime({
   const results = createResultHandler(common);
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
     settleGenerationSuccess({ ...success, getNodes: () => document.nodes });
-  const runApiTask = createTaskRunner({ ...common, ...results, dispatch, settleSuccess });
+  const runApiTask = createTaskRunner({ ...common, ...results, dispatch, announce, settleSuccess });
 
   return {
     runApiTask,

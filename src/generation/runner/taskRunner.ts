@@ -37,6 +37,8 @@ export interface RunnerCollaborators
     Pick<DispatchDeps, 'handleTaskResult' | 'persistAudioToNode'> {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
+  /** Makes known to other windows that a run is under way. */
+  announce<Result>(run: () => Promise<Result>): Promise<Result>;
   /** Reports a success of this node. */
   settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
   saveSoon(): void;
@@ -127,7 +129,8 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     );
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
-    const dispatch = tool?.dispatch ?? runner.dispatch;
+    const dispatch: DispatchGeneration = (...order) =>
+      runner.announce(() => (tool?.dispatch ?? runner.dispatch)(...order));
     if (mode !== 'TEXT') unstoredRuns.add(resultId);
     const media = await dispatch(deps, {
       resultId,

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { QelStartParams } from '@/common/agent/records';
 import { checkQelStartParams } from '@/common/agent/startParams';
 import type { Application } from '../application';
-import type { ChannelRegistry } from '../channels';
+import type { Caller, ChannelRegistry } from '../channels';
 import { createInstallId } from '../cloud/installId';
 import type { HostServices } from '../services';
 import type { AgentRoad } from '../shell/server/agentRoad';
@@ -24,7 +24,7 @@ const refuse = (message: string) => ({ ok: false as const, message });
 /** All that the page may ask of the agent runtime. */
 export function registerQelHandlers(
   channels: ChannelRegistry,
-  { paths: { userData }, storage, mainPage, installation, version, account }: HostServices,
+  { paths: { userData }, storage, openPages, tellPages, installation, version, account }: HostServices,
   application: Pick<Application, 'onQuit'>,
   road: Pick<AgentRoad, 'origin' | 'leadTo'>,
 ): void {
@@ -34,6 +34,13 @@ export function registerQelHandlers(
   const getInstallId = createInstallId(userData);
   const maintenance = createMaintenance();
   let bridge: CanvasBridge | undefined;
+  /** Where the user last talked to the agent. */
+  let lastUse: { page: Caller; projectId: string | null } | undefined;
+  function canvasInUse() {
+    const pages = openPages();
+    const page = pages.find(page => page === lastUse?.page) ?? (pages.length === 1 ? pages[0] : undefined);
+    return page && { page, projectId: lastUse?.projectId };
+  }
   const recovered = recoverRelease(userData);
   const resolvePaths = async () => {
     await recovered;
@@ -53,7 +60,7 @@ export function registerQelHandlers(
     syncContent: content.sync,
     onSpawned(child) {
       bridge = createCanvasBridge({
-        ...{ child, mainPage },
+        ...{ child, canvasInUse },
         attachmentsDir: join(homeDir, 'attachments', 'v1', 'objects'),
         resolveLocalPath: address => storage.resolveLocalMediaPath(address),
         log: host.appendHostLog,
@@ -64,7 +71,7 @@ export function registerQelHandlers(
   const plugins = createPlugins({
     ...{ host, homeDir, resolvePaths },
     storeDir: join(folder, 'packages'),
-    onProgress: text => mainPage()?.push('qel.onInstallProgress', text),
+    onProgress: text => tellPages('qel.onInstallProgress', text),
   });
   const installations = createInstallations({
     ...{ host, userData, resolvePaths },
@@ -74,9 +81,9 @@ export function registerQelHandlers(
       installId: await getInstallId(),
       accountId: account.getAccountId(),
     }),
-    onProgress: progress => mainPage()?.push('qel.onRuntimeProgress', progress),
+    onProgress: progress => tellPages('qel.onRuntimeProgress', progress),
   });
-  host.onState(state => mainPage()?.push('qel.onStateChanged', state));
+  host.onState(state => tellPages('qel.onStateChanged', state));
   application.onQuit(() => {
     installations.cancel();
     return Promise.all([host.stop(), plugins.end()]);
@@ -118,6 +125,9 @@ export function registerQelHandlers(
     );
   });
   channels.handle('qel.migrateExperts', assistants => migrateExperts(homeDir, assistants));
+  channels.handleFrom('qel.claimCanvas', (page, projectId) => {
+    lastUse = { page, projectId };
+  });
   channels.handleFrom('qel.replyCanvasCommand', (caller, reply) => bridge?.reply(caller, reply));
 
   async function changePlugins(operation: 'install' | 'uninstall', target: string) {

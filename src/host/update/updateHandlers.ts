@@ -27,8 +27,8 @@ function summaryOf(event: UpdateEvent): string {
 
 export function registerUpdateHandlers(
   channels: ChannelRegistry,
-  { paths: { userData }, version: runningVersion, installation, adminApi, mainPage }: HostServices,
-  application: Pick<Application, 'onQuit' | 'quit'>,
+  { paths: { userData }, version: runningVersion, installation, adminApi, tellPages }: HostServices,
+  application: Pick<Application, 'onQuit' | 'saveAndQuit'>,
 ): void {
   const releases = openReleases(userData);
   const pending = createPendingUpdateStore(userData);
@@ -43,7 +43,7 @@ export function registerUpdateHandlers(
     updateLog('event', summaryOf(event));
     if (event.type !== 'download-progress') mainLog('info', 'update', summaryOf(event));
     if (event.type === 'downloaded') pending.write(event.version, Date.now());
-    mainPage()?.push('onUpdateEvent', event);
+    tellPages('onUpdateEvent', event);
   }
 
   async function check() {
@@ -68,7 +68,7 @@ export function registerUpdateHandlers(
 
   channels.handle('getCurrentVersion', () => runningVersion);
   channels.handle('getModuleVersion', () => ({ version: runningVersion, appVersion: runningVersion }));
-  channels.handle('quit', application.quit);
+  channels.handle('quit', application.saveAndQuit);
   channels.handle('checkForUpdates', () =>
     check().catch(error => {
       log.warn('Check failed:', error);
@@ -111,7 +111,7 @@ export function registerUpdateHandlers(
     }
     process.exitCode = relaunchExitCode;
     // The answer leaves first.
-    setImmediate(application.quit);
+    setImmediate(application.saveAndQuit);
     return { success: true };
   });
   channels.handle('readPendingUpdate', () => {

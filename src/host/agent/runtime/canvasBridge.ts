@@ -20,8 +20,8 @@ const longestTimeoutMs = 300_000;
 
 export interface CanvasBridgeOptions {
   child: ChildProcess;
-  /** The page that shows the canvas; nothing while there is none. */
-  mainPage(): Caller | undefined;
+  /** The page and the project in which the user talks to the agent; nothing while there is none. */
+  canvasInUse(): { page: Caller; projectId?: string | null } | undefined;
   /** Of the agent's chat. */
   attachmentsDir: string;
   /** The file behind a local address; nothing for any other. */
@@ -48,7 +48,7 @@ async function fileWithin(folder: string, path: unknown): Promise<string | undef
 
 /** Carries what the agent wants of the canvas to the page, and its answers back. Lives as long as the runtime. */
 export function createCanvasBridge(options: CanvasBridgeOptions) {
-  const { child, mainPage, attachmentsDir, resolveLocalPath, log } = options;
+  const { child, canvasInUse, attachmentsDir, resolveLocalPath, log } = options;
   const pending = new Map<string, Pending>();
   let isOver = false;
 
@@ -72,8 +72,8 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
     // Once more would pay once more.
     if (pending.has(id)) return;
 
-    const page = mainPage();
-    if (!page) return refuse(id, 'CANVAS_NOT_READY', '画布窗口不在，请回到Tavrel主窗口的画布页');
+    const canvas = canvasInUse();
+    if (!canvas) return refuse(id, 'CANVAS_NOT_READY', '画布窗口不在，请回到Tavrel主窗口的画布页');
     const ms =
       timeoutMs === undefined
         ? usualTimeoutMs
@@ -84,7 +84,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
       refuse(id, 'TIMEOUT', `画布 ${ms}ms 内未响应${fate}`);
     }, ms);
     timer.unref();
-    pending.set(id, { name, pageId: page.id, timer });
+    pending.set(id, { name, pageId: canvas.page.id, timer });
 
     let args = isRecord(frame.args) ? frame.args : {};
     if (name === 'addImage') {
@@ -96,7 +96,8 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
       }
       args = { ...args, localPath };
     }
-    page.push('qel.onCanvasCommand', { ...(frame as unknown as CanvasCommand), args });
+    const { page, projectId } = canvas;
+    page.push('qel.onCanvasCommand', { ...(frame as unknown as CanvasCommand), args, projectId });
   }
 
   function settle(id: string): Pending | undefined {

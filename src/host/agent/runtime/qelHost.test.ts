@@ -180,7 +180,7 @@ test('a command of the agent is answered once, by the page that was asked', asyn
   >[0]['child'];
   const bridge = createCanvasBridge({
     child,
-    mainPage: () => ({ id: 'page', push, onGone: () => () => {} }),
+    canvasInUse: () => ({ page: { id: 'page', push, onGone: () => () => {} } }),
     attachmentsDir: attachments,
     resolveLocalPath: async address => `/media/${address.slice(8)}`,
     log: () => {},

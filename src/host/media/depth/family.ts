@@ -32,8 +32,8 @@ export function registerDepthVideoHandlers(channels: ChannelRegistry, services: 
     void set?.ensure();
     return set?.getStatus() ?? notOffered();
   };
-  if (runtime) pushStatus(runtime, status => services.mainPage()?.push('aiModels.onStatus', status));
-  if (depth) pushStatus(depth, status => services.mainPage()?.push('depthVideo.onModelStatus', status));
+  if (runtime) pushStatus(runtime, status => services.tellPages('aiModels.onStatus', status));
+  if (depth) pushStatus(depth, status => services.tellPages('depthVideo.onModelStatus', status));
   channels.handle('aiModels.getStatus', () => runtime?.getStatus() ?? notOffered());
   channels.handle('aiModels.ensure', begin(runtime));
   channels.handle('depthVideo.ensureModel', begin(depth));

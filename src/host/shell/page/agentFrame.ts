@@ -111,6 +111,7 @@ if (window.parent === window.top) {
     onEntryFlags: news['tq:entry-flags'].subscribe,
   };
   Object.defineProperty(globalThis, 'tavrelHost', { value: Object.freeze(host) });
+  window.addEventListener('focus', () => send('tq:focus'));
   catchOutsideLinks(address => send('tq:open-link', address));
   window.parent.postMessage(agentHello, agentFacts.studioOrigin);
 }

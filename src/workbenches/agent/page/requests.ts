@@ -5,8 +5,13 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { isQelCanvasUserAllowed, setQelCanvasUserAllowed } from '@/generation/commands/canvasPermission';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
+import { currentProject } from '@/projects/open/openProject';
+import { agentHost } from '../runtime/useAgentRuntime';
 
 const log = createLog('qel');
+
+/** The agent works on the canvas beside which the user last turned to it, whatever other windows show. */
+export const claimCanvas = () => agentHost()?.claimCanvas?.(currentProject()?.id ?? null);
 
 export function focusNode(nodeId: unknown): void {
   if (typeof nodeId !== 'string' || !canvasNodeIdPattern.test(nodeId)) {

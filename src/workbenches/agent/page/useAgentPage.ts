@@ -9,7 +9,7 @@ import {
 } from '@/generation/commands/canvasPermission';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { type PageSession, startPageSession } from './pageSession';
-import { allowCanvas, focusNode, openOutsideLink } from './requests';
+import { allowCanvas, claimCanvas, focusNode, openOutsideLink } from './requests';
 import { agentTheme, watchTheme } from './theme';
 
 /** What the agent's page offers only where the back end has switched it on. */
@@ -65,6 +65,7 @@ export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
 
   const receive = useEffectEvent(({ channel, args: [value] }: AgentPageMessage) => {
     if (channel === 'tq:frame-ready') setTakenOver(true);
+    if (channel === 'tq:focus') claimCanvas();
     if (channel === 'tq:host-focus-node') focusNode(value);
     if (channel === 'tq:open-link') openOutsideLink(value, frame);
     if (channel !== 'tq:host-action' || typeof value !== 'string') return;

@@ -5,6 +5,7 @@ import { Spinner } from '@/kit/status/Loading';
 import { QelRuntimeInstallPanel } from '../install/QelRuntimeInstallPanel';
 import { QelRuntimeUpdateBanner } from '../install/QelRuntimeUpdateBanner';
 import { AgentFrame } from '../page/AgentFrame';
+import { claimCanvas } from '../page/requests';
 import { QelPluginManagerPanel } from '../plugins/QelPluginManagerPanel';
 import { useAgentRuntime } from '../runtime/useAgentRuntime';
 import { useSettingsChanged } from '../runtime/useSettingsChanged';
@@ -49,7 +50,9 @@ export function QelWorkspace(props: QelWorkspaceProps) {
     if (runtimeInstalled && phase === 'stopped') await runtime.start();
   });
   useEffect(() => {
-    if (isOpen) void wake();
+    if (!isOpen) return;
+    claimCanvas();
+    void wake();
   }, [isOpen]);
 
   const incompatible = state.incompatiblePlugins.length > 0 && !actions.ignoreIncompatible;
