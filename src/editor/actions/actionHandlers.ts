@@ -46,7 +46,10 @@ function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
   if (time !== undefined) editor.playback.seek({ time });
 }
 
-/** Cuts the selection, or without one all that is under the playhead. Answers the right-hand pieces. */
+/**
+ * Cuts the selection, or without one all that is under the playhead. What drops a side then takes the clip of the main
+ * track only: the music would lose that side too. Answers the right-hand pieces.
+ */
 function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const tracks = editor.timeline.getTracks();
   if (!tracks) return [];
@@ -54,7 +57,11 @@ function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const selected = editor.selection.getSelectedElements();
   const elements = withoutLocked(
     editor,
-    selected.length > 0 ? selected : getElementsAtTime({ tracks, time: splitTime }),
+    selected.length > 0
+      ? selected
+      : getElementsAtTime({ tracks, time: splitTime }).filter(
+          ({ trackId }) => retainSide === 'both' || trackId === tracks.main.id,
+        ),
   );
   return elements.length > 0 ? editor.timeline.splitElements({ elements, splitTime, retainSide }) : [];
 }

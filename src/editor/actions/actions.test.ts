@@ -1,4 +1,13 @@
-import { channel, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import {
+  audioClip,
+  channel,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bindEditorActions } from './actionHandlers';
@@ -41,6 +50,25 @@ test('split and select-all leave a locked track alone', () => {
   expect(tracksOf(editor).main.elements).toEqual([]);
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['t 6-8']]);
   expect(editor.clipboard.getEntry()?.items).toHaveLength(3);
+});
+
+test('cutting a side off without a selection leaves the music whole, and a cut that changes nothing leaves redo', () => {
+  const editor = openCut({
+    main: [videoClip('a'), videoClip('b', { at: 5 })],
+    audio: [track('music', [audioClip('m', { length: 10 })])],
+  });
+  onTestFinished(bindEditorActions(editor));
+  editor.playback.seek({ time: seconds(3) });
+  invokeAction('split-right');
+  expect([tracksOf(editor).main, ...tracksOf(editor).audio].map(spans)).toEqual([
+    ['a 0-3', 'b 3-8'],
+    ['m 0-10'],
+  ]);
+  editor.command.undo();
+  editor.playback.seek({ time: seconds(5) });
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+  invokeAction('split');
+  expect(editor.command.canRedo()).toBe(true);
 });
 
 test('what was selected before its track was locked stays as it is, whatever the action', () => {

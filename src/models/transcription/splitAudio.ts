@@ -1,3 +1,4 @@
+import { mixDown } from '@/common/downmix';
 import { toPcm16, wavFile } from '@/common/wav';
 
 export interface AudioPart {
@@ -49,10 +50,11 @@ export function splitSamples(samples: Float32Array, rate: number): AudioPart[] {
 }
 
 export function monoOf(sound: AudioBuffer): Float32Array {
-  const left = sound.getChannelData(0);
-  if (sound.numberOfChannels === 1) return left;
-  const right = sound.getChannelData(1);
-  return left.map((sample, at) => (sample + (right[at] ?? 0)) / 2);
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, channel) =>
+    sound.getChannelData(channel),
+  );
+  const [left = new Float32Array(), right] = mixDown(channels);
+  return right ? left.map((sample, at) => (sample + (right[at] ?? 0)) / 2) : left;
 }
 
 /** Speech of any length and format, in the parts that the service takes. */

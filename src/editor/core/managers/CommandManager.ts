@@ -1,5 +1,6 @@
 import type { SelectionSnapshot } from '../../model/selection';
 import type { SceneTracks } from '../../model/tracks';
+import { followSeparatedSound } from '../../timeline/placement/magnet';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
@@ -46,15 +47,17 @@ export class CommandManager extends Notifier {
     super();
   }
 
-  /** A command that another one executes belongs to the other's step. A step that changed nothing is recorded too. */
+  /** A command that another one executes belongs to the other's step. A step that changed nothing isn't recorded. */
   execute<Given extends Command>({ command }: { command: Given }): Given {
     if (this.innerResult) {
       this.innerResult = mergeResults(this.innerResult, command.execute() ?? {});
       return command;
     }
-    const { scenes, selection, timeline } = this.editor;
+    const { media, project, scenes, selection, timeline } = this.editor;
     const before = scenes.getActiveSceneOrNull();
     const previousSelection = selection.getSnapshot();
+    const contents = () => [scenes.getScenes(), project.getActiveOrNull(), media.getAssets()];
+    const contentsBefore = contents();
     const result = this.runAsStep(() => command.execute());
     const isSameScene = before !== null && before.id === scenes.getActiveSceneOrNull()?.id;
 
@@ -66,6 +69,7 @@ export class CommandManager extends Notifier {
     const selectionOverride = result.selection && selection.applySelectionPatch({ patch: result.selection });
     for (const reactor of this.reactors) reactor();
 
+    if (contents().every((content, index) => content === contentsBefore[index])) return command;
     const entry: CommandHistoryEntry = { command, previousSelection, selectionOverride };
     if (isSameScene && before.tracks !== scenes.getActiveScene().tracks) {
       entry.sceneId = before.id;
@@ -137,7 +141,8 @@ export class CommandManager extends Notifier {
 
   normalizeForMagnet({ beforeTracks, afterTracks }: MagnetInput): SceneTracks {
     const { mainTrackMagnetEnabled, linkageEnabled } = this.magnetOptions;
-    if (!mainTrackMagnetEnabled || !this.magnet) return afterTracks;
+    if (!mainTrackMagnetEnabled || !this.magnet)
+      return linkageEnabled ? followSeparatedSound({ beforeTracks, afterTracks }) : afterTracks;
     return this.magnet({ beforeTracks, afterTracks, options: { linkageEnabled } });
   }
 

@@ -16,8 +16,9 @@ export function ExportDialogHost({ bridge }: { bridge?: WorkbenchBridge }) {
     if (!isShown) return;
     function closeOnEscape(event: KeyboardEvent) {
       if (event.key !== 'Escape' || isComposingKey(event)) return;
-      // The editor stays in use behind the dialog: closing one of its menus must not cancel a long export.
-      if (useExportDialogStore.getState().childDialogOpen || isAnyOverlayOpen()) return;
+      // The editor stays in use behind the dialog: giving up a drag or closing a menu must not cancel a long export.
+      const { childDialogOpen, stage } = useExportDialogStore.getState();
+      if (childDialogOpen || stage === 'exporting' || isAnyOverlayOpen()) return;
       event.preventDefault();
       closeExportDialog(editor);
     }

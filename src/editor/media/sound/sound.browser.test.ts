@@ -79,6 +79,15 @@ test.each(['wav', 'm4a', 'mp3', 'ogg', 'opus', 'webm', 'flac'])(
   },
 );
 
+test.each(['wav', 'm4a', 'flac'])(
+  'speech on the centre channel of a 5.1 .%s is heard on both sides',
+  async type => {
+    const film = ffmpeg(`-f lavfi -i aevalsrc='0|0|0.6*sin(2*PI*440*t)|0|0|0':c=5.1:d=2`, `centre.${type}`);
+    const { left, right } = await mix(await film, [audioClip('a', { length: 2 })]);
+    for (const side of [left, right ?? left]) expect(peakAmplitude(side)).toBeCloseTo(0.6 * Math.SQRT1_2, 1);
+  },
+);
+
 test('volume, keyframes and fades shape a clip, and a sum that is too loud is scaled down', async () => {
   const levelAt = (samples: Float32Array, at: number) =>
     peakAmplitude(samples, at * RATE - 60, at * RATE + 60);

@@ -1,8 +1,6 @@
 import type { AudioSample } from 'mediabunny';
+import { mixDown } from '@/common/downmix';
 import { loadMediaLibrary, openMediaInput } from '../mediaInput';
-
-/** Further channels of a source are left out. */
-export const MAX_DECODE_CHANNELS = 2;
 
 export interface SoundChunk {
   /** The place of its first frame in the source. Negative for what an encoder put before the start. */
@@ -31,8 +29,8 @@ const MAX_WHOLE_DECODE_BYTES = 64 * 1024 * 1024;
 
 export function bufferSoundSource(buffer: AudioBuffer): SoundSource {
   const { length, sampleRate, numberOfChannels } = buffer;
-  const channels = Array.from({ length: Math.min(MAX_DECODE_CHANNELS, numberOfChannels) }, (_, channel) =>
-    buffer.getChannelData(channel),
+  const channels = mixDown(
+    Array.from({ length: numberOfChannels }, (_, channel) => buffer.getChannelData(channel)),
   );
   return {
     async *chunks() {
@@ -80,12 +78,13 @@ async function* toChunks(samples: AsyncIterable<AudioSample>): AsyncGenerator<So
     const { sampleRate, numberOfFrames: length } = sample;
     const stamped = Math.round(sample.timestamp * sampleRate);
     const firstFrame = Math.abs(stamped - expected) < GAP_SECONDS * sampleRate ? expected : stamped;
-    const count = Math.min(MAX_DECODE_CHANNELS, sample.numberOfChannels);
-    const channels = Array.from({ length: count }, (_, planeIndex) => {
-      const plane = new Float32Array(length);
-      sample.copyTo(plane, { planeIndex, format: 'f32-planar' });
-      return plane;
-    });
+    const channels = mixDown(
+      Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
+        const plane = new Float32Array(length);
+        sample.copyTo(plane, { planeIndex, format: 'f32-planar' });
+        return plane;
+      }),
+    );
     sample.close();
     expected = firstFrame + length;
     yield { firstFrame, length, sampleRate, channels };

@@ -7,10 +7,12 @@ import { layOut, usualFontSize } from './captionElements';
 
 const places = ['bottom', 'middle', 'top'] as const;
 
-/** Lines that were broken for the width, joined again: with a blank only where words need one. */
+const chinese = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}，。、！？；：]/u;
+
+/** Lines that were broken for the width, joined again: with a blank only between words that need one. */
 const unwrap = (content: string) =>
   content.replace(/(\S)\n(?=(\S))/g, (_, before: string, after: string) =>
-    /[\p{sc=Han}，。、！？；：]/u.test(before) && /\p{sc=Han}/u.test(after) ? before : `${before} `,
+    chinese.test(before + after) ? before : `${before} `,
   );
 
 const shrink = ({ width, height }: CanvasSize) => Math.min(1, width / height);

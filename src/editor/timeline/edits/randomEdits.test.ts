@@ -84,6 +84,11 @@ function createEdits(editor: EditorCore, random: (below: number) => number) {
       });
   }
 
+  function separate() {
+    const found = pick(all().filter(({ element }) => element.type === 'video'));
+    if (found) timeline.toggleSourceAudioSeparation(found);
+  }
+
   function paste() {
     const selected = selection.getSnapshot();
     selection.setSelectedElements({ elements: some() });
@@ -94,7 +99,7 @@ function createEdits(editor: EditorCore, random: (below: number) => number) {
 
   const remove = () => timeline.deleteElements({ elements: some() });
   const duplicate = () => timeline.duplicateElements({ elements: some() });
-  return [insert, insert, insert, move, move, split, retime, paste, remove, duplicate];
+  return [insert, insert, insert, move, move, split, retime, separate, paste, remove, duplicate];
 }
 
 function findFaults(tracks: SceneTracks, isPacked: boolean): string[] {

@@ -1,19 +1,22 @@
 import { withoutProperties } from '../../animation/channels';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
-import type {
-  ElementDraft,
-  ElementRef,
-  TimelineElement,
-  UploadAudioElement,
-  VideoElement,
+import {
+  type ElementDraft,
+  type ElementRef,
+  elementEnd,
+  type TimelineElement,
+  type UploadAudioElement,
+  type VideoElement,
 } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
 import type { ElementAnimations } from '../../model/keyframes';
 import type { MediaAsset } from '../../model/media';
 import { elementVolumeDb, isElementMuted } from '../../model/sound';
-import { findElement, listElements, type SceneTracks, updateElementInTracks } from '../../model/tracks';
+import { findElement, mapTracks, type SceneTracks, updateElementInTracks } from '../../model/tracks';
 import { applyPlacement, resolveTrackPlacement } from '../placement/placement';
-import { removeElements } from './elementRefs';
+import { isInSync } from '../placement/separatedSound';
+import { SLIVER } from '../placement/stretches';
+import { cutElement } from './splitElement';
 
 interface ElementWithAsset {
   element: TimelineElement;
@@ -70,9 +73,7 @@ export function buildExtractedAudioElement({
   };
 }
 
-const sharedFields = ['mediaId', 'startTime', 'duration', 'trimStart', 'trimEnd'] as const;
-
-/** Sound that was moved or trimmed since is the user's own, and stays, as does sound on a locked track. */
+/** What plays in step with the film goes. Sound that was moved is the user's own and stays, as does a locked track's. */
 export function removeExtractedAudioElement({
   tracks,
   sourceElement,
@@ -80,14 +81,27 @@ export function removeExtractedAudioElement({
   tracks: SceneTracks;
   sourceElement: VideoElement;
 }): SceneTracks {
-  const extracted = listElements({ tracks }).find(
-    ({ track, element }) =>
-      !track.locked &&
-      element.type === 'audio' &&
-      element.sourceType === 'upload' &&
-      sharedFields.every(field => element[field] === sourceElement[field]),
-  );
-  return extracted ? removeElements({ tracks, elements: [extracted] }) : tracks;
+  const [startTime, endTime] = [sourceElement.startTime, elementEnd(sourceElement)];
+  const restOf = (sound: TimelineElement) => [
+    ...(sound.startTime < startTime - SLIVER
+      ? [cutElement(sound, { startTime: sound.startTime, endTime: startTime })]
+      : []),
+    ...(elementEnd(sound) > endTime + SLIVER
+      ? [cutElement(sound, { startTime: endTime, endTime: elementEnd(sound) })]
+      : []),
+  ];
+  return mapTracks({
+    tracks,
+    update: track => {
+      const isExtracted = (sound: TimelineElement) => !track.locked && isInSync(sound, sourceElement);
+      return track.elements.some(isExtracted)
+        ? {
+            ...track,
+            elements: track.elements.flatMap(sound => (isExtracted(sound) ? restOf(sound) : sound)),
+          }
+        : track;
+    },
+  });
 }
 
 /** Puts a video's sound on an audio track of its own, or takes it back. */

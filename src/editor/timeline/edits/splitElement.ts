@@ -3,6 +3,7 @@ import { elementEnd, isAudibleElement, type TimelineElement } from '../../model/
 import { generateUUID } from '../../model/ids';
 import { clipTimeToSourceTime } from '../../model/retime';
 import { type MediaTime, toMediaTime } from '../../model/time';
+import type { Interval } from '../placement/intervals';
 
 export type SplitSide = 'left' | 'right';
 
@@ -65,4 +66,10 @@ export function splitElement({
       },
     }),
   };
+}
+
+/** An element's part within a span of the timeline. */
+export function cutElement(element: TimelineElement, { startTime, endTime }: Interval): TimelineElement {
+  const head = endTime < elementEnd(element) ? splitElement({ element, splitTime: endTime }).left : element;
+  return startTime > head.startTime ? splitElement({ element: head, splitTime: startTime }).right : head;
 }

@@ -10,6 +10,7 @@ import {
   type TimelineTrack,
   type TrackTransition,
 } from '../../model/tracks';
+import { displace } from '../placement/magnet';
 import { shiftElementsFrom } from '../placement/mainTrack';
 import { groupByTrackId } from './elementRefs';
 import { classifySplitTime, type SplitSide, splitElement } from './splitElement';
@@ -77,11 +78,28 @@ export class SplitElementsCommand extends TracksCommand {
         return ids ? this.splitTrack(track, new Set(ids), track === tracks.main) : track;
       },
     });
-    if (this.rightSide.length > 0) return { tracks: next, selection: selectOnly(this.rightSide) };
+    if (this.rightSide.length > 0)
+      return { tracks: this.closeWithMain(next), selection: selectOnly(this.rightSide) };
     // A cut on an element's edge may have dropped all of it.
     const selected = this.editor.selection.getSelectedElements();
     const kept = selected.filter(ref => findElement({ tracks: next, ...ref }));
     return { tracks: next, selection: kept.length < selected.length ? selectOnly(kept) : undefined };
+  }
+
+  /** The main track has closed over the left side of its clip. What was cut along with that clip stays with it. */
+  private closeWithMain(after: SceneTracks): SceneTracks {
+    const { splitTime, retainSide } = this.input;
+    const piece = after.main.elements.find(({ id }) =>
+      this.rightSide.some(({ elementId }) => elementId === id),
+    );
+    if (retainSide !== 'right' || !piece) return after;
+    const pieces = new Set(this.rightSide.map(({ elementId }) => elementId));
+    const close = (element: TimelineElement) => [
+      pieces.has(element.id)
+        ? { ...element, startTime: element.startTime - splitTime + piece.startTime }
+        : element,
+    ];
+    return { main: after.main, overlay: displace(after.overlay, close), audio: displace(after.audio, close) };
   }
 
   private splitTrack(track: TimelineTrack, ids: ReadonlySet<string>, isMain: boolean): TimelineTrack {

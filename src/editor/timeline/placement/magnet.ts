@@ -1,9 +1,12 @@
+import { isCaption } from '../../model/captions';
 import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
-import { type MediaTime, ZERO_TIME } from '../../model/time';
+import { type MediaTime, toMediaTime, ZERO_TIME } from '../../model/time';
 import { listTracks, mapTrackElements, type SceneTracks, type TimelineTrack } from '../../model/tracks';
 import { countStartedBy, type Interval, normalizeIntervals, subtractIntervals } from './intervals';
 import { repackMainTrack } from './mainTrack';
 import { spillOverlaps } from './overlaps';
+import { followFilms } from './separatedSound';
+import { SLIVER, type TracedPart, traceClips } from './stretches';
 import { findVoices } from './voices';
 
 const byId = ({ elements }: TimelineTrack) => new Map(elements.map(element => [element.id, element]));
@@ -14,8 +17,8 @@ function startsById(tracks: readonly TimelineTrack[]): Map<string, MediaTime> {
   );
 }
 
-/** The time that an edit put into the main track. A clip that only changed its place puts in none. */
-function insertedMainTime(beforeMain: TimelineTrack, afterMain: TimelineTrack): Interval[] {
+/** The time that an edit put into the main track, or took out. A clip that only changed its place does neither. */
+function changedMainTime(beforeMain: TimelineTrack, afterMain: TimelineTrack) {
   const inserted: Interval[] = [];
   const removed: Interval[] = [];
   const interval = (startTime: MediaTime, endTime: MediaTime) => ({ startTime, endTime });
@@ -34,7 +37,8 @@ function insertedMainTime(beforeMain: TimelineTrack, afterMain: TimelineTrack): 
     if (after.startTime > before.startTime && growth < 0) removed.push(head);
   }
   for (const gone of unmatched.values()) removed.push(interval(gone.startTime, elementEnd(gone)));
-  return subtractIntervals(normalizeIntervals(inserted), normalizeIntervals(removed));
+  const [added, taken] = [normalizeIntervals(inserted), normalizeIntervals(removed)];
+  return { inserted: subtractIntervals(added, taken), removed: subtractIntervals(taken, added) };
 }
 
 /** For a time, the length of all the intervals that have started by then. */
@@ -64,20 +68,6 @@ export function collectLinkedAttachments({
   return attachments;
 }
 
-/** For each linked element, how far its main clip has moved. */
-function linkedDeltas(beforeTracks: SceneTracks, packedMain: TimelineTrack): Map<string, MediaTime> {
-  const attachments = collectLinkedAttachments({ tracks: beforeTracks });
-  const packed = byId(packedMain);
-  const deltas = new Map<string, MediaTime>();
-  for (const before of beforeTracks.main.elements) {
-    const after = packed.get(before.id);
-    if (!after) continue;
-    for (const { elementId } of attachments.get(before.id) ?? [])
-      deltas.set(elementId, after.startTime - before.startTime);
-  }
-  return deltas;
-}
-
 /** A trimmed clip is packed from where it stood: a left edge pulled past its neighbour's start must not swap the two. */
 function packMain(beforeMain: TimelineTrack, afterMain: TimelineTrack): TimelineTrack {
   const clipsBefore = byId(beforeMain);
@@ -92,65 +82,159 @@ function packMain(beforeMain: TimelineTrack, afterMain: TimelineTrack): Timeline
   return repackMainTrack({ main, beforeStartById: startsById([beforeMain]) });
 }
 
-/** Gives the elements of unlocked tracks new starts. Those that collide get a track farther from the main one. */
-function displace(
+/** Changes the elements of unlocked tracks. Those that come to collide get a track farther from the main one. */
+export function displace(
   tracks: TimelineTrack[],
-  startOf: (element: TimelineElement) => MediaTime,
+  change: (element: TimelineElement, track: TimelineTrack) => readonly TimelineElement[],
 ): TimelineTrack[] {
   const result = tracks.flatMap(track => {
     if (track.locked) return track;
     const displaced = new Set<string>();
-    const moved = mapTrackElements({
-      track,
-      update: element => {
-        const startTime = startOf(element);
-        if (startTime === element.startTime) return element;
-        displaced.add(element.id);
-        return { ...element, startTime };
-      },
+    const elements = track.elements.flatMap(element => {
+      const changed = change(element, track);
+      for (const piece of changed) if (piece !== element) displaced.add(piece.id);
+      return changed;
     });
-    if (moved === track) return track;
-    const separated = spillOverlaps({ track: moved, isDisplaced: ({ id }) => displaced.has(id) });
+    if (displaced.size === 0 && elements.length === track.elements.length) return track;
+    const separated = spillOverlaps({
+      track: { ...track, elements },
+      isDisplaced: ({ id }) => displaced.has(id),
+    });
     return track.type === 'audio' ? separated : separated.toReversed();
   });
   return result.every((track, index) => track === tracks[index]) ? tracks : result;
 }
 
+const shifted = (element: TimelineElement, by: MediaTime) =>
+  by === 0 ? element : { ...element, startTime: element.startTime + by };
+
+/** How far the sounds of a track move up after main time was taken out: as far as the insertion of that time had pushed them. */
+function closeUp(sounds: readonly TimelineElement[], removed: readonly Interval[]) {
+  const hasRoom = ({ startTime, endTime }: Interval) => {
+    const [earlier, later] = [
+      sounds.filter(sound => sound.startTime < endTime),
+      sounds.filter(sound => sound.startTime >= endTime),
+    ];
+    const room = Math.min(...later.map(sound => sound.startTime)) - Math.max(0, ...earlier.map(elementEnd));
+    return room >= endTime - startTime;
+  };
+  const taken = removed.filter(hasRoom);
+  return (time: MediaTime) =>
+    taken.reduce((sum, { startTime, endTime }) => sum + (endTime <= time ? endTime - startTime : 0), 0);
+}
+
+/** A caption keeps the words' time. It loses what was cut out under it, and goes when nothing is left. */
+function followSpeech(caption: TimelineElement, parts: readonly TracedPart[]): readonly TimelineElement[] {
+  const end = elementEnd(caption);
+  const kept = parts.flatMap(part => part.kept);
+  const [first] = kept;
+  if (!first) return [];
+  const spoken = kept.reduce((sum, part) => sum + (part.endTime - part.startTime) * part.factor, 0);
+  const covered = parts.reduce(
+    (sum, { clip }) => sum + Math.min(end, elementEnd(clip)) - Math.max(caption.startTime, clip.startTime),
+    0,
+  );
+  const duration = toMediaTime({ time: caption.duration + spoken - covered });
+  if (duration < Math.min(caption.duration, SLIVER)) return [];
+  const isSame = first.newStart === caption.startTime && duration === caption.duration;
+  return [isSame ? caption : { ...caption, startTime: first.newStart, duration }];
+}
+
+/** After an edit, sound that was separated from its film goes on playing in step with it. */
+export function followSeparatedSound({
+  beforeTracks,
+  afterTracks,
+}: {
+  beforeTracks: SceneTracks;
+  afterTracks: SceneTracks;
+}): SceneTracks {
+  const after = listTracks({ tracks: afterTracks });
+  const follow = followFilms({ before: listTracks({ tracks: beforeTracks }), edited: after, packed: after });
+  const audio = displace(afterTracks.audio, sound => follow(sound) ?? [sound]);
+  return audio === afterTracks.audio ? afterTracks : { ...afterTracks, audio };
+}
+
 /**
- * After an edit: packs the main track, moves the other tracks' content on by the time that was inserted before it,
- * and lets linked overlay elements follow their clip. Answers `afterTracks` itself when nothing moves.
+ * After an edit: packs the main track, moves the other tracks' content on by the time that was inserted before it, and
+ * lets what is linked to a clip follow its film. Answers `afterTracks` itself when nothing moves.
  */
 export function normalizeMainTrackMagnet({
   beforeTracks,
   afterTracks,
-  options,
+  options: { linkageEnabled },
 }: {
   beforeTracks: SceneTracks;
   afterTracks: SceneTracks;
   options: { linkageEnabled: boolean };
 }): SceneTracks {
-  // It may have gaps from a time without the magnet. They close once it is unlocked.
-  if (afterTracks.main.locked) return afterTracks;
-  const main = packMain(beforeTracks.main, afterTracks.main);
-  if (main === beforeTracks.main && main === afterTracks.main) return afterTracks;
+  // A locked one may have gaps from a time without the magnet. They close once it is unlocked.
+  const main = afterTracks.main.locked ? afterTracks.main : packMain(beforeTracks.main, afterTracks.main);
+  if (afterTracks.main.locked || (main === beforeTracks.main && main === afterTracks.main))
+    return linkageEnabled ? followSeparatedSound({ beforeTracks, afterTracks }) : afterTracks;
 
-  const beforeStartById = startsById(listTracks({ tracks: beforeTracks }));
-  const shiftAt = shiftAfterInsertedIntervals(insertedMainTime(beforeTracks.main, afterTracks.main));
-  const voices = findVoices(beforeTracks);
-  const deltas = options.linkageEnabled ? linkedDeltas(beforeTracks, main) : undefined;
+  const before = listTracks({ tracks: beforeTracks });
+  const beforeStartById = startsById(before);
+  const { inserted, removed } = changedMainTime(beforeTracks.main, afterTracks.main);
+  const shiftAt = shiftAfterInsertedIntervals(inserted);
 
-  function startOf({ id, startTime }: TimelineElement): MediaTime {
-    const beforeStart = beforeStartById.get(id);
-    if (beforeStart === undefined) return startTime;
-    const voice = beforeStart === startTime ? voices.get(id) : undefined;
-    if (voice) return startTime + (voice.isFixed ? ZERO_TIME : shiftAt(voice.startTime));
-    // An element that the edit itself moved has left its clip.
-    const delta = beforeStart === startTime ? deltas?.get(id) : undefined;
-    return startTime + (delta ?? shiftAt(beforeStart));
+  /** An element that the edit itself has moved or made has left its clip. */
+  const hasStayed = ({ id, startTime }: TimelineElement) => beforeStartById.get(id) === startTime;
+  const push = (element: TimelineElement) => [
+    shifted(element, shiftAt(beforeStartById.get(element.id) ?? -1)),
+  ];
+
+  const traceMain = traceClips(beforeTracks.main.elements, main.elements);
+  const [clips, packedClips] = [byId(beforeTracks.main), byId(main)];
+  const clipIdOf = new Map<string, string>();
+  if (linkageEnabled)
+    for (const [clipId, linked] of collectLinkedAttachments({ tracks: beforeTracks }))
+      for (const { elementId } of linked) clipIdOf.set(elementId, clipId);
+
+  function followClip(element: TimelineElement): readonly TimelineElement[] {
+    const clipId = hasStayed(element) ? clipIdOf.get(element.id) : undefined;
+    if (clipId === undefined) return push(element);
+    const { startTime } = element;
+    if (isCaption(element))
+      return followSpeech(element, traceMain({ startTime, endTime: elementEnd(element) }));
+    const [kept] = traceMain({ startTime, endTime: startTime + 1 }).flatMap(part => part.kept);
+    if (kept) return [shifted(element, kept.newStart - startTime)];
+    const [was, is] = [clips.get(clipId), packedClips.get(clipId)];
+    return was && is ? [shifted(element, is.startTime - was.startTime)] : push(element);
   }
 
-  const overlay = displace(afterTracks.overlay, startOf);
-  const audio = displace(afterTracks.audio, startOf);
+  const isText = ({ type }: TimelineTrack) => type === 'text';
+  const pictures = displace(afterTracks.overlay, (element, track) =>
+    isText(track) ? [element] : followClip(element),
+  );
+
+  const follow = linkageEnabled
+    ? followFilms({ before, edited: listTracks({ tracks: afterTracks }), packed: [...pictures, main] })
+    : () => undefined;
+  const closeUps = new Map(
+    afterTracks.audio.map(track => {
+      const loose = track.elements.filter(sound => hasStayed(sound) && !follow(sound));
+      return [track, closeUp(loose, linkageEnabled ? removed : [])];
+    }),
+  );
+  const audio = displace(afterTracks.audio, (sound, track) => {
+    const closed = hasStayed(sound) ? closeUps.get(track)?.(sound.startTime) : undefined;
+    return follow(sound) ?? push(closed ? shifted(sound, -closed) : sound);
+  });
+
+  const voices = findVoices(beforeTracks);
+  const soundsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
+  const traceSounds = traceClips(soundsOf(beforeTracks.audio), soundsOf(audio));
+  const overlay = displace(pictures, (element, track) => {
+    if (!isText(track)) return [element];
+    const voice = hasStayed(element) ? voices.get(element.id) : undefined;
+    if (!voice) return followClip(element);
+    const spoken = traceSounds({ startTime: element.startTime, endTime: elementEnd(element) });
+    return followSpeech(
+      element,
+      spoken.filter(({ clip }) => clip === voice),
+    );
+  });
+
   const isSame = overlay === afterTracks.overlay && main === afterTracks.main && audio === afterTracks.audio;
   return isSame ? afterTracks : { overlay, main, audio };
 }

@@ -82,7 +82,7 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
   [
     'a title that follows its clip onto another gets a track of its own',
     timeline => timeline.deleteElements({ elements: [onMain('a')] }),
-    ['tb 1-2', 'ta 1-2', 'b 0-5, c 5-10', 'm 6-7'],
+    ['tb 1-2', 'ta 1-2', 'b 0-5, c 5-10', 'm 1-2'],
   ],
   [
     'a longer end inserts time',
@@ -92,7 +92,7 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
   [
     'a later start inserts none',
     timeline => trim(timeline, 'b', 6, 4),
-    ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 6-7'],
+    ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 5-6'],
   ],
   [
     'a left edge pulled past the neighbour never reorders',

@@ -6,26 +6,19 @@ import type { SceneTracks } from '../../model/tracks';
 /** Music and atmosphere under speech are turned down at least this far. */
 const BACKGROUND_DB = -6;
 
-export interface Voice extends Pick<TimelineElement, 'startTime'> {
-  /** Its track is locked, so it stays where it is. */
-  isFixed: boolean;
-}
-
 /** By caption, the sound on an audio track that speaks it. The two are never torn apart. */
-export function findVoices({ audio, overlay }: SceneTracks): Map<string, Voice> {
+export function findVoices({ audio, overlay }: SceneTracks): Map<string, TimelineElement> {
   const sounds = audio
     .filter(track => !track.muted)
-    .flatMap(track => track.elements.map(element => ({ element, isFixed: track.locked === true })))
-    .filter(({ element }) => !isElementMuted({ element }) && elementVolumeDb({ element }) > BACKGROUND_DB)
-    .sort((a, b) => b.element.startTime - a.element.startTime);
+    .flatMap(track => track.elements)
+    .filter(element => !isElementMuted({ element }) && elementVolumeDb({ element }) > BACKGROUND_DB)
+    .sort((a, b) => b.startTime - a.startTime);
   const captions = overlay.flatMap(track => track.elements).filter(isCaption);
   return new Map(
     captions.flatMap(({ id, startTime }) => {
       // The one that began last: speech lies over music.
-      const voice = sounds.find(
-        ({ element }) => element.startTime <= startTime && startTime < elementEnd(element),
-      );
-      return voice ? [[id, { startTime: voice.element.startTime, isFixed: voice.isFixed }]] : [];
+      const voice = sounds.find(sound => sound.startTime <= startTime && startTime < elementEnd(sound));
+      return voice ? [[id, voice]] : [];
     }),
   );
 }

@@ -13,6 +13,7 @@ function parseCue(block: string): Caption | undefined {
 export function parseSrt({ input }: { input: string }): SubtitleParseResult {
   const cues = input
     .replace(/\r\n?/g, '\n')
+    .replace(/^[^\S\n]+$/gm, '')
     .trim()
     .split(/\n{2,}/)
     .filter(Boolean)

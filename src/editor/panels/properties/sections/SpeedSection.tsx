@@ -55,7 +55,7 @@ export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>)
       previewedRate.current = next;
       previewUpdates({ retime: buildRetime({ rate: next, maintainPitch }) });
     },
-    onCommit: () => apply({ rate: previewedRate.current }),
+    onCommit: () => (previewedRate.current === rate ? discard() : apply({ rate: previewedRate.current })),
     onCancel: discard,
   });
 

@@ -1,0 +1,148 @@
+import { audioClip, mediaAsset, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import type { EditorCore } from '../../core/EditorCore';
+
+const onMain = (elementId: string) => ({ trackId: 'main', elementId });
+const split = (elementId: string, at: number, retainSide?: 'left' | 'right') => (editor: EditorCore) =>
+  editor.timeline.splitElements({ elements: [onMain(elementId)], splitTime: seconds(at), retainSide });
+const remove = (elementId: string) => (editor: EditorCore) =>
+  editor.timeline.deleteElements({ elements: [onMain(elementId)] });
+const trimHead = (elementId: string, at: number, by: number, length: number) => (editor: EditorCore) =>
+  editor.timeline.updateElements({
+    updates: [
+      {
+        ...onMain(elementId),
+        patch: { startTime: seconds(at + by), duration: seconds(length - by), trimStart: seconds(by) },
+      },
+    ],
+  });
+const restore = (elementId: string) => (editor: EditorCore) =>
+  editor.timeline.toggleSourceAudioSeparation(onMain(elementId));
+
+/** Two films of ten seconds. The second one's sound stands on a track of its own. */
+function openSeparated() {
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('other')],
+    main: [videoClip('a', { length: 10, mediaId: 'other' }), videoClip('b', { at: 10, length: 10 })],
+  });
+  restore('b')(editor);
+  return editor;
+}
+
+test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
+  ['the clip before is deleted', ['b 0-10'], remove('a')],
+  ['the clip before loses its head', ['b 6-16'], split('a', 4, 'right')],
+  ['the clip before loses its tail', ['b 4-14'], split('a', 4, 'left')],
+  [
+    'the clip before plays faster',
+    ['b 5-15'],
+    editor => editor.timeline.updateElementRetime({ ...onMain('a'), retime: { rate: 2 } }),
+  ],
+  [
+    'it goes before the other',
+    ['b 0-10'],
+    editor =>
+      editor.timeline.moveElements({
+        moves: [{ elementId: 'b', sourceTrackId: 'main', targetTrackId: 'main', newStartTime: 0 }],
+      }),
+  ],
+  ['its own head is cut off', ['b 10-16'], split('b', 14, 'right')],
+  [
+    'its own head is trimmed and drawn out again',
+    ['b 10-20'],
+    trimHead('b', 10, 3, 10),
+    trimHead('b', 10, 0, 10),
+  ],
+  [
+    'it plays faster itself',
+    ['b 10-15'],
+    editor => editor.timeline.updateElementRetime({ ...onMain('b'), retime: { rate: 2 } }),
+  ],
+  [
+    'a sentence is cut out of it',
+    ['b 10-12', 'b 12-17'],
+    split('b', 12),
+    editor => {
+      const rest = tracksOf(editor).main.elements.at(-1)?.id ?? '';
+      split(rest, 15)(editor);
+      remove(rest)(editor);
+    },
+  ],
+  [
+    'a clip is inserted and deleted again',
+    ['b 10-20'],
+    editor => {
+      editor.timeline.insertElement({
+        element: videoClip('new', { length: 3 }),
+        placement: { mode: 'auto' },
+      });
+      remove(tracksOf(editor).main.elements.find(({ name }) => name === 'new')?.id ?? '')(editor);
+    },
+  ],
+  ['it gets its sound back after a move', [], remove('a'), restore('b')],
+])('separated sound stays with its picture when %s', (_name, expected, ...edits) => {
+  const editor = openSeparated();
+  for (const edit of edits) edit(editor);
+  const { main, audio } = tracksOf(editor);
+  expect(audio.flatMap(spans)).toEqual(expected);
+  const films = main.elements.filter(({ name }) => name === 'b');
+  for (const sound of audio.flatMap(({ elements }) => elements))
+    expect(films).toContainEqual(
+      expect.objectContaining({
+        startTime: sound.startTime,
+        trimStart: sound.trimStart,
+        duration: sound.duration,
+      }),
+    );
+});
+
+test('sound that the user has moved is his own, and sound of a deleted film stays', () => {
+  const editor = openSeparated();
+  const [sounds] = tracksOf(editor).audio;
+  const [sound] = sounds?.elements ?? [];
+  if (!sounds || !sound) throw new Error('no sound');
+  remove('b')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['b 10-20']);
+  editor.command.undo();
+  const move = { elementId: sound.id, sourceTrackId: sounds.id, targetTrackId: sounds.id };
+  editor.timeline.moveElements({ moves: [{ ...move, newStartTime: seconds(12) }] });
+  restore('b')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['b 12-22']);
+});
+
+test.each<[string, string[], (editor: EditorCore) => void]>([
+  ['the first clip is deleted', ['Caption 3 1-2', 'Caption 4 6-8'], remove('a')],
+  ['the last clip is deleted', ['Caption 1 1-2', 'Caption 2 6-8'], remove('b')],
+  [
+    'the head of a clip is cut off',
+    ['Caption 2 0-1', 'Caption 3 4-5', 'Caption 4 9-11'],
+    split('a', 7, 'right'),
+  ],
+  [
+    'the tail of a clip is cut off',
+    ['Caption 1 1-2', 'Caption 2 6-7', 'Caption 3 8-9', 'Caption 4 13-15'],
+    split('a', 7, 'left'),
+  ],
+  [
+    'a clip is only split',
+    ['Caption 1 1-2', 'Caption 2 6-8', 'Caption 3 11-12', 'Caption 4 16-18'],
+    split('a', 7),
+  ],
+])('captions stay with the words when %s', (_name, expected, edit) => {
+  const captions = [
+    [1, 1],
+    [6, 2],
+    [11, 1],
+    [16, 2],
+  ].map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
+  const editor = openCut({
+    overlay: [track('captions', captions)],
+    main: [videoClip('a', { length: 10 }), videoClip('b', { at: 10, length: 10, mediaId: 'other' })],
+    audio: [track('music', [audioClip('m', { length: 20, params: { volume: -12 } })])],
+  });
+  edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
+  editor.command.undo();
+  expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
+});

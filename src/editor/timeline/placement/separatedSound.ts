@@ -1,0 +1,130 @@
+import {
+  type AudibleElement,
+  elementEnd,
+  isAudibleElement,
+  type TimelineElement,
+  type VideoElement,
+} from '../../model/elements';
+import { generateUUID } from '../../model/ids';
+import { retimeRate } from '../../model/retime';
+import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
+import type { TimelineTrack } from '../../model/tracks';
+import { followTrim } from '../edits/followLength';
+import { cutElement } from '../edits/splitElement';
+import { applyElementPatch } from '../edits/updateElements';
+import type { Interval } from './intervals';
+import { type Stretch, traceClips } from './stretches';
+
+const SYNC_TOLERANCE = TICKS_PER_SECOND / 500;
+
+const sourceZero = (clip: AudibleElement) => clip.startTime - clip.trimStart / retimeRate(clip);
+
+/** Whether a sound plays what the film's picture shows. One that the user has moved is his own. */
+export function isInSync(sound: TimelineElement, film: VideoElement): boolean {
+  return (
+    sound.type === 'audio' &&
+    sound.sourceType === 'upload' &&
+    sound.mediaId === film.mediaId &&
+    retimeRate(sound) === retimeRate(film) &&
+    Math.abs(sourceZero(sound) - sourceZero(film)) <= SYNC_TOLERANCE &&
+    sound.startTime < elementEnd(film) &&
+    elementEnd(sound) > film.startTime
+  );
+}
+
+/** The films whose sound stands on a track of its own. */
+const separatedFilms = (tracks: readonly TimelineTrack[]) =>
+  tracks
+    .flatMap(track => track.elements)
+    .filter((clip): clip is VideoElement => clip.type === 'video' && clip.isSourceAudioEnabled === false);
+
+function joinStretches(stretches: readonly Stretch[]): Stretch[] {
+  const joined: Stretch[] = [];
+  for (const stretch of stretches) {
+    const last = joined.at(-1);
+    const end = last && last.newStart + (last.endTime - last.startTime) * last.factor;
+    const goesOn =
+      last?.factor === stretch.factor &&
+      Math.abs(stretch.startTime - last.endTime) <= SYNC_TOLERANCE &&
+      Math.abs(stretch.newStart - (end ?? 0)) <= SYNC_TOLERANCE;
+    if (last && goesOn) last.endTime = stretch.endTime;
+    else joined.push({ ...stretch });
+  }
+  return joined;
+}
+
+function moveStretch(sound: TimelineElement, stretch: Stretch): TimelineElement {
+  const piece = { ...cutElement(sound, stretch), startTime: stretch.newStart };
+  if (stretch.factor === 1 || !isAudibleElement(stretch.clip)) return piece;
+  const { rate = 1, maintainPitch } = stretch.clip.retime ?? {};
+  return applyElementPatch({ element: piece, patch: { retime: { rate, maintainPitch } } });
+}
+
+function drawOut(sound: TimelineElement, { startTime, endTime }: Interval): TimelineElement {
+  const [head, tail] = [sound.startTime - startTime, endTime - elementEnd(sound)];
+  if (head <= 0 && tail <= 0) return sound;
+  const inSource = (time: MediaTime) => Math.round(time * (isAudibleElement(sound) ? retimeRate(sound) : 1));
+  const duration = endTime - startTime;
+  return {
+    ...sound,
+    ...followTrim({ element: sound, startTime, duration }),
+    startTime,
+    duration,
+    trimStart: Math.max(0, sound.trimStart - inSource(head)),
+    trimEnd: Math.max(0, sound.trimEnd - inSource(tail)),
+  };
+}
+
+/** Where a sound goes with its films. Nothing when it has none, or when they are gone: then it stays. */
+function carry(
+  sound: TimelineElement,
+  before: readonly VideoElement[],
+  after: readonly VideoElement[],
+): TimelineElement[] | undefined {
+  const films = before.filter(film => isInSync(sound, film));
+  if (films.length === 0) return undefined;
+  const [start, end] = [sound.startTime, elementEnd(sound)];
+  const parts = traceClips(films, after)({ startTime: start, endTime: end });
+  const kept = parts.flatMap(part => part.kept);
+  const stretches = joinStretches(kept);
+  const [first, last] = [stretches[0], stretches.at(-1)];
+  const [head, tail] = [parts[0]?.clip, parts.at(-1)?.clip];
+  if (!first || !last || !head || !tail) return undefined;
+  // Sound that begins before its picture, or outlasts it, goes on doing so unless that edge was cut.
+  if (first.startTime === head.startTime) {
+    const lead = Math.min(first.startTime - start, Math.floor(first.newStart / first.factor));
+    first.startTime -= lead;
+    first.newStart -= Math.round(lead * first.factor);
+  }
+  if (last.endTime === elementEnd(tail)) last.endTime = end;
+
+  return stretches.map((stretch, index) => {
+    const piece = moveStretch(sound, stretch);
+    // Where the two share an edge, a picture that is drawn out again takes its sound along.
+    const from = stretch === first && start === head.startTime ? kept[0]?.clip.startTime : undefined;
+    const film = stretch === last && end === elementEnd(tail) ? kept.at(-1)?.clip : undefined;
+    const drawn = drawOut(piece, {
+      startTime: Math.min(piece.startTime, from ?? Infinity),
+      endTime: Math.max(elementEnd(piece), film ? elementEnd(film) : 0),
+    });
+    return { ...drawn, id: index === 0 ? sound.id : generateUUID() };
+  });
+}
+
+/** What an edit, and the packing after it, make of a sound that was separated from its film. */
+export function followFilms({
+  before,
+  edited,
+  packed,
+}: Record<'before' | 'edited' | 'packed', readonly TimelineTrack[]>) {
+  const [oldFilms, editedFilms, films] = [before, edited, packed].map(separatedFilms);
+  const oldSounds = new Set(before.flatMap(track => track.elements));
+  return (sound: TimelineElement): TimelineElement[] | undefined => {
+    // One that the edit itself has made or changed is only packed with its film.
+    const carried = carry(sound, (oldSounds.has(sound) ? oldFilms : editedFilms) ?? [], films ?? []);
+    const [only] = carried ?? [];
+    const isSame =
+      carried?.length === 1 && only?.startTime === sound.startTime && only.duration === sound.duration;
+    return isSame ? [sound] : carried;
+  };
+}
