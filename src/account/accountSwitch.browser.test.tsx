@@ -21,7 +21,10 @@ test('the question about the earlier account can be answered while the page stil
       failedMedia: 0,
       toolboxes: 1,
       songs: 0,
-      recipes: 0,
+      conversations: 0,
+      speeches: 0,
+      avatars: 0,
+      others: 0,
     }),
   });
   await render(

@@ -1,4 +1,5 @@
 import { createSingleFlight } from '@/common/async';
+import { removeSettings } from '@/common/belongings';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
@@ -9,7 +10,7 @@ import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import type { RecoveryAnswer } from '@/platform/tokenRecoverer';
 import { leaveAccount } from './leaveAccount';
-import { removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
+import { toAccountUser, writeLoginRecord } from './loginRecord';
 import { requestPasswordLogin } from './passwordLogin';
 import type { AccountUser, LoginUser } from './records';
 import { rememberedLogin } from './rememberedLogin';
@@ -83,7 +84,7 @@ export async function forgetSession(): Promise<void> {
   removeSetting(settingsKeys.accountId);
   await leaveAccount();
   await Promise.all(sessionCredentials.map(removeCredential));
-  removeLoginRecord();
+  removeSettings('logout');
 }
 
 /**

@@ -19,19 +19,7 @@ async function forgetGatewayKeys(): Promise<void> {
   removeSetting(settingsKeys.parloTokenList);
 }
 
-/** What the page still knows of the account's money, and what the user agreed to under it. */
-const accountSettings = [
-  settingsKeys.balance,
-  settingsKeys.balanceTime,
-  settingsKeys.credits,
-  settingsKeys.creditsTime,
-  settingsKeys.creditsCache,
-  settingsKeys.creditsCacheTime,
-  settingsKeys.agentRiskAccepted,
-];
-
-/** Takes away all by which the account's money could still be spent, and what the page knows of it. */
+/** Takes away all by which the account's money could still be spent. */
 export async function leaveAccount(): Promise<void> {
   await Promise.all([stopAgentRuntime(), forgetGatewayKeys()]);
-  for (const key of accountSettings) removeSetting(key);
 }

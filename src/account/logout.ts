@@ -65,22 +65,14 @@ async function waitForPending(): Promise<{ uploads: number; records: number }> {
 
 async function userAcceptsLoss(pending: { uploads: number; records: number }): Promise<boolean> {
   const { uploads, records } = pending;
-  const { projects, failedMedia, outbox } = await neighbours.countAccountData();
-  if (!uploads && !records && !projects && !failedMedia && !outbox) return true;
-  const onlyHere =
-    (failedMedia > 0 ? `有 ${failedMedia} 个上传失败的素材只存在这台浏览器，退出后会被清掉。` : '') +
-    (outbox > 0 ? `有 ${outbox} 个生成结果还没存进项目，退出后会丢失。` : '');
-  const question =
-    uploads || projects || records
-      ? {
-          title: uploads > 0 ? '素材还没上传完' : '有修改未同步到云端',
-          message: onlyHere + describeUnsyncedLogoutLoss(uploads, projects, records),
-        }
-      : {
-          title: failedMedia > 0 ? '有素材只存在这台浏览器' : '有生成结果还没存进项目',
-          message: `${onlyHere}仍要退出？`,
-        };
-  const answer = await chooseDialog({ ...question, confirmLabel: '仍要退出', cancelLabel: '取消' });
+  const { projects } = await neighbours.countAccountData();
+  if (!uploads && !records && !projects) return true;
+  const answer = await chooseDialog({
+    title: uploads > 0 ? '素材还没上传完' : '有修改未同步到云端',
+    message: describeUnsyncedLogoutLoss(uploads, projects, records),
+    confirmLabel: '仍要退出',
+    cancelLabel: '取消',
+  });
   return answer === 'confirm';
 }
 

@@ -10,7 +10,12 @@ export interface AccountDataCounts {
   failedMedia: number;
   toolboxes: number;
   songs: number;
-  recipes: number;
+  conversations: number;
+  speeches: number;
+  /** Digital humans and their films. */
+  avatars: number;
+  /** Recipes, assistants, templates, presets and the like. */
+  others: number;
 }
 
 /** What the account room needs of later rooms. They hand it in at start-up. */
@@ -44,7 +49,10 @@ const nobody: AccountNeighbours = {
     failedMedia: 0,
     toolboxes: 0,
     songs: 0,
-    recipes: 0,
+    conversations: 0,
+    speeches: 0,
+    avatars: 0,
+    others: 0,
   }),
   wipeAccountData: async () => {},
   countPendingUploads: async () => 0,

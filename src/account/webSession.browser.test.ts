@@ -8,7 +8,17 @@ import { userService } from './userService';
 
 const anna = { id: 7, username: 'anna' };
 const bob = { id: 8, username: 'bob' };
-const nothing = { projects: 0, outbox: 0, failedMedia: 0, toolboxes: 0, songs: 0, recipes: 0 };
+const nothing = {
+  projects: 0,
+  outbox: 0,
+  failedMedia: 0,
+  toolboxes: 0,
+  songs: 0,
+  conversations: 0,
+  speeches: 0,
+  avatars: 0,
+  others: 0,
+};
 
 const site = vi.fn<(path: string) => Promise<Response>>();
 const asked: ConfirmOptions[] = [];

@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import { keysOf } from '@/common/keysOf';
 import { createLog } from '@/common/log';
 import { credentialNames, readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
@@ -59,16 +60,22 @@ export function reloadForOtherAccount(apiId: number): boolean {
   return true;
 }
 
+const kindsOfLoss: Record<keyof AccountDataCounts, string> = {
+  projects: ' 个未同步项目',
+  outbox: ' 个生成结果还没存进项目',
+  failedMedia: ' 个上传失败、只存在这台浏览器的素材',
+  toolboxes: ' 个工具箱',
+  songs: ' 首音乐作品',
+  speeches: ' 条配音',
+  avatars: ' 个数字人和口播视频',
+  conversations: ' 个 AI 对话',
+  others: ' 项自建配方、助手、模板、预设等',
+};
+
 export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'clear' | 'keep'> {
-  const parts = [
-    [counts.projects, ' 个未同步项目'],
-    [counts.outbox, ' 个生成结果还没存进项目'],
-    [counts.failedMedia, ' 个上传失败、只存在这台浏览器的素材'],
-    [counts.toolboxes, ' 个工具箱'],
-    [counts.recipes, ' 个资产配方'],
-    [counts.songs, ' 首音乐作品'],
-  ] as const;
-  const lost = parts.filter(([count]) => count > 0).map(([count, what]) => count + what);
+  const lost = keysOf(kindsOfLoss).flatMap(kind =>
+    counts[kind] > 0 ? [counts[kind] + kindsOfLoss[kind]] : [],
+  );
   const answer = await chooseDialog({
     title: '上一个账号还有未同步的数据',
     message: `这台浏览器上还有上一个账号的 ${lost.join('、')}，换成新账号会把它们清掉。`,

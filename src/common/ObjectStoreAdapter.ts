@@ -1,4 +1,4 @@
-import { deleteDB, type IDBPObjectStore, openDB } from 'idb';
+import { type IDBPObjectStore, openDB } from 'idb';
 
 type Store<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, [string], string, Mode>;
 
@@ -61,11 +61,4 @@ export class ObjectStoreAdapter<Value extends object> {
       database.close();
     }
   }
-}
-
-/** Doesn't wait for a database that is open elsewhere: that one goes when its last connection closes. */
-export function removeLegacyDatabase(dbName: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    deleteDB(dbName, { blocked: () => resolve() }).then(resolve, reject);
-  });
 }

@@ -10,9 +10,6 @@ export const EDITOR_DB_NAMES = {
   legacyMeta: 'video-editor-meta',
 } as const;
 
-export const isEditorDatabase = (name: string) =>
-  Object.values(EDITOR_DB_NAMES).some(own => name.startsWith(own));
-
 export const EDITOR_STORE_NAMES = {
   projects: 'projects',
   mediaMetadata: 'media-metadata',

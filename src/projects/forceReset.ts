@@ -1,39 +1,41 @@
-import { isEditorDatabase } from '@/common/editorStores';
-import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { avatarAssetDatabase, avatarDatabase, nodeWorkDatabase } from '@/storage/collections/databases';
-import { deleteAllDatabases } from '@/storage/database/connection';
+import { removeSettings } from '@/common/belongings';
+import { forgetStoragePath } from '@/common/bridge/roads';
+import { listSettings, readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { platformHost } from '@/platform/platformHost';
+import { replaceDamagedDatabase } from '@/storage/database/rescue';
 import { databaseManager } from '@/storage/services';
 import { flushProjects } from './flushing';
 import { currentProject } from './open/openProject';
 
-const kept: readonly string[] = [
-  settingsKeys.login,
-  settingsKeys.accountId,
-  settingsKeys.theme,
-  settingsKeys.customThemes,
-  settingsKeys.parloKeySource,
-];
+/** Where the browser can't even list its databases, none of them can be read or deleted. */
+export const canReadDatabases = (): Promise<boolean> =>
+  indexedDB.databases().then(
+    () => true,
+    () => false,
+  );
 
-/** Paid work that lies nowhere else. */
-const keptDatabases: readonly string[] = [nodeWorkDatabase, avatarDatabase, avatarAssetDatabase];
+/** Has the browser forget all that it has stored for the page, except the settings. */
+async function forgetDatabases(): Promise<void> {
+  if (platformHost.kind === 'web') {
+    throw new Error('浏览器已读不出本站的数据库，请在浏览器设置中清除本站的数据后重新登录');
+  }
+  const settings = listSettings('').map(key => [key, readSetting(key) ?? ''] as const);
+  const { ok, status } = await fetch(forgetStoragePath, { method: 'POST' });
+  if (!ok) throw new Error(`HTTP ${status}`);
+  for (const [key, value] of settings) writeSetting(key, value);
+}
 
 /**
- * Deletes everything that the page has stored on this device, except the login, the theme, the cuts, the digital humans and what lies in the system's
- * credential store, and loads the page anew. The files below the storage root stay.
+ * For a damaged database: a new one takes its place, with all that can still be read. The settings of this device begin
+ * anew, and the page with them.
  */
 export async function forceReset(reloadPage = () => location.reload()): Promise<void> {
-  const keptValues = kept.map(key => [key, readSetting(key)] as const);
   writeSetting(settingsKeys.forceReset, 'true');
   const openId = currentProject()?.id;
   if (openId) await (await import('./cut/projectCuts')).keepCut(openId);
-  // From there the projects come back.
   await flushProjects();
-  // A database that is still open is deleted when its last connection closes, which may be never.
   await databaseManager.closeDB();
-  // They are whole, and may hold what no project has yet.
-  await deleteAllDatabases(name => isEditorDatabase(name) || keptDatabases.includes(name));
-  for (const key of listSettings('')) if (!kept.includes(key)) removeSetting(key);
-  // A damaged store takes the settings with it.
-  for (const [key, value] of keptValues) if (value !== null) writeSetting(key, value);
+  await ((await canReadDatabases()) ? replaceDamagedDatabase() : forgetDatabases());
+  removeSettings('reset');
   reloadPage();
 }

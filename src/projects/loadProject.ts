@@ -1,7 +1,6 @@
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
-import type { LocalPlace } from './bodies/localBodies';
 import type { MirrorReadOptions } from './bodies/projectMirror';
 import { readStoredBody } from './bodies/storedBody';
 import { neighbours } from './neighbours';
@@ -27,21 +26,12 @@ export interface ProjectLoader {
 
 type Collaborators = ProjectPlaces & Pick<ProjectSaver, 'saveProject'>;
 
-const placesToLook: Record<LocalPlace, LocalPlace[]> = {
-  database: ['database', 'settings'],
-  settings: ['settings', 'database'],
-};
-
 export function createProjectLoader({
   bodies,
   mirror,
   persistMedia,
   saveProject,
 }: Collaborators): ProjectLoader {
-  async function readLocalCopy(projectId: string) {
-    return readStoredBody(await bodies.readFrom(await bodies.place(), projectId));
-  }
-
   /** Keeps what was found elsewhere. The project opens without it, too. */
   const keepCopy = (projectId: string, record: StudioProject, failure: string) =>
     bodies.write(projectId, record).catch(error => log.warn(failure, error));
@@ -49,7 +39,7 @@ export function createProjectLoader({
   /** The local copy counts until the cloud has it; else the cloud's version, of which this device keeps a copy. */
   async function loadFromCloud(projectId: string, options: LoadOptions): Promise<StudioProject | null> {
     if (hasUnsyncedLocalCopy(projectId)) {
-      const local = await readLocalCopy(projectId);
+      const local = await bodies.read(projectId);
       if (local) {
         if (options.adoptRev) {
           await neighbours.adoptLocalRevision(projectId).catch(error => log.warn('记本页基线失败', error));
@@ -67,11 +57,9 @@ export function createProjectLoader({
 
   async function loadFromDevice(projectId: string): Promise<StudioProject | null> {
     const place = await bodies.place();
-    for (const from of placesToLook[place]) {
-      const found = readStoredBody(await bodies.readFrom(from, projectId));
-      if (!found) continue;
-      if (place === 'settings' && from === 'database')
-        await keepCopy(projectId, found, '备用存储放不下项目:');
+    const found = await bodies.read(projectId);
+    if (found) {
+      if (place === 'settings') await keepCopy(projectId, found, '备用存储放不下项目:');
       return found;
     }
     const mirrored = readStoredBody(await mirror.readProjectMirror(projectId));
@@ -102,7 +90,7 @@ export function createProjectLoader({
   }
 
   return {
-    readLocalCopy,
+    readLocalCopy: bodies.read,
     async loadProject(projectId, options = {}) {
       const cloud = platformHost.kind === 'web' ? await loadFromCloud(projectId, options) : null;
       const found = cloud ?? (await loadFromDevice(projectId));

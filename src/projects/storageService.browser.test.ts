@@ -1,13 +1,6 @@
-import { openDB } from 'idb';
-import { expect, test } from 'vitest';
-import { mediaDatabaseName } from '@/common/editorStores';
-import { settingsKeys } from '@/common/settings';
-import {
-  avatarDatabase,
-  getAvatarDB,
-  getNodeWorkDB,
-  nodeWorkDatabase,
-} from '@/storage/collections/databases';
+import { expect, test, vi } from 'vitest';
+import { settingsKeys, settingsPrefixes } from '@/common/settings';
+import { getMusicDB } from '@/storage/collections/databases';
 import { forceReset } from './forceReset';
 import { storageService } from './storageService';
 
@@ -21,30 +14,28 @@ test('media of earlier versions are found under both of their names', async () =
   expect(await storageService.getAsset('asset-2')).toBeNull();
 });
 
-test('a reset leaves the login, the theme, the cuts, the digital humans and paid results that wait, and nothing else', async () => {
+test('a reset replaces the damaged database with what can be read of it, and begins the settings of this device anew', async () => {
   const kept = {
     [settingsKeys.login]: 'me',
-    [settingsKeys.accountId]: '7',
     [settingsKeys.theme]: 'dark',
-    [settingsKeys.customThemes]: '[]',
+    [settingsKeys.recipes]: '[{}]',
+    [settingsKeys.lastOwner]: '7',
   };
-  for (const [key, value] of Object.entries({ ...kept, other: 'x' })) localStorage.setItem(key, value);
-  await storageService.saveProject('p', { nodes: [], connections: [], projectName: '' }).catch(() => {});
-  const cutMedia = mediaDatabaseName('p');
-  (await openDB('someone-else', 1)).close();
-  (await openDB(cutMedia, 1)).close();
-  await Promise.all([getAvatarDB(), getNodeWorkDB()]);
+  const gone = { other: 'x', [settingsKeys.fallbackMode]: 'true', [settingsKeys.promptPanelWide]: '1' };
+  for (const [key, value] of Object.entries({ ...kept, ...gone })) localStorage.setItem(key, value);
+  const { dbManager } = storageService;
+  const body = { nodes: [], connections: [], projectName: '旧', version: '', timestamp: 1 };
+  for (const id of ['p', 'q']) await (await dbManager.getDB()).put('projects', body, id);
+  // Saved since the damage was met.
+  const standIn = JSON.stringify({ ...body, projectName: '新', timestamp: 2 });
+  localStorage.setItem(`${settingsPrefixes.project}p`, standIn);
+  await (await getMusicDB()).put('songs', { id: 'song' });
 
-  let isReloaded = false;
-  await forceReset(() => {
-    isReloaded = true;
-  });
-  expect({ ...localStorage }).toEqual(kept);
-  const names = (await indexedDB.databases()).map(({ name }) => name);
-  expect(names).toContain(cutMedia);
-  expect(names.filter(name => !name?.startsWith('video-editor-')).sort()).toEqual([
-    avatarDatabase,
-    nodeWorkDatabase,
-  ]);
-  expect(isReloaded).toBe(true);
+  const reloadPage = vi.fn();
+  await forceReset(reloadPage);
+  expect(reloadPage).toHaveBeenCalledOnce();
+  expect({ ...localStorage }).toEqual({ ...kept, [`${settingsPrefixes.project}p`]: standIn });
+  expect(await (await getMusicDB()).count('songs')).toBe(1);
+  const nameOf = async (id: string) => (await storageService.projectManager.loadProject(id))?.projectName;
+  expect([await nameOf('p'), await nameOf('q')]).toEqual(['新', '旧']);
 });

@@ -1,6 +1,6 @@
+import { removeSettings } from '@/common/belongings';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
-import { clearLocalCache } from './clearLocalCache';
 import styles from './recovery.module.css';
 
 export function describeThrown(error: unknown): string {
@@ -17,7 +17,7 @@ async function copy(text: string) {
 
 function clearAndReload() {
   try {
-    clearLocalCache();
+    removeSettings('emptiedCache');
   } finally {
     location.reload();
   }

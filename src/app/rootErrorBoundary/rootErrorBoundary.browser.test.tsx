@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { removeSettings } from '@/common/belongings';
 import { settingsKeys, settingsPrefixes } from '@/common/settings';
 import { AccountSwitchFailureScreen } from './AccountSwitchFailureScreen';
-import { clearLocalCache } from './clearLocalCache';
 import { RootErrorBoundary } from './RootErrorBoundary';
 
 beforeEach(() => {
@@ -44,10 +44,11 @@ test('a page that can not be drawn gives way to the recovery screen, whoever els
   await expect.element(page.getByRole('button', { name: '刷新重试' })).toBeEnabled();
 });
 
-test('clearing the cache spares unsent reports and projects that are stored nowhere else', () => {
-  const kept = [settingsKeys.telemetryOutbox, `${settingsPrefixes.project}p1`];
-  for (const key of [...kept, settingsKeys.login, settingsKeys.theme]) localStorage.setItem(key, 'value');
-  clearLocalCache();
+test('clearing the cache spares what the user has made, and unsent reports', () => {
+  const kept = [settingsKeys.telemetryOutbox, settingsKeys.chatAssistants, `${settingsPrefixes.project}p1`];
+  for (const key of [...kept, settingsKeys.login, settingsKeys.homeView, 'left by an earlier version'])
+    localStorage.setItem(key, 'value');
+  removeSettings('emptiedCache');
   expect(Object.keys(localStorage).sort()).toEqual(kept.sort());
 });
 

@@ -1,54 +1,29 @@
 import type { AccountDataCounts } from '@/account/neighbours';
+import { removeDatabases, removeSettings, settingsOf } from '@/common/belongings';
 import { createLog } from '@/common/log';
-import { listSettings, removeSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
-import { recipeStore } from '@/market/recipes/recipeStore';
+import { listSettings, readJsonSetting, settingsPrefixes } from '@/common/settings';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
+import { removeCutFiles } from '@/projects/cut/cutProjectStore';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { refreshProjectLists } from '@/projects/lists/projectLists';
 import {
   type DatabaseOpener,
+  getAssetDB,
+  getAvatarDB,
   getMusicDB,
   getNodeWorkDB,
+  getSpeechDB,
   getToolboxDB,
 } from '@/storage/collections/databases';
 import { promptLibraryManager } from '@/storage/library/promptLibrary';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
-import { databaseManager } from '@/storage/services';
-import { syncedSettingsKeys } from '@/storage/sync/accountSwitch/snapshot';
 import { createAdapters } from '@/storage/sync/adapters/createAdapters';
 import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
 
 const log = createLog('webAccountData');
 
-const accountKeys = [
-  ...syncedSettingsKeys,
-  settingsKeys.chatAssistants,
-  settingsKeys.chatDraft,
-  settingsKeys.chatMaxTokens,
-  settingsKeys.chatModel,
-  settingsKeys.chatTemperature,
-  settingsKeys.chatTemplates,
-  settingsKeys.conversations,
-  settingsKeys.deletedProjects,
-  settingsKeys.missedWrites,
-  settingsKeys.projectsIndex,
-  settingsKeys.trashedProjects,
-  settingsKeys.uploadCache,
-];
-
-/** Works that never sync: they stay over a logout, and go when another account takes the browser. */
-const toolboxes = { open: getToolboxDB, store: 'toolboxes' };
-const songs = { open: getMusicDB, store: 'songs' };
-const recipeKeys = [
-  settingsKeys.recipes,
-  settingsKeys.localRecipes,
-  settingsKeys.recipeFolders,
-  settingsKeys.recipeCategories,
-];
-const waitingResults = { open: getNodeWorkDB, store: 'outcomes' };
-
-async function countWorks({ open, store }: { open: DatabaseOpener; store: string }): Promise<number> {
+async function countWorks(open: DatabaseOpener, store: string): Promise<number> {
   try {
     return await (await open()).count(store);
   } catch (error) {
@@ -57,44 +32,52 @@ async function countWorks({ open, store }: { open: DatabaseOpener; store: string
   }
 }
 
+const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0);
+const countItems = (key: string) => readJsonSetting<unknown[]>(key, Array.isArray, []).length;
+
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
   const { store } = await getWebMediaContext();
-  const [failedMedia, toolboxCount, songCount, resultCount] = await Promise.all([
+  const [failedMedia, conversations, outbox, toolboxes, songs, speeches, avatars, films] = await Promise.all([
     store.countGivenUp(),
-    countWorks(toolboxes),
-    countWorks(songs),
-    countWorks(waitingResults),
+    store.countConversations(),
+    countWorks(getNodeWorkDB, 'outcomes'),
+    countWorks(getToolboxDB, 'toolboxes'),
+    countWorks(getMusicDB, 'songs'),
+    countWorks(getSpeechDB, 'history'),
+    countWorks(getAvatarDB, 'avatars'),
+    countWorks(getAssetDB, 'video_jobs'),
   ]);
   return {
     projects: countUnsyncedProjects(),
-    outbox: resultCount,
+    outbox,
     failedMedia,
-    toolboxes: toolboxCount,
-    songs: songCount,
-    recipes: recipeStore.list().length,
+    toolboxes,
+    songs,
+    conversations,
+    speeches,
+    avatars: avatars + films,
+    others: sum(settingsOf('work').map(countItems)) + listSettings(settingsPrefixes.directorScene).length,
   };
 }
 
-/** Browser edition: removes an account's data. Changes that wait for its cloud stay for its next login. */
+/**
+ * Browser edition: removes an account's data. Changes that wait for its cloud stay for its next login, and so does what
+ * no cloud has, unless the browser changes hands.
+ */
 export async function wipeAccountData({ switching = false, accountDeleted = false } = {}): Promise<void> {
+  const removal = switching ? 'otherAccount' : 'browserLogout';
   const syncDb = await getSyncDb();
   const { store: media, projects } = await getWebMediaContext();
   if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
   indexMirror.resetProjectsIndexMirror();
-  const prefixed = Object.values(settingsPrefixes).flatMap(listSettings);
-  for (const key of [...accountKeys, ...prefixed]) removeSetting(key);
+  removeSettings(removal);
   promptLibraryManager.dropUnstored();
-  await forgetChat();
-  const database = await databaseManager.getDB();
-  await Promise.all(Array.from(database.objectStoreNames, store => database.clear(store)));
-  const work = await getNodeWorkDB();
-  await Promise.all(Array.from(work.objectStoreNames, store => work.clear(store)));
-  await media.clearAccountState();
+  if (switching) await Promise.all([forgetChat(), removeCutFiles()]);
+  await removeDatabases(removal);
+  await media.clearAccountState({ withWork: switching });
   projects.forgetRevisions();
   await syncDb.pruneOwners('');
-  if (switching) for (const key of recipeKeys) removeSetting(key);
-  if (switching) for (const { open, store } of [toolboxes, songs]) await (await open()).clear(store);
   refreshProjectLists();
   for (const adapter of createAdapters()) adapter.notifyChanged();
 }

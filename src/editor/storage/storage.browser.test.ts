@@ -2,8 +2,9 @@ import { cutProject, mediaAsset, videoClip } from '@tests/builders/cut';
 import { countingFilm } from '@tests/builders/films';
 import { tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, test, vi } from 'vitest';
+import { removeDatabase } from '@/common/databases';
 import { EDITOR_DB_NAMES } from '@/common/editorStores';
-import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
 import { AddMediaAssetCommand } from '../core/commands/mediaCommands';
 import { EditorCore } from '../core/EditorCore';
@@ -171,7 +172,7 @@ test('stickers that are added at once are all kept, and a failed read wipes none
     editorStorage.addCustomSticker({
       sticker: { id, name: id, dataUrl: '', width: 1, height: 1, bytes: 1, createdAt: '' },
     });
-  await removeLegacyDatabase(EDITOR_DB_NAMES.customStickers);
+  await removeDatabase(EDITOR_DB_NAMES.customStickers);
   await Promise.all(['a', 'b', 'a'].map(add));
   vi.spyOn(ObjectStoreAdapter.prototype, 'get').mockRejectedValueOnce(new Error('unreadable'));
   await expect(add('c')).rejects.toThrow('unreadable');

@@ -1,5 +1,6 @@
 import { type DBSchema, openDB } from 'idb';
 import { assetHashOf } from '@/common/assetUrl';
+import { databases } from '@/common/databases';
 import {
   type CloudUploadRow,
   type HashRow,
@@ -19,8 +20,6 @@ interface SyncSchema extends DBSchema {
   hashes: { key: string; value: HashRow };
   uploads: OwnedStore<CloudUploadRow>;
 }
-
-export const syncDatabaseName = 'tq-cloud-sync';
 
 const mediaFields = ['url', 'referenceAudioUrl', 'previewUrl'];
 const merged = '#merged';
@@ -57,7 +56,7 @@ function connect(name: string, onClosed: () => void) {
 export type SyncDb = Awaited<ReturnType<typeof openSyncDb>>;
 
 /** What the syncs and the uploader must remember over a restart. A write answers once it is complete. */
-export async function openSyncDb(name = syncDatabaseName, onClosed = () => {}) {
+export async function openSyncDb(name: string = databases.cloudSync.name, onClosed = () => {}) {
   const db = await connect(name, onClosed);
   const uploadsOf = (owner: string) => db.getAll('uploads', keysBelow(owner));
   const queuedUploads = async (owner: string) =>
@@ -149,7 +148,7 @@ export function getSyncDb(): Promise<SyncDb> {
   const forget = () => {
     shared = undefined;
   };
-  shared ??= openSyncDb(syncDatabaseName, forget).catch(error => {
+  shared ??= openSyncDb(databases.cloudSync.name, forget).catch(error => {
     forget();
     throw error;
   });

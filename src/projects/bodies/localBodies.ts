@@ -6,6 +6,7 @@ import type { DatabaseManager } from '@/storage/database/databaseManager';
 import { readableRecords } from '@/storage/database/readRecords';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
+import { readStoredBody } from './storedBody';
 
 const saveLog = createLog('saveProject');
 const loadLog = createLog('loadProject');
@@ -20,7 +21,7 @@ export interface LocalBodies {
   /** Where bodies are written now. Finds out whether the database can be used. */
   place(): Promise<LocalPlace>;
   /** Null when there is none or it can't be read. */
-  readFrom(place: LocalPlace, projectId: string): Promise<unknown>;
+  read(projectId: string): Promise<StudioProject | null>;
   write(projectId: string, record: StudioProject): Promise<void>;
   remove(projectId: string): Promise<void>;
   listIds(): Promise<string[]>;
@@ -56,15 +57,16 @@ export function createLocalBodies(
     return 'settings';
   }
 
-  async function readFrom(from: LocalPlace, projectId: string): Promise<unknown> {
-    if (from === 'database') {
-      try {
-        return (await (await database.getDB()).get('projects', projectId)) ?? null;
-      } catch (error) {
-        loadLog.warn('IndexedDB read failed:', error);
-        return null;
-      }
+  async function fromDatabase(projectId: string): Promise<unknown> {
+    try {
+      return await (await database.getDB()).get('projects', projectId);
+    } catch (error) {
+      loadLog.warn('IndexedDB read failed:', error);
+      return null;
     }
+  }
+
+  function fromSettings(projectId: string): unknown {
     try {
       return JSON.parse(database.lsGet(keyOf(projectId)) ?? 'null');
     } catch (error) {
@@ -78,7 +80,14 @@ export function createLocalBodies(
 
   return {
     place,
-    readFrom,
+
+    async read(projectId) {
+      const standIn = readStoredBody(fromSettings(projectId));
+      if (standIn && (await place()) === 'settings') return standIn;
+      const stored = readStoredBody(await fromDatabase(projectId));
+      // After a damaged database was replaced, the newest copy still lies where it was kept meanwhile.
+      return standIn && !(stored && stored.timestamp > standIn.timestamp) ? standIn : stored;
+    },
 
     async write(projectId, record) {
       if ((await place()) === 'database') {
@@ -86,6 +95,7 @@ export function createLocalBodies(
           saveLog.error('IndexedDB save failed:', error);
           throw error;
         });
+        database.lsDelete(keyOf(projectId));
         return;
       }
       try {
@@ -109,7 +119,8 @@ export function createLocalBodies(
     async listIds() {
       if ((await place()) === 'settings') return settingsIds();
       try {
-        return await (await database.getDB()).getAllKeys('projects');
+        const stored = await (await database.getDB()).getAllKeys('projects');
+        return [...new Set([...stored, ...settingsIds()])];
       } catch (error) {
         idLog.warn('IDB unavailable, skip:', errorMessage(error));
         return [];
@@ -118,7 +129,7 @@ export function createLocalBodies(
 
     async visitAll(visit) {
       if ((await place()) === 'settings') {
-        for (const id of settingsIds()) visit(id, await readFrom('settings', id));
+        for (const id of settingsIds()) visit(id, fromSettings(id));
         return;
       }
       try {

@@ -1,14 +1,13 @@
 import { openDB } from 'idb';
 import { openDocument } from '@/canvas/model/openDocument';
+import { databases } from '@/common/databases';
 import { collectPathRefs } from '@/common/pathRefs';
-import { syncDatabaseName } from '@/platform/cloudMedia/syncDb';
-import { databaseName } from '@/storage/database/schema';
 
 /** Rows that name every file that was ever stored, and so keep none. Any other row counts, also one of a new store. */
 function isIndexRow(database: string, store: string, row: { state?: unknown } | undefined): boolean {
-  if (database === databaseName) return store === 'asset_metadata';
+  if (database === databases.studio.name) return store === 'asset_metadata';
   return (
-    database === syncDatabaseName &&
+    database === databases.cloudSync.name &&
     (store === 'hashes' || (store === 'uploads' && row?.state === 'uploaded'))
   );
 }

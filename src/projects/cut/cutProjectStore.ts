@@ -67,6 +67,20 @@ export async function deleteCutProject(id: string): Promise<void> {
   await deleteMedia(id).catch(error => log.warn('删工程素材失败', error));
 }
 
+async function listMediaDirectories(): Promise<FileSystemDirectoryHandle[]> {
+  const directories: FileSystemDirectoryHandle[] = [];
+  for await (const entry of (await navigator.storage.getDirectory()).values()) {
+    if (entry.kind === 'directory' && entry.name.startsWith(mediaDirectoryName(''))) directories.push(entry);
+  }
+  return directories;
+}
+
+/** The files of all cuts. Their records are the databases'. */
+export async function removeCutFiles(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  for (const { name } of await listMediaDirectories()) await root.removeEntry(name, { recursive: true });
+}
+
 async function directorySize(directory: FileSystemDirectoryHandle): Promise<number> {
   let bytes = 0;
   for await (const entry of directory.values())
@@ -82,9 +96,8 @@ export interface CutMediaUsage {
 
 export async function estimateCutMediaBytes(): Promise<CutMediaUsage> {
   const usage = { bytes: 0, projectCount: 0 };
-  for await (const entry of (await navigator.storage.getDirectory()).values()) {
-    if (entry.kind !== 'directory' || !entry.name.startsWith(mediaDirectoryName(''))) continue;
-    const bytes = await directorySize(entry);
+  for (const directory of await listMediaDirectories()) {
+    const bytes = await directorySize(directory);
     usage.bytes += bytes;
     if (bytes > 0) usage.projectCount++;
   }

@@ -1,5 +1,6 @@
 import { mediaDirectoryName } from '@/common/editorStores';
 import { readStoredBody } from '../bodies/storedBody';
+import { canReadDatabases } from '../forceReset';
 import { readProjectsList } from '../lists/projectLists';
 import { projectMirror } from '../services';
 import { cutFilesOf } from './editorCuts';
@@ -9,7 +10,7 @@ import { cutFilesOf } from './editorCuts';
  * reset leaves those of the video editor alone.
  */
 export async function listCutsAtRisk(): Promise<string[]> {
-  if (await indexedDB.databases().catch(() => undefined)) return [];
+  if (await canReadDatabases()) return [];
   const directories = new Set<string>();
   for await (const name of (await navigator.storage.getDirectory()).keys()) directories.add(name);
   const names: string[] = [];

@@ -1,6 +1,6 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { deleteStudioDatabase } from '../database/connection';
+import { databases, removeDatabase } from '@/common/databases';
 import { createDatabaseManager } from '../database/databaseManager';
 import { createAssetManager } from './assetManager';
 import { createAudioManager } from './audioManager';
@@ -19,7 +19,7 @@ let audio: ReturnType<typeof createAudioManager>;
 
 beforeEach(async () => {
   await database?.closeDB();
-  await deleteStudioDatabase();
+  await removeDatabase(databases.studio.name);
   database = createDatabaseManager();
   assets = createAssetManager(database);
   audio = createAudioManager({ ...database, assets });

@@ -1,4 +1,5 @@
 import { type IDBPDatabase, openDB } from 'idb';
+import { databases } from '@/common/databases';
 import { createLog, type LogTag } from '@/common/log';
 
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
@@ -39,35 +40,29 @@ function createOpener(
   };
 }
 
-/** Films of digital humans, and what can be used again of them. */
-export const avatarAssetDatabase = 'OrvexaAvatarAssetDB';
-export const getAssetDB = createOpener('assetDb', 'getAssetDB', avatarAssetDatabase, [
+export const getAssetDB = createOpener('assetDb', 'getAssetDB', databases.avatarAssets.name, [
   'video_jobs',
   'video_assets',
 ]);
-/** Digital humans, those in the making, and the portraits of their studio. It holds paid work that lies nowhere else. */
-export const avatarDatabase = 'OrvexaAvatarDB';
-export const getAvatarDB = createOpener('avatarDb', 'getAvatarDB', avatarDatabase, [
+export const getAvatarDB = createOpener('avatarDb', 'getAvatarDB', databases.avatars.name, [
   'avatars',
   'studio_batches',
   'studio_images',
 ]);
-export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', 'OrvexaToolboxDB', ['toolboxes']);
-/** Paid results that wait for their node, or have yet to be fetched. */
-export const nodeWorkDatabase = 'OrvexaNodeWorkDB';
+export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', databases.toolboxes.name, [
+  'toolboxes',
+]);
 export const getNodeWorkDB = createOpener(
   'nodeWork',
   'getNodeWorkDB',
-  nodeWorkDatabase,
+  databases.nodeWork.name,
   // Earlier versions used "missedWrites".
   ['outcomes', 'missedWrites', 'unstoredMedia'],
   3,
 );
-/** What was ordered and is paid for, until its place has it: see `orders`. */
-export const ordersDatabase = 'OrvexaOrdersDB';
-export const getOrdersDB = createOpener('orders', 'getOrdersDB', ordersDatabase, ['orders', 'runs']);
-export const getMusicDB = createOpener('musicStore', 'getMusicDB', 'OrvexaMusicDB', ['songs']);
-export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', 'OrvexaSpeechDB', ['history']);
+export const getMusicDB = createOpener('musicStore', 'getMusicDB', databases.music.name, ['songs']);
+export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, ['history']);
+export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.orders.name, ['orders', 'runs']);
 
 export interface Persistence<Item> {
   loadAll(): Promise<Item[]>;

@@ -1,7 +1,7 @@
+import { databases, removeDatabase } from '@/common/databases';
 import { createLog } from '@/common/log';
 import type { AssetManager } from '../assets/assetManager';
 import { type CacheStats, cacheStatsOf } from '../assets/cacheStats';
-import { deleteStudioDatabase } from './connection';
 import type { DatabaseManager } from './databaseManager';
 import { isReadable, replaceDamagedDatabase } from './rescue';
 
@@ -31,7 +31,7 @@ export function createCacheManager({
   return {
     async clearDatabase() {
       await database.closeDB();
-      await deleteStudioDatabase();
+      await removeDatabase(databases.studio.name);
     },
 
     async switchToLocalStorage() {

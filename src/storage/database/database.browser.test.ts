@@ -1,19 +1,19 @@
 import { openDB } from 'idb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { databases, removeDatabase } from '@/common/databases';
 import { settingsKeys } from '@/common/settings';
 import type { LibraryItem } from '../library/records';
 import { createCacheManager } from './cacheManager';
-import { deleteStudioDatabase, openStudioDatabase } from './connection';
+import { openStudioDatabase } from './connection';
 import { createDatabaseManager, type DatabaseManager } from './databaseManager';
 import { inspectStore } from './inspectStore';
 import { readAllRecords } from './readRecords';
-import { databaseName } from './schema';
 
 let manager: DatabaseManager;
 
 beforeEach(async () => {
   localStorage.clear();
-  await deleteStudioDatabase();
+  await removeDatabase(databases.studio.name);
   manager = createDatabaseManager();
 });
 afterEach(async () => {
@@ -38,17 +38,17 @@ const item = (id: string): LibraryItem => ({
 function loseRecords(...lost: string[]) {
   const { getAll, get } = IDBObjectStore.prototype;
   vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(function (this: IDBObjectStore, ...args) {
-    if (this.name === 'library' && this.transaction.db.name === databaseName) throw damage();
+    if (this.name === 'library' && this.transaction.db.name === databases.studio.name) throw damage();
     return getAll.apply(this, args);
   });
   vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
-    if (lost.includes(key as string) && this.transaction.db.name === databaseName) throw damage();
+    if (lost.includes(key as string) && this.transaction.db.name === databases.studio.name) throw damage();
     return get.call(this, key);
   });
 }
 
 test('a database of an earlier version gains what it lacks and keeps its rows', async () => {
-  const earlier = await openDB(databaseName, 6, {
+  const earlier = await openDB(databases.studio.name, 6, {
     upgrade: database => void database.createObjectStore('asset_metadata', { keyPath: 'id' }),
   });
   await earlier.add('asset_metadata', { id: 'a', hash: 'h', filePath: '/a.png' });
@@ -63,11 +63,11 @@ test('a database of an earlier version gains what it lacks and keeps its rows', 
     'voice_roles',
   ]);
   expect(await database.getFromIndex('asset_metadata', 'by-hash', 'h')).toMatchObject({ id: 'a' });
-  expect(await inspectStore(databaseName, 'asset_metadata')).toHaveLength(1);
+  expect(await inspectStore(databases.studio.name, 'asset_metadata')).toHaveLength(1);
 });
 
 test('a database of a newer version is left alone, and the user is told', async () => {
-  (await openDB(databaseName, 8)).close();
+  (await openDB(databases.studio.name, 8)).close();
   for (const attempt of [manager.getDB(), manager.getDB()]) {
     await expect(attempt).rejects.toMatchObject({
       code: 'DB_VERSION_TOO_OLD',
@@ -104,7 +104,7 @@ test('deleting the database really deletes it, though another manager has it ope
   await (await other.getDB()).put('library', item('a'));
   const cache = createCacheManager({ database: manager, assets: { getAllAssets: async () => [] } });
   await cache.clearDatabase();
-  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain(databaseName);
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain(databases.studio.name);
   expect(await (await other.getDB()).getAll('library')).toEqual([]);
   await other.closeDB();
 });
@@ -164,6 +164,6 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   expect(await replaced.getAllKeys('projects')).toEqual(['p', 'r']);
   // Other tests may have left databases of their own in this browser.
   const names = (await indexedDB.databases()).map(({ name = '' }) => name);
-  expect(names.filter(name => name.startsWith(databaseName))).toEqual([databaseName]);
+  expect(names.filter(name => name.startsWith(databases.studio.name))).toEqual([databases.studio.name]);
   await afterReload.closeDB();
 });

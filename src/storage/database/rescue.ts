@@ -1,9 +1,9 @@
-import { deleteStudioDatabase, isDamage, openStudioDatabase } from './connection';
+import { databases, removeDatabase } from '@/common/databases';
+import { isDamage, openStudioDatabase } from './connection';
 import { readAllRecords, readableRecords } from './readRecords';
 import type { StoreName, StudioDatabase } from './schema';
 
-/** Holds what could be read of a damaged database until a new one has taken it. */
-const rescueName = 'OrvexaDB-rescued';
+const rescueName = databases.rescued.name;
 
 /** So that nobody takes saved records back while others are still being saved. */
 const exclusively = (work: () => Promise<void>): Promise<void> => navigator.locks.request(rescueName, work);
@@ -31,7 +31,7 @@ export function replaceDamagedDatabase(): Promise<void> {
   return exclusively(async () => {
     const damaged = await openStudioDatabase().catch(() => undefined);
     if (damaged) await saveRecords(damaged);
-    await deleteStudioDatabase();
+    await removeDatabase(databases.studio.name);
   });
 }
 
@@ -40,7 +40,7 @@ async function saveRecords(damaged: StudioDatabase) {
   try {
     await copyRecords(damaged, rescue);
   } catch (error) {
-    await deleteStudioDatabase(rescueName);
+    await removeDatabase(rescueName);
     throw error;
   } finally {
     damaged.close();
@@ -59,7 +59,7 @@ export async function restoreSavedRecords(database: StudioDatabase): Promise<voi
     } finally {
       rescue.close();
     }
-    await deleteStudioDatabase(rescueName);
+    await removeDatabase(rescueName);
   });
 }
 

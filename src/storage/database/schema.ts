@@ -3,7 +3,6 @@ import type { AssetMetadata, AudioMetadata } from '../assets/records';
 import type { LibraryItem } from '../library/records';
 import type { ProjectRecord } from '../projects/records';
 
-export const databaseName = 'OrvexaDB';
 export const databaseVersion = 7;
 
 /** A voice that the user has named. Owned by the speech workbench, which keeps more fields than these. */

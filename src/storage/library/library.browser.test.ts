@@ -1,7 +1,7 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { databases, removeDatabase } from '@/common/databases';
 import { onWindowEvent } from '@/common/windowEvents';
-import { deleteStudioDatabase } from '../database/connection';
 import { createDatabaseManager } from '../database/databaseManager';
 import { createLibraryManager, type LibraryManager } from './libraryManager';
 import type { LibraryItem } from './records';
@@ -12,7 +12,7 @@ let library: LibraryManager;
 
 beforeEach(async () => {
   await database?.closeDB();
-  await deleteStudioDatabase();
+  await removeDatabase(databases.studio.name);
   database = createDatabaseManager();
   library = createLibraryManager({ ...database, sync: { markDirty } });
   markDirty.mockClear();

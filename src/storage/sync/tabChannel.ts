@@ -1,4 +1,4 @@
-import { syncDatabaseName } from '@/platform/cloudMedia/syncDb';
+import { databases } from '@/common/databases';
 import { cloudSync, type SyncedStore } from '../cloudSync';
 import { createAdapters } from './adapters/createAdapters';
 
@@ -8,7 +8,7 @@ let channel: BroadcastChannel | undefined;
 export function followOtherTabs(): BroadcastChannel {
   if (channel) return channel;
   const adapters = createAdapters();
-  channel = new BroadcastChannel(syncDatabaseName);
+  channel = new BroadcastChannel(databases.cloudSync.name);
   channel.onmessage = ({ data }: MessageEvent<{ store?: string } | null>) => {
     const adapter = adapters.find(({ store }) => store === data?.store);
     if (!adapter) return;

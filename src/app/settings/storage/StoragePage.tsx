@@ -6,7 +6,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
 import { platformHost } from '@/platform/platformHost';
 import type { CutMediaUsage } from '@/projects/cut/cutProjectStore';
-import { forceReset } from '@/projects/forceReset';
+import { canReadDatabases, forceReset } from '@/projects/forceReset';
 import { useOpenProject } from '@/projects/open/openProject';
 import { databaseManager } from '@/storage/services';
 import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
@@ -62,8 +62,10 @@ function DamagedDatabase() {
     const { listCutsAtRisk } = await import('@/projects/cut/cutsAtRisk');
     const lostCuts = (await listCutsAtRisk().catch(() => [])).map(name => `「${name}」`).join('');
     const message = [
-      '将清空本地数据库并刷新页面。',
-      '重要设置（主题、API 密钥）会保留。',
+      '将重建本地数据库并刷新页面，界面设置恢复默认。',
+      (await canReadDatabases())
+        ? '你的作品、资产库，以及主题、API 密钥等重要设置会保留；损坏到读不出的记录会丢失。'
+        : '浏览器已读不出本机的任何数据库：其中的资产库、音乐、配音、数字人和工具箱会被清空。存成文件的项目和素材，以及主题、API 密钥等重要设置会保留。',
       lostCuts && `这些项目的剪辑没有存入项目文件，重置后会丢失：${lostCuts}`,
     ]
       .filter(Boolean)

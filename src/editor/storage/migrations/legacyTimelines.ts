@@ -1,5 +1,6 @@
+import { removeDatabase } from '@/common/databases';
 import { EDITOR_STORE_NAMES, mediaDatabaseName } from '@/common/editorStores';
-import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { editorLog } from '../../log';
 import { asNumber, asText, type Plain, recordsIn } from './records';
 
@@ -33,7 +34,7 @@ export async function loadLegacyContext(projectId: string, scenes: Plain[]): Pro
 
 export async function deleteLegacyTimelines(projectId: string, scenes: Plain[]): Promise<void> {
   const names = [timelineDatabase(projectId), ...scenes.map(({ id }) => timelineDatabase(projectId, id))];
-  await Promise.all(names.map(removeLegacyDatabase)).catch(error =>
+  await Promise.all(names.map(removeDatabase)).catch(error =>
     editorLog.error(`V1→V2 migration cleanup failed for project ${projectId}:`, error),
   );
 }

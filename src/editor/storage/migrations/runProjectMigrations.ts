@@ -1,6 +1,7 @@
 import { wait } from '@/common/async';
+import { removeDatabase } from '@/common/databases';
 import { EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
-import { ObjectStoreAdapter, removeLegacyDatabase } from '@/common/ObjectStoreAdapter';
+import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
 import { editorLog } from '../../log';
 import {
   type MigrationState,
@@ -28,7 +29,7 @@ export async function runProjectMigrations({
   migrations: readonly ProjectMigration[];
   onProgress?: (state: MigrationState) => void;
 }): Promise<{ migratedCount: number }> {
-  legacyCleanup ??= removeLegacyDatabase(EDITOR_DB_NAMES.legacyMeta).catch(() => {});
+  legacyCleanup ??= removeDatabase(EDITOR_DB_NAMES.legacyMeta).catch(() => {});
   await legacyCleanup;
   const records = new ObjectStoreAdapter<Plain>({
     dbName: EDITOR_DB_NAMES.projects,

@@ -1,4 +1,5 @@
 import { type DBSchema, openDB } from 'idb';
+import { databases } from '@/common/databases';
 import { createLog } from '@/common/log';
 import { uploadRetryMs } from '../../cloudMedia/uploadFailure';
 import { type CachedBlob, rowPrefixes, type WebUploadRow } from './rows';
@@ -42,7 +43,7 @@ export type WebMediaStore = Awaited<ReturnType<typeof openWebMediaStore>>;
  * reached it yet. `protectedHashes` names further media that eviction must keep.
  */
 export async function openWebMediaStore(
-  name = 'tq-web-media',
+  name: string = databases.webMedia.name,
   { protectedHashes, onClosed }: { protectedHashes?(): Promise<Set<string>>; onClosed?(): void } = {},
 ) {
   const db = await connect(name);
@@ -164,17 +165,20 @@ export async function openWebMediaStore(
     kvDelete: (key: string) => db.delete('kv', key),
     kvKeys: (prefix: string) => db.getAllKeys('kv', beginningWith(prefix)),
 
-    /** What still waits for the cloud stays, and so do the reasons of uploads that were given up. */
-    async clearAccountState(): Promise<void> {
+    countConversations: () => db.count('kv', beginningWith(rowPrefixes.conversation)),
+
+    /** What still waits for the cloud stays, and without `withWork` also what can't reach it. */
+    async clearAccountState({ withWork }: { withWork: boolean }): Promise<void> {
       const transaction = db.transaction(['revisions', 'kv'], 'readwrite');
       const kv = transaction.objectStore('kv');
-      const keys = (await kv.getAllKeys()).filter(key => !key.startsWith(rowPrefixes.uploadFailure));
+      const kept = [rowPrefixes.uploadFailure, ...(withWork ? [] : [rowPrefixes.conversation])];
+      const keys = (await kv.getAllKeys()).filter(key => !kept.some(prefix => key.startsWith(prefix)));
       await Promise.all([
         transaction.objectStore('revisions').clear(),
         ...keys.map(key => kv.delete(key)),
         transaction.done,
       ]);
-      await evictLru(0, { includeFailed: true });
+      await evictLru(0, { includeFailed: withWork });
     },
   };
 }

@@ -1,3 +1,4 @@
+import { settingsOf } from '@/common/belongings';
 import { removeSetting, settingsKeys } from '@/common/settings';
 import { readAllRecords } from '../../database/readRecords';
 import type { VoiceRole } from '../../database/schema';
@@ -5,14 +6,7 @@ import { promptLibraryManager } from '../../library/promptLibrary';
 import type { LibraryItem } from '../../library/records';
 import { databaseManager } from '../../services';
 
-/** The settings that hold synced records. */
-export const syncedSettingsKeys: readonly string[] = [
-  settingsKeys.assetFolders,
-  settingsKeys.assetCategories,
-  settingsKeys.promptLibrary,
-  settingsKeys.myVoices,
-  settingsKeys.voiceFavorites,
-];
+const syncedSettingsKeys = settingsOf('account');
 
 /** The synced collections as an account left them on this device. */
 export interface AccountSnapshot {
