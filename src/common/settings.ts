@@ -186,6 +186,8 @@ export const settingsFamilies = {
   canvasViewport: { key: 'orvex_canvas_viewport_', belongsTo: 'projects' },
   /** What was composed in a project's console and not sent. */
   consoleDraft: { key: 'orvex_console_draft_', belongsTo: 'projects' },
+  /** What was typed into a form and not sent: see kit/drafts.ts. */
+  draft: { key: 'orvex_draft_', belongsTo: 'work' },
   /** Scenes of the director desk that belong to no node. */
   directorScene: { key: 'vantry-3d-director-desk-demo', belongsTo: 'work' },
   /** The cut that this browser and a project last had in common. */

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { unsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
@@ -24,7 +25,7 @@ export function CloseGuard() {
     () =>
       platformHost.shell.onShowCloseConfirm(() => {
         platformHost.shell.ackCloseConfirm();
-        if (currentProject()) setAsking(true);
+        if (currentProject() || unsavedTexts().length > 0) setAsking(true);
         else void closeIfRunsMayEnd();
       }),
     [],

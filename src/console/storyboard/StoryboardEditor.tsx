@@ -83,6 +83,7 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
         onClose={() => setOpen(false)}
         title="分镜"
         width={760}
+        keepsTexts
         initialFocus="[contenteditable]"
         classNames={{ panel: styles.dialog }}
         footer={

@@ -7,9 +7,10 @@ test('shots reach the console only when they are applied, and only with a length
   await page.viewport(1000, 800);
   const heard = { onChange: vi.fn(), onDurationSync: vi.fn(), onPromptSync: vi.fn() };
   const assets = [{ id: 'cat', name: '猫', type: 'image', prompt: '橘色' }];
-  await render(
-    <StoryboardEditor visible shots={[]} supportedDurations={[3, 6]} mentionableAssets={assets} {...heard} />,
+  const editor = (
+    <StoryboardEditor visible shots={[]} supportedDurations={[3, 6]} mentionableAssets={assets} {...heard} />
   );
+  const { unmount } = await render(editor);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const field = (number: number, name: string) =>
     page.getByRole('region', { name: `分镜 ${number}` }).getByRole('textbox', { name });
@@ -26,6 +27,9 @@ test('shots reach the console only when they are applied, and only with a length
   await userEvent.keyboard('{Escape}');
   expect(heard.onChange).not.toHaveBeenCalled();
 
+  // Another model takes no shots.
+  await unmount();
+  await render(editor);
   await button('分镜').click();
   await button('应用').click();
   expect(heard.onChange.mock.lastCall?.[0]).toMatchObject([

@@ -2,15 +2,40 @@ import { useEffect, useState } from 'react';
 import { createStore, useStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
+import { isEqual } from '@/canvas/model/plainValues';
 import type { StoryboardShot } from '@/generation/shots/records';
+import { drafts } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
+
+type Shots = readonly StoryboardShot[];
+
+/** A storyboard that isn't applied yet, and what it was begun with: another one replaces it. */
+function storeWorkingShots(given: Shots) {
+  const place = `storyboard/${currentProject()?.id}`;
+  const draft = drafts.read(place, { given, shots: given });
+  let base = given;
+  const store = createStore(() => (isEqual(draft.given, given) ? draft.shots : given));
+  store.subscribe(shots => {
+    if (isEqual(shots, base)) drafts.remove(place);
+    else drafts.write(place, { given: base, shots });
+  });
+  return {
+    ...store,
+    follow(next: Shots) {
+      if (isEqual(next, base)) return;
+      base = next;
+      store.setState(next, true);
+    },
+  };
+}
 
 /**
- * The editor's copy of the shots. It outlives the dialog, so that a stray Escape loses no writing, and follows the
- * given shots when they change. While the dialog is open it has an undo of its own in elements that match `root`.
+ * The editor's copy of the shots. It outlives the dialog, a look at another model and a restart, and follows the given
+ * shots when they change. While the dialog is open it has an undo of its own in elements that match `root`.
  */
-export function useWorkingShots(given: readonly StoryboardShot[], isOpen: boolean, root: string) {
-  const [store] = useState(() => createStore(() => given));
-  useEffect(() => store.setState(given, true), [store, given]);
+export function useWorkingShots(given: Shots, isOpen: boolean, root: string) {
+  const [store] = useState(() => storeWorkingShots(given));
+  useEffect(() => store.follow(given), [store, given]);
   useEffect(() => {
     if (!isOpen) return;
     const history = startBurstHistory({
@@ -23,7 +48,6 @@ export function useWorkingShots(given: readonly StoryboardShot[], isOpen: boolea
       for (const stop of stops) stop();
     };
   }, [store, isOpen, root]);
-  const change = (next: (shots: readonly StoryboardShot[]) => readonly StoryboardShot[]) =>
-    store.setState(next, true);
+  const change = (next: (shots: Shots) => Shots) => store.setState(next, true);
   return [useStore(store), change] as const;
 }

@@ -4,7 +4,16 @@ import { Modal, type ModalProps } from '../overlays/Modal';
 export interface GlobalModalProps
   extends Pick<
     ModalProps,
-    'open' | 'onClose' | 'title' | 'width' | 'height' | 'scrimClosable' | 'sub' | 'footer' | 'children'
+    | 'open'
+    | 'onClose'
+    | 'title'
+    | 'width'
+    | 'height'
+    | 'scrimClosable'
+    | 'keepsTexts'
+    | 'sub'
+    | 'footer'
+    | 'children'
   > {
   /** A column beside the main area, such as the tabs of the settings. */
   nav?: ReactNode;

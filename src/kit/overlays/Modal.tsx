@@ -6,6 +6,7 @@ import { hasGraphicsCard } from '../graphicsCard';
 import { zLayers } from '../zLayers';
 import { OverlayContext, useOverlayContext } from './overlayContext';
 import { useOverlayRoot } from './overlayRoot';
+import { useUnsavedTexts } from './unsavedTexts';
 import { useDialog } from './useDialog';
 import './dialog.css';
 
@@ -27,6 +28,8 @@ export interface ModalProps {
   height?: number;
   /** A click beside the panel closes. */
   scrimClosable?: boolean;
+  /** Closing loses nothing that is written in it: its fields save by themselves, or hold a draft. */
+  keepsTexts?: boolean;
   /** Selects the element inside the panel that gets the focus first. */
   initialFocus?: string;
   /** Marks the dialog as an undo domain of its own. */
@@ -56,19 +59,24 @@ export function Modal({
   width,
   height,
   scrimClosable = false,
+  keepsTexts = false,
   initialFocus,
   controlHistoryRoot = false,
   footer,
   children,
 }: ModalProps) {
-  const { phase, panelRef } = useDialog({ open, onClose, exitMs, initialFocus });
+  const layers = layersOf(sub, zIndex);
+  const texts = useUnsavedTexts({ isWatching: open && !keepsTexts, label: title, layer: layers.panel });
+  const requestClose = async () => {
+    if (await texts.mayGo()) onClose();
+  };
+  const { phase, panelRef } = useDialog({ open, onClose: requestClose, exitMs, initialFocus });
   const { popovers, minLayer } = useOverlayContext();
   const pressed = useRef<EventTarget>(null);
   const titleId = useId();
   const root = useOverlayRoot(phase !== 'closed');
   if (phase === 'closed') return null;
 
-  const layers = layersOf(sub, zIndex);
   const scrimLayer = Math.max(layers.scrim, minLayer);
   const hasTitle = Boolean(title);
   const named = (piece: Piece, name: string) => `${name} ${classNames[piece] ?? ''}`;
@@ -80,7 +88,7 @@ export function Modal({
     const mark = target instanceof Element && target.closest('[data-gclose]');
     // Clicks in a dialog that was opened from this one arrive here too.
     const isOnMark = mark && currentTarget.contains(mark);
-    if ((scrimClosable && isOnScrim) || isOnMark) onClose();
+    if ((scrimClosable && isOnScrim && !texts.hasSome()) || isOnMark) onClose();
   };
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button.
@@ -95,6 +103,7 @@ export function Modal({
         pressed.current = event.target;
       }}
       onClick={closeOnClick}
+      onInput={texts.notice}
     >
       <div
         ref={panelRef}
@@ -117,7 +126,7 @@ export function Modal({
           {footer && <footer className={named('foot', 'cx-modal-foot')}>{footer}</footer>}
           {hasTitle && (
             // Last, so that the focus starts in the content.
-            <IconButton label="关闭" className={named('close', 'cx-modal-close')} onClick={onClose}>
+            <IconButton label="关闭" className={named('close', 'cx-modal-close')} onClick={requestClose}>
               <X size={16} />
             </IconButton>
           )}

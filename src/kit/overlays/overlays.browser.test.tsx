@@ -4,11 +4,13 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Button } from '../controls/Button';
 import { SearchInput } from '../controls/SearchInput';
+import { GlobalConfirmHost } from '../dialogs/GlobalConfirmHost';
 import { DropdownMenu } from './DropdownMenu';
 import type { MenuItem } from './MenuList';
 import { Modal } from './Modal';
 import { Popover } from './Popover';
 import { Select } from './Select';
+import { unsavedTexts } from './unsavedTexts';
 
 const focused = () =>
   document.activeElement?.textContent || document.activeElement?.getAttribute('aria-label');
@@ -151,6 +153,33 @@ describe('dialogs', () => {
     expect(onClose).not.toHaveBeenCalled();
     await rerender(scene(false));
     await expect.element(page.getByLabelText('prompt')).toHaveFocus();
+  });
+
+  test('a text that nothing keeps goes only when the user says so', async () => {
+    const onClose = vi.fn();
+    await render(<GlobalConfirmHost />);
+    await render(
+      <Modal open scrimClosable onClose={onClose} title="feedback">
+        <textarea aria-label="note" />
+      </Modal>,
+    );
+    const note = page.getByLabelText('note');
+    const question = page.getByRole('dialog', { name: '放弃写的内容？' });
+    await userEvent.type(note, 'It broke');
+    expect(unsavedTexts()).toEqual(['feedback']);
+    await page.getByRole('presentation').click({ position: { x: 5, y: 5 } });
+    expect(onClose).not.toHaveBeenCalled();
+    await userEvent.keyboard('{Escape}');
+    await question.getByText('继续编辑').click();
+    expect(onClose).not.toHaveBeenCalled();
+    await expect.element(question).not.toBeInTheDocument();
+    await page.getByLabelText('关闭').click();
+    await question.getByText('放弃').last().click();
+    expect(onClose).toHaveBeenCalledOnce();
+    await expect.element(question).not.toBeInTheDocument();
+    await userEvent.clear(note);
+    await userEvent.keyboard('{Escape}');
+    expect(onClose).toHaveBeenCalledTimes(2);
   });
 
   test('Tab stays inside the upper dialog', async () => {

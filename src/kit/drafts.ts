@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { isRecord } from '@/common/isRecord';
+import {
+  listSettings,
+  readJsonSetting,
+  readSetting,
+  removeSetting,
+  settingsKeys,
+  settingsPrefixes,
+  writeJsonSetting,
+} from '@/common/settings';
+
+interface StoredDraft {
+  at: number;
+  value: unknown;
+}
+
+const mostStored = 200;
+
+/** What the full settings store has refused. */
+const unstored = new Map<string, StoredDraft>();
+
+const isStored = (value: unknown): value is StoredDraft => isRecord(value) && typeof value.at === 'number';
+
+const keyOf = (place: string) =>
+  `${settingsPrefixes.draft}${readSetting(settingsKeys.accountId) ?? ''}/${place}`;
+const draftAt = (key: string) =>
+  unstored.get(key) ?? readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
+
+const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
+
+/** Nobody comes back to all of them. */
+function forgetOldest() {
+  const keys = listSettings(settingsPrefixes.draft);
+  if (keys.length < mostStored) return;
+  const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
+  for (const { key } of ages.slice(0, mostStored / 4)) removeSetting(key);
+}
+
+/**
+ * What was typed or set and not sent yet, on this device, under the account that wrote it. A place names the form and
+ * what it is about: "publish/<project>/<node>".
+ */
+export const drafts = {
+  /** With the fields of `empty` that an earlier version didn't have. */
+  read<Value>(place: string, empty: Value): Value {
+    const value = draftAt(keyOf(place))?.value;
+    if (value === undefined || !isAlike(value, empty)) return empty;
+    return (isRecord(value) && isRecord(empty) ? { ...empty, ...value } : value) as Value;
+  },
+  write(place: string, value: unknown): void {
+    const key = keyOf(place);
+    const draft = { at: Date.now(), value };
+    if (!draftAt(key)) forgetOldest();
+    if (writeJsonSetting(key, draft)) unstored.delete(key);
+    else unstored.set(key, draft);
+  },
+  remove(place: string): void {
+    const key = keyOf(place);
+    unstored.delete(key);
+    removeSetting(key);
+  },
+};
+
+type Next<Value> = Value | ((now: Value) => Value);
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+/**
+ * In place of `useState` for what a form holds: it is still there after Escape, a press beside, another project and a
+ * restart. `settle` ends it, once it was accepted or when the user gives it up.
+ */
+export function useDraft<Value>(place: string, empty: Value) {
+  const [held, hold] = useState(() => ({ place, value: drafts.read(place, empty) }));
+  const isHeld = held.place === place;
+  const value = isHeld ? held.value : drafts.read(place, empty);
+  if (!isHeld) hold({ place, value });
+
+  function change(next: Next<Value>) {
+    const value =
+      typeof next === 'function' ? (next as (now: Value) => Value)(drafts.read(place, empty)) : next;
+    if (isSame(value, empty)) drafts.remove(place);
+    else drafts.write(place, value);
+    hold({ place, value });
+  }
+  function settle() {
+    drafts.remove(place);
+    hold({ place, value: empty });
+  }
+  return [value, change, settle] as const;
+}
