@@ -82,6 +82,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   const endTrial = startTrial({ releases, version, hasWindow: program !== undefined, application });
   const mediaGc = createMediaGc({
     places: () => storage.places(),
+    presenceOf: root => storage.presenceOf(root),
     paths,
     version,
     getInstallId: createInstallId(paths.userData),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { HostMember } from '@/common/bridge/api';
@@ -9,6 +9,7 @@ import { getFfmpegPath } from '@/host/companionPrograms';
 import { registerMediaOpsHandlers } from '@/host/media/mediaOpsHandlers';
 import { registerPromptReverseHandlers } from '@/host/media/promptReverse/family';
 import { createHostStorage } from '@/host/storage/hostStorage';
+import { markerOf } from '@/host/storage/rootPresence';
 
 const ffmpeg = (args: readonly string[]) =>
   execFileSync(getFfmpegPath(), ['-v', 'error', '-y', ...args], { maxBuffer: 1e9 });
@@ -17,6 +18,9 @@ const ffmpeg = (args: readonly string[]) =>
 export function openMediaHost(push: Caller['push'] = () => {}) {
   const folder = mkdtempSync(join(tmpdir(), "media 'ops' "));
   const paths = { jobs: join(folder, 'jobs') };
+  const rootPath = join(folder, 'root');
+  mkdirSync(rootPath);
+  writeFileSync(markerOf(rootPath), '');
   const storage = createHostStorage({ userData: folder, install: '/opt/tavrel' });
   const channels = createChannels();
   for (const register of [registerMediaOpsHandlers, registerPromptReverseHandlers])
@@ -34,7 +38,7 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
     folder,
     jobs: paths.jobs,
     storage,
-    rootPath: join(folder, 'root'),
+    rootPath,
     // biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
     call: (member: HostMember, request: unknown): Promise<any> =>
       channels.call(page, channelOf(member), [request]),

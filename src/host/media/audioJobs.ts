@@ -60,7 +60,7 @@ export async function editAudio(
   if (!audioUrl && !bytesFromPayload(audioData)?.length) throw new Error(noSound);
   const prefix = newPrefix(filenamePrefix, 'audio-edit');
   const pathOf = (number: number) => outputPath(tools, rootPath, 'audios', `${prefix}-${number}.mp3`);
-  pathOf(1);
+  await pathOf(1);
   if (segments && !(Array.isArray(segments) && segments.length > 0 && segments.every(isRange)))
     throw new Error('无效的音频片段范围');
   const steps = tempoSteps(tempo);
@@ -71,7 +71,7 @@ export async function editAudio(
     await inWorkFolder(tools, async folder => {
       const source = await inputFile(tools, folder, { audioUrl, audioData }, noSound);
       for (const { start, end } of segments ?? (await wholeOf(tools, source))) {
-        const path = pathOf(outputs.length + 1);
+        const path = await pathOf(outputs.length + 1);
         // The sound is read from its start: in an MP3 without an index, a jump lands somewhere near.
         const filters = [
           fromStart[1],
@@ -104,7 +104,12 @@ export async function concatAudio(tools: MediaTools, request: ConcatAudioRequest
       sound => ('audioUrl' in sound && sound.audioUrl) || bytesFromPayload(sound.audioData)?.length,
     );
   if (!isUsable) throw new Error(`请提供 ${minClips}–${maxClips} 段有效音频`);
-  const path = outputPath(tools, rootPath, 'audios', `${newPrefix(filenamePrefix, 'audio-concat')}.mp3`);
+  const path = await outputPath(
+    tools,
+    rootPath,
+    'audios',
+    `${newPrefix(filenamePrefix, 'audio-concat')}.mp3`,
+  );
 
   await inWorkFolder(tools, async folder => {
     const files = await inputFiles(tools, folder, sounds, noSound);

@@ -11,7 +11,7 @@ import { type Ffmpeg, outputAs } from './ffmpeg';
 export interface MediaTools {
   /** Its runs end with the page that wants them. */
   ffmpeg: Ffmpeg;
-  storage: Pick<HostStorage, 'resolveLocalMediaPath' | 'isInsideInstallDir' | 'getInstallDir'>;
+  storage: Pick<HostStorage, 'resolveLocalMediaPath' | 'isInsideInstallDir' | 'getInstallDir' | 'presenceOf'>;
   /** Every job's work files lie in it. */
   jobsFolder: string;
 }
@@ -103,13 +103,13 @@ export async function inputFile(
   return path;
 }
 
-export function outputPath(
+export async function outputPath(
   { storage }: MediaTools,
   rootPath: string | undefined,
   folder: 'videos' | 'audios',
   name = '',
-): string {
-  const root = usableRoot(rootPath, storage);
+): Promise<string> {
+  const root = await usableRoot(rootPath, storage);
   if (/(^|[\\/])\.{0,2}$/.test(name)) throw new Error('非法的输出文件名');
   return join(root, folder, plainFileName(name));
 }
@@ -149,7 +149,7 @@ export async function runToPathOrBytes(
 ): Promise<{ path: string } | { bytes: Buffer }> {
   const { kind, output } = place;
   if (!output) return { bytes: await runToBytes(tools, folder, made) };
-  const path = outputPath(tools, output.rootPath, kind, output.filename);
+  const path = await outputPath(tools, output.rootPath, kind, output.filename);
   await writeOutput(path, part => tools.ffmpeg.run([...made.args, ...outputAs(made.format, part)]));
   return { path };
 }

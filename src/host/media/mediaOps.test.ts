@@ -32,7 +32,7 @@ const transcode = (more: object) =>
 
 afterEach(() => {
   expect(readdirSync(jobs)).toEqual([]);
-  rmSync(rootPath, { recursive: true, force: true });
+  for (const name of ['videos', 'audios']) rmSync(join(rootPath, name), { recursive: true, force: true });
 });
 afterAll(close);
 

@@ -38,7 +38,7 @@ export async function composeMusicVideo(
   const cover = bytesFromPayload(coverPngBytes);
   if (!cover?.length) throw new Error('封面图为空，无法合成视频。');
   const song = await resolveMusicAudioPath(audioPath, places);
-  const path = outputPath(tools, places.getStorageRoot(), 'videos', `music-${id}.mp4`);
+  const path = await outputPath(tools, places.getStorageRoot(), 'videos', `music-${id}.mp4`);
 
   await inWorkFolder(tools, async folder => {
     const picture = await writeInput(join(folder, 'cover.png'), cover);

@@ -66,11 +66,11 @@ export function trimVideo(
   });
 }
 
-export function imageToMp4(
+export async function imageToMp4(
   tools: MediaTools,
   { imageData, duration = 3, rootPath }: RequestOf<'imageToMp4'>,
 ) {
-  const path = outputPath(
+  const path = await outputPath(
     tools,
     rootPath,
     'videos',
@@ -94,8 +94,8 @@ export function extractAudio(
 ) {
   return inWorkFolder(tools, async folder => {
     const input = localInput(await inputFile(tools, folder, video));
-    const audioPath = outputPath(tools, rootPath, 'audios', filename);
-    const videoPath = outputPath(tools, rootPath, 'videos', videoFilename);
+    const audioPath = await outputPath(tools, rootPath, 'audios', filename);
+    const videoPath = await outputPath(tools, rootPath, 'videos', videoFilename);
     const silence = (part: string, encoding: string[]) =>
       tools.ffmpeg.run([...input, '-an', ...encoding, ...outputAs('mp4', part)]);
     // The sound is put in place last, so that a failure of either leaves neither.

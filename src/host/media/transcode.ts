@@ -99,7 +99,7 @@ export function createVideoTranscoder() {
       jobs.set(jobId, job);
       return inWorkFolder(tools, async folder => {
         const input = localInput(await inputFile(tools, folder, request));
-        const path = outputPath(tools, output?.rootPath, 'videos', output?.filename);
+        const path = await outputPath(tools, output?.rootPath, 'videos', output?.filename);
         const watch = { signal: job.signal, onProgress };
         const { level, fps = 15, resize } = readTarget(request);
         await writeOutput(path, part =>

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapWithLimit } from '@/common/async';
@@ -42,7 +41,7 @@ export function registerAssetStoreHandlers(
   channels.handle(
     'saveAssetFile',
     resultOf(async ({ buffer, hash, extension, rootPath, piece }) => {
-      const root = usableRoot(rootPath, storage);
+      const root = await usableRoot(rootPath, storage);
       if (piece) {
         const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
         return { path: await writeAssetPiece(root, bytes, hash, extension, piece) };
@@ -55,9 +54,8 @@ export function registerAssetStoreHandlers(
     'saveAssetPiece',
     resultOf(async ({ buffer, transferId, extension, rootPath, piece }) => {
       const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
-      return {
-        path: await writeUnhashedPiece(usableRoot(rootPath, storage), bytes, transferId, extension, piece),
-      };
+      const root = await usableRoot(rootPath, storage);
+      return { path: await writeUnhashedPiece(root, bytes, transferId, extension, piece) };
     }),
   );
 
@@ -91,8 +89,8 @@ export function registerAssetStoreHandlers(
   );
 
   const examine = resultOf(async (path: string) => {
-    const stats = existsSync(path) ? await stat(path) : undefined;
-    return { exists: stats !== undefined, size: stats?.size ?? 0 };
+    const exists = await storage.hasFile(path);
+    return { exists, size: exists ? (await stat(path)).size : 0 };
   });
   channels.handle('checkAssetFile', async path => ({ exists: false, ...(await examine(path)) }));
   channels.handle('checkFileExists', async path => (await storage.findLocalFile(path)) !== undefined);

@@ -15,6 +15,7 @@ import {
 } from './mediaReferences';
 import { isFile, isInsideFolder } from './paths';
 import { isReadableMedium } from './readableMedia';
+import { createRootWatch, markRoot, type RootPresence } from './rootPresence';
 import { writeTextFile } from './textFiles';
 import { createVectorPictures, type VectorPictures } from './vectorPictures';
 
@@ -23,6 +24,8 @@ interface StorageConfig {
   rootPath?: string;
   /** The latest first. */
   formerRoots?: string[];
+  /** The root in which a marker was left; none for those of earlier versions. */
+  markedRoot?: string;
   /** Milliseconds since the epoch. */
   lastUpdated?: number;
   [other: string]: unknown;
@@ -51,10 +54,14 @@ export interface HostStorage {
   getStorageRoot(): string;
   getInstallDir(): string;
   isInsideInstallDir(path: string): boolean;
+  /** Whether a storage root's disk is there. Ask before anything is written below it. */
+  presenceOf(root: string): Promise<RootPresence>;
   /** Holds content-addressed files that belong to no storage root. */
   readonly assetCacheDir: string;
   /** Where `mapMediaReferenceToPath` finds things now. */
   places(): MediaPlaces;
+  /** False too while the disk of the storage root that holds the path is silent. */
+  hasFile(path: string): Promise<boolean>;
   /** The file of a content hash, in the storage root, the cache, a former root or the trash. */
   findAssetFileByHash(hash: string): Promise<string | undefined>;
   /**
@@ -85,6 +92,12 @@ export function createHostStorage(
     if (existsSync(configFile)) config = { ...config, ...JSON.parse(readFileSync(configFile, 'utf8')) };
   }
 
+  async function store(changes: StorageConfig) {
+    const next = { ...config, ...changes };
+    await writeTextFile(configFile, JSON.stringify(next, null, 2));
+    config = next;
+  }
+
   const getStorageRoot = () => (typeof config.rootPath === 'string' ? config.rootPath : '');
 
   const getFormerRoots = () =>
@@ -99,9 +112,25 @@ export function createHostStorage(
     formerRoots: getFormerRoots(),
   });
 
+  const presenceOf = createRootWatch({
+    isMarked: root => root === config.markedRoot,
+    onMarked: async root => {
+      if (root === getStorageRoot()) await store({ markedRoot: root });
+    },
+  });
+
+  /** Asked before each look below a root: its disk may not answer. */
+  async function mayLookIn(path: string): Promise<boolean> {
+    const root = allRoots().find(root => isInsideFolder(root, path));
+    return !root || (await presenceOf(root)) !== 'silent';
+  }
+
+  const hasFile = async (path: string) => (await mayLookIn(path)) && isFile(path);
+
   async function findAssetFileByHash(hash: string) {
     if (!isPlainFileName(hash)) return undefined;
     for (const folder of assetFolders(places())) {
+      if (!(await mayLookIn(folder))) continue;
       for (const extension of assetExtensions) {
         const path = join(folder, `${hash}.${extension}`);
         if (await isFile(path)) return path;
@@ -113,6 +142,7 @@ export function createHostStorage(
   async function recall(homes: readonly string[]) {
     for (const home of homes) {
       for (const root of allRoots()) {
+        if (!(await mayLookIn(root))) continue;
         const found = await collection?.recallFile(home, root, assetCacheDir);
         if (found) return found;
       }
@@ -123,7 +153,7 @@ export function createHostStorage(
   /** Cached sounds have a copy below the storage root, whose name ends with the end of their hash. */
   async function findSoundCopy(hash: string) {
     for (const folder of allRoots().map(root => join(root, 'audio'))) {
-      const names = await readdir(folder).catch(() => []);
+      const names = (await mayLookIn(folder)) ? await readdir(folder).catch(() => []) : [];
       const name = names.find(name => name.replace(/\.\w+$/, '').endsWith(`_${hash.slice(-24)}`));
       if (name) return join(folder, name);
     }
@@ -136,7 +166,7 @@ export function createHostStorage(
     const path = mapMediaReferenceToPath(address, places());
     if (!path) return undefined;
     const homes = [path, ...allRoots().flatMap(root => rebaseOntoStorageRoot(path, root) ?? [])];
-    for (const home of homes) if (await isFile(home)) return home;
+    for (const home of homes) if (await hasFile(home)) return home;
     const [name = ''] = basename(path).split('.');
     if (dirname(path) !== assetCacheDir || !isContentHash(name)) return recall(homes);
     return (
@@ -157,9 +187,8 @@ export function createHostStorage(
     async setRoot(rootPath) {
       const known = new Set([getStorageRoot(), ...getFormerRoots()]);
       const formerRoots = [...known].filter(root => root && root !== rootPath).slice(0, mostFormerRoots);
-      const next = { ...config, rootPath, formerRoots, lastUpdated: Date.now() };
-      await writeTextFile(configFile, JSON.stringify(next, null, 2));
-      config = next;
+      await markRoot(rootPath);
+      await store({ rootPath, formerRoots, markedRoot: rootPath, lastUpdated: Date.now() });
       log.info('✅ 存储配置已保存:', rootPath);
       collection?.touchInstallRecord();
     },
@@ -168,8 +197,10 @@ export function createHostStorage(
     // An update removes the release before the last, with all that lies in it.
     isInsideInstallDir: path =>
       [install, join(userData, 'releases')].some(folder => isInsideFolder(folder, path)),
+    presenceOf,
     assetCacheDir,
     places,
+    hasFile,
     findAssetFileByHash,
     findLocalFile,
     async resolveLocalMediaPath(address) {

@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { createLog } from '@/common/log';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
+import { pathExists } from '../pathExists';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { hashFile } from './fileHash';
@@ -89,7 +89,7 @@ export function registerMediaFileHandlers(
     'copyFileToProject',
     resultOf(async (caller, { sourcePath, filename, rootPath, progressToken }) => {
       const report = createImportProgressReporter(caller, progressToken);
-      const root = usableRoot(rootPath, storage);
+      const root = await usableRoot(rootPath, storage);
       return { path: await importFile({ sourcePath, filename, root }, report, getFfmpegPath) };
     }),
   );
@@ -110,7 +110,7 @@ export function registerMediaFileHandlers(
 
   const reveal = resultOf(async (given: string) => {
     const path = (await storage.findLocalFile(given)) ?? given;
-    if (!existsSync(path)) throw new Error('File does not exist');
+    if (!(await pathExists(path))) throw new Error('File does not exist');
     return desktop.revealInFolder(path);
   });
   channels.handle('openFileLocation', reveal);

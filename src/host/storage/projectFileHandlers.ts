@@ -2,8 +2,10 @@ import { join } from 'node:path';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
+import type { HostServices } from '../services';
 import { fileNameForId } from './fileNames';
 import { listJsonFiles, readTextFile, removeTextFile, reportingTo, writeTextFile } from './textFiles';
+import { requireRootDisk } from './usableRoot';
 
 const log = createLog('ProjectFile');
 
@@ -15,20 +17,24 @@ const indexName = `${indexId}.json`;
 
 const isSet = (root: unknown) => typeof root === 'string' && root.trim() !== '';
 
-/** A file in the projects folder of the root that the page gives with each request. */
-function pathIn(root: string, name: string): string {
-  if (!isSet(root)) throw new Error('存储路径未设置');
-  return join(root, 'projects', name);
-}
-
-const projectPath = (root: string, id: string) => pathIn(root, `${fileNameForId(id)}.json`);
-
 /** Copies of the page's projects and of their index, one file each, under the storage root. */
-export function registerProjectFileHandlers(channels: ChannelRegistry): void {
+export function registerProjectFileHandlers(
+  channels: ChannelRegistry,
+  { storage }: Pick<HostServices, 'storage'>,
+): void {
+  /** A file in the projects folder of the root that the page gives with each request. */
+  async function pathIn(root: string, name: string): Promise<string> {
+    if (!isSet(root)) throw new Error('存储路径未设置');
+    await requireRootDisk(root, storage);
+    return join(root, 'projects', name);
+  }
+
+  const projectPath = (root: string, id: string) => pathIn(root, `${fileNameForId(id)}.json`);
+
   channels.handle(
     'saveProjectFile',
     resultOf(async ({ projectId, content, rootPath }) => {
-      const path = projectPath(rootPath, projectId);
+      const path = await projectPath(rootPath, projectId);
       await writeTextFile(path, content);
       return { path };
     }, reporting('保存失败:')),
@@ -36,19 +42,21 @@ export function registerProjectFileHandlers(channels: ChannelRegistry): void {
   channels.handle(
     'readProjectFile',
     resultOf(
-      async ({ projectId, rootPath }) => ({ data: await readTextFile(projectPath(rootPath, projectId)) }),
+      async ({ projectId, rootPath }) => ({
+        data: await readTextFile(await projectPath(rootPath, projectId)),
+      }),
       reporting('读取失败:'),
     ),
   );
   channels.handle(
     'deleteProjectFile',
     resultOf(async ({ projectId, rootPath }) => {
-      if (isSet(rootPath)) await removeTextFile(projectPath(rootPath, projectId));
+      if (isSet(rootPath)) await removeTextFile(await projectPath(rootPath, projectId));
     }, reporting('删除失败:')),
   );
 
   const list = resultOf(async (root: string) => {
-    const files = isSet(root) ? await listJsonFiles(pathIn(root, '')) : [];
+    const files = isSet(root) ? await listJsonFiles(await pathIn(root, '')) : [];
     const projects = files.filter(({ id }) => id !== indexId);
     return { projects: projects.map(({ id, modified }) => ({ id, lastModified: modified })) };
   }, reporting('列表失败:'));
@@ -57,7 +65,7 @@ export function registerProjectFileHandlers(channels: ChannelRegistry): void {
   channels.handle(
     'saveProjectsIndex',
     resultOf(async ({ content, rootPath }) => {
-      const path = pathIn(rootPath, indexName);
+      const path = await pathIn(rootPath, indexName);
       await writeTextFile(path, content);
       return { path };
     }, reporting('索引清单保存失败:')),
@@ -65,7 +73,7 @@ export function registerProjectFileHandlers(channels: ChannelRegistry): void {
   channels.handle(
     'readProjectsIndex',
     resultOf(
-      async root => ({ data: await readTextFile(pathIn(root, indexName)) }),
+      async root => ({ data: await readTextFile(await pathIn(root, indexName)) }),
       reporting('索引清单读取失败:'),
     ),
   );

@@ -9,7 +9,7 @@ import { registerProjectFileHandlers } from './projectFileHandlers';
 async function openProjectFiles() {
   const files = await openHostFiles();
   const call = callHost(channels => {
-    registerProjectFileHandlers(channels);
+    registerProjectFileHandlers(channels, files.services);
     registerConversationFileHandlers(channels, files.services);
   });
   return { ...files, call };

@@ -42,7 +42,7 @@ export function createMediaSaver({
   getFfmpegPath,
 }: Pick<HostServices, 'storage' | 'getFfmpegPath'>) {
   async function targetPath(folder: MediaFolder, filename: string, givenRoot?: string): Promise<string> {
-    const root = usableRoot(storage.getStorageRoot() || givenRoot, storage);
+    const root = await usableRoot(storage.getStorageRoot() || givenRoot, storage);
     await mkdir(join(root, folder), { recursive: true });
     return join(root, folder, plainFileName(filename));
   }

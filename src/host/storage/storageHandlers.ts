@@ -1,14 +1,15 @@
-import { existsSync, statSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, rmdir } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 import type { ChannelRegistry } from '../channels';
+import { pathExists } from '../pathExists';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
+import { whenMissing } from './collection/files';
 import { measureFolder, measureFolders } from './folderSize';
 import { mediaFolders } from './mediaFolders';
-import { usableRoot } from './usableRoot';
+import { permittedRoot, requireRootDisk } from './usableRoot';
 
 /** Only a try tells: permissions say nothing about a read-only disk. */
 async function assertWritable(folder: string): Promise<void> {
@@ -31,9 +32,11 @@ export function registerStorageHandlers(
     join(paths.userData, 'temp'),
   ];
 
-  channels.handle('checkDirectory', path => {
+  channels.handle('checkDirectory', async path => {
     try {
-      const stats = statSync(path, { throwIfNoEntry: false });
+      // First, since a silent disk answers nothing.
+      await requireRootDisk(path, storage);
+      const stats = await stat(path).catch(whenMissing);
       const isDirectory = stats?.isDirectory() ?? false;
       return { exists: stats !== undefined, isDirectory, accessible: isDirectory };
     } catch (error) {
@@ -44,8 +47,9 @@ export function registerStorageHandlers(
   channels.handle(
     'ensureStorageDirs',
     resultOf(async root => {
-      const usable = usableRoot(root, storage);
-      for (const folder of mediaFolders) await mkdir(join(usable, folder), { recursive: true });
+      const permitted = permittedRoot(root, storage);
+      if (permitted === storage.getStorageRoot()) await requireRootDisk(permitted, storage);
+      for (const folder of mediaFolders) await mkdir(join(permitted, folder), { recursive: true });
     }),
   );
 
@@ -54,8 +58,9 @@ export function registerStorageHandlers(
     resultOf(
       async ({ rootPath }) => {
         if (typeof rootPath !== 'string' || !rootPath.trim()) throw new Error('存储路径不能为空');
-        if (!existsSync(rootPath)) throw new Error(`存储路径不存在: ${rootPath}`);
-        if (!statSync(rootPath).isDirectory()) throw new Error(`存储路径不是文件夹: ${rootPath}`);
+        const stats = await stat(rootPath).catch(whenMissing);
+        if (!stats) throw new Error(`存储路径不存在: ${rootPath}`);
+        if (!stats.isDirectory()) throw new Error(`存储路径不是文件夹: ${rootPath}`);
         if (storage.isInsideInstallDir(rootPath)) {
           const places = `当前路径: ${rootPath}\n安装目录: ${storage.getInstallDir()}`;
           throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);
@@ -138,8 +143,8 @@ export function registerStorageHandlers(
     }),
   );
 
-  const sizeOf = resultOf((path: string) => {
-    if (!existsSync(path)) throw new Error('Directory does not exist');
+  const sizeOf = resultOf(async (path: string) => {
+    if (!(await pathExists(path))) throw new Error('Directory does not exist');
     return measureFolder(path);
   });
   channels.handle('getDirectorySize', async path => ({ size: 0, fileCount: 0, ...(await sizeOf(path)) }));

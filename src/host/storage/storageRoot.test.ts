@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -7,6 +7,9 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { registerAssetStoreHandlers } from './assetStoreHandlers';
 import { createHostStorage } from './hostStorage';
+import { registerMediaFileHandlers } from './mediaFileHandlers';
+import { registerProjectFileHandlers } from './projectFileHandlers';
+import { createRootWatch, markerOf } from './rootPresence';
 import { registerStorageHandlers } from './storageHandlers';
 
 async function openStorage() {
@@ -64,6 +67,54 @@ test('a sound that the cache has lost is found by its hash, or as the copy below
   ];
   const found = [stored, copied, lost].map(hash => storage.resolveLocalMediaPath(`asset://${hash}.mp3`));
   expect(await Promise.all(found)).toEqual(files);
+});
+
+test('nothing is written where the disk of the storage folder is away', async () => {
+  const { folder, root, paths, services, put } = await openHostFiles();
+  const call = callHost(channels => {
+    registerMediaFileHandlers(channels, services);
+    registerProjectFileHandlers(channels, services);
+    registerStorageHandlers(channels, services);
+  });
+  const save = () => call('saveImage', { filename: 'a.png', buffer: new Uint8Array([1]) });
+  const project = { projectId: 'film', content: '{}', rootPath: root };
+  expect(await save()).toMatchObject({ success: true });
+
+  // Its place stays where a disk appears below another folder.
+  await rename(root, join(folder, 'unplugged'));
+  await mkdir(root);
+  const away = { success: false, error: expect.stringContaining('磁盘没有连接') };
+  expect(await save()).toMatchObject(away);
+  expect(await call('saveProjectFile', project)).toMatchObject(away);
+  expect(await call('checkDirectory', root)).toMatchObject({ accessible: false });
+  expect(await readdir(root)).toEqual([]);
+
+  await rm(root, { recursive: true });
+  expect(await save()).toMatchObject(away);
+  await rename(join(folder, 'unplugged'), root);
+  expect(await save()).toMatchObject({ success: true });
+
+  // One of an earlier version shows by its files that it is there.
+  await rm(markerOf(root));
+  await put('userData/storage-config.json', JSON.stringify({ rootPath: root }));
+  const storage = createHostStorage(paths);
+  storage.load();
+  expect(await storage.presenceOf(root)).toBe('there');
+  await rename(join(root, 'images'), join(folder, 'images'));
+  expect(await storage.presenceOf(root)).toBe('there');
+});
+
+test('a silent disk holds one thread, however many ask for it', async () => {
+  const look = vi.fn(() => new Promise<boolean>(() => {}));
+  const presenceOf = createRootWatch({
+    isMarked: () => true,
+    onMarked: async () => {},
+    patienceMs: 10,
+    look,
+  });
+  expect(await Promise.all(['/nas', '/nas'].map(presenceOf))).toEqual(['silent', 'silent']);
+  expect(await presenceOf('/nas')).toBe('silent');
+  expect(look).toHaveBeenCalledOnce();
 });
 
 test('a torn configuration file is reported, and is no reason not to start', async () => {

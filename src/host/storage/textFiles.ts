@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createSerialQueue, mapWithLimit } from '@/common/async';
 import type { Log } from '@/common/log';
+import { whenMissing } from './collection/files';
 import { writeWholeFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
@@ -24,8 +24,9 @@ class FileNotFound extends Error {
 
 export function readTextFile(path: string): Promise<string> {
   return inTurn(path, async () => {
-    if (!existsSync(path)) throw new FileNotFound();
-    return readFile(path, 'utf8');
+    const text = await readFile(path, 'utf8').catch(whenMissing);
+    if (text === undefined) throw new FileNotFound();
+    return text;
   });
 }
 
@@ -55,8 +56,7 @@ export interface TextFileEntry {
 
 /** The JSON files of a folder, which may be missing, in the order of the system. */
 export async function listJsonFiles(folder: string): Promise<TextFileEntry[]> {
-  if (!existsSync(folder)) return [];
-  const names = (await readdir(folder)).filter(name => name.endsWith('.json'));
+  const names = ((await readdir(folder).catch(whenMissing)) ?? []).filter(name => name.endsWith('.json'));
   const entries = await mapWithLimit(names, 16, async name => {
     const path = join(folder, name);
     // One that was deleted in the meantime is no longer on the list.

@@ -2,17 +2,38 @@ import type { HostStorage } from './hostStorage';
 
 export const noRootMessage = '存储路径未设置。请在设置中配置存储根目录。';
 
-/** The root, if media may be written under it; fails with advice for the user otherwise. */
-export function usableRoot(
+export const diskAwayMessage = (root: string) =>
+  `存储文件夹所在的磁盘没有连接: ${root}\n\n请连接后重试。如果磁盘已经连接，请在设置中重新应用存储路径。`;
+
+/** Fails while the disk of the storage root is away. */
+export async function requireRootDisk(
+  root: string,
+  { presenceOf }: Pick<HostStorage, 'presenceOf'>,
+): Promise<void> {
+  if ((await presenceOf(root)) !== 'there') throw new Error(diskAwayMessage(root));
+}
+
+/** The root, if it may be one; fails with advice for the user otherwise. */
+export function permittedRoot(
   root: string | undefined,
-  { isInsideInstallDir, getInstallDir }: Pick<HostStorage, 'isInsideInstallDir' | 'getInstallDir'>,
+  storage: Pick<HostStorage, 'isInsideInstallDir' | 'getInstallDir'>,
 ): string {
   if (typeof root !== 'string' || !root.trim()) throw new Error(noRootMessage);
-  if (isInsideInstallDir(root)) {
+  if (storage.isInsideInstallDir(root)) {
     throw new Error(
-      `不能将文件保存到应用安装目录！\n\n当前存储路径: ${root}\n安装目录: ${getInstallDir()}\n\n` +
+      `不能将文件保存到应用安装目录！\n\n当前存储路径: ${root}\n安装目录: ${storage.getInstallDir()}\n\n` +
         '请在设置中选择其他文件夹作为存储路径。',
     );
   }
   return root;
+}
+
+/** The root, if media can be written under it now; fails with advice for the user otherwise. */
+export async function usableRoot(
+  root: string | undefined,
+  storage: Pick<HostStorage, 'isInsideInstallDir' | 'getInstallDir' | 'presenceOf'>,
+): Promise<string> {
+  const permitted = permittedRoot(root, storage);
+  await requireRootDisk(permitted, storage);
+  return permitted;
 }

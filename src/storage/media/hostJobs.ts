@@ -38,7 +38,7 @@ const failures: readonly [RegExp, string][] = [
 
 /** The user's text for a known fault of a media job; nothing for any other. */
 export function explainMediaFailure(message: string): string | undefined {
-  if (message.includes('存储路径未设置')) return message;
+  if (/存储路径未设置|磁盘没有连接/.test(message)) return message;
   return failures.find(([pattern]) => pattern.test(message))?.[1];
 }
 

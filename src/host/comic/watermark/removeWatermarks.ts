@@ -105,7 +105,7 @@ export function registerComicWatermarkHandler(
       if (!pages?.every(isWatermarkPage)) throw new Error('去水印请求无效');
       const toolPath = getToolPath();
       if (!toolPath) throw new Error(noWatermarkTool);
-      const rootPath = usableRoot(storage.getStorageRoot(), storage);
+      const rootPath = await usableRoot(storage.getStorageRoot(), storage);
       return await removeWatermarks(pages as WatermarkPage[], { toolPath, rootPath, tempRoot: paths.jobs });
     } catch (error) {
       const failed = pages?.length ?? 0;

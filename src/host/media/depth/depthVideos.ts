@@ -165,7 +165,7 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
       const job = jobOf(jobId);
       const { info } = job;
       try {
-        const path = outputPath(
+        const path = await outputPath(
           { ffmpeg: job.ffmpeg, storage, jobsFolder: paths.jobs },
           rootPath,
           'videos',

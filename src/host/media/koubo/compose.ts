@@ -162,7 +162,7 @@ export async function composeKoubo(
   if (![outputWidth, outputHeight].every(side => Number.isInteger(side) && side >= 2 && side <= 4096))
     throw new Error('成片尺寸无效');
   const name = `koubo_${String(nodeId).replace(/[^\w-]/g, '_')}_${Date.now()}.mp4`;
-  const output = outputPath(tools, rootPath, 'videos', name);
+  const output = await outputPath(tools, rootPath, 'videos', name);
   const film = await fileOf(tools, videoPath, '数字人视频');
   const description = await tools.ffmpeg.describe(film);
   const { graph, picture, sound, files, subtitles, seconds } = buildComposeGraph(

@@ -42,7 +42,7 @@ export async function muxSourceAudio(
     return fail('NOT_LOCAL', '视频还没保存到本地：请先在视频节点上右键「保存到本地」后再试。');
   let path = '';
   try {
-    path = outputPath(tools, output?.rootPath, 'videos', output?.filename);
+    path = await outputPath(tools, output?.rootPath, 'videos', output?.filename);
   } catch (error) {
     fail('NO_STORAGE', errorMessage(error));
   }

@@ -28,6 +28,7 @@ function setUp(files: Record<string, unknown> = {}) {
   let time = Date.now() + 3_600_000;
   const gc = createMediaGc({
     places: () => ({ platform: process.platform, rootPath: at(''), cacheDir: join(folder, 'cache') }),
+    presenceOf: async () => (existsSync(at('unplugged')) ? 'away' : 'there'),
     paths: { userData: join(folder, 'Tavrel'), documents: folder },
     getInstallId: async () => 'own',
     version: '1',
@@ -89,6 +90,7 @@ test.each([
   ],
   ['.installs/other.json', { installId: 'other', hostname: '工作站' }, '工作站'],
   ['.media-keep.json', '{', '保留清单'],
+  ['unplugged', '', '磁盘没有连接'],
 ])('nothing is collected beside %s', async (name, content, reason) => {
   const { gc } = setUp({ [name]: content });
   expect(

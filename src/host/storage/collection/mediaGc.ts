@@ -4,7 +4,8 @@ import { createSerialQueue } from '@/common/async';
 import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
 import { createLog } from '@/common/log';
 import type { MediaPlaces } from '../mediaReferences';
-import { noRootMessage } from '../usableRoot';
+import type { RootPresence } from '../rootPresence';
+import { diskAwayMessage, noRootMessage } from '../usableRoot';
 import { type GcCandidate, isUnchanged, scanCandidateFiles, withSidecars } from './candidates';
 import { namedBy, scanReferenceFolder } from './references';
 import {
@@ -29,6 +30,7 @@ const planLifetimeMs = 10 * 60_000;
 
 interface MediaGcOptions {
   places(): MediaPlaces;
+  presenceOf(root: string): Promise<RootPresence>;
   paths: { userData: string; documents: string };
   getInstallId(): Promise<string>;
   version: string;
@@ -46,7 +48,14 @@ const isForeign = (batch: TrashBatch, ownId: string) =>
   batch.installId !== undefined && batch.installId !== ownId;
 
 /** Moves media that nothing names into a trash. Its first rule: do nothing unless every reference can be seen. */
-export function createMediaGc({ places, paths, getInstallId, version, now = Date.now }: MediaGcOptions) {
+export function createMediaGc({
+  places,
+  presenceOf,
+  paths,
+  getInstallId,
+  version,
+  now = Date.now,
+}: MediaGcOptions) {
   const plans = new Map<string, StoredGcPlan>();
   const queue = createSerialQueue<'gc'>();
   /** Each step sees the disk as the last one left it, and keeps the root with which it began. */
@@ -63,12 +72,13 @@ export function createMediaGc({ places, paths, getInstallId, version, now = Date
 
   async function touchInstallRecord({ rootPath } = places()): Promise<void> {
     const id = await ownId();
-    if (rootPath && id)
+    if (rootPath && id && (await presenceOf(rootPath)) === 'there')
       await writeInstallRecord(rootPath, id, version, now()).catch(error => log.warn('登记失败:', error));
   }
 
   async function refusalFor({ rootPath }: MediaPlaces): Promise<string | undefined> {
     if (!rootPath) return noRootMessage;
+    if ((await presenceOf(rootPath)) !== 'there') return diskAwayMessage(rootPath);
     if (isICloudSyncedPath(rootPath))
       return '存储文件夹由 iCloud 同步，其他设备可能还在使用这些素材。请先换到不同步的文件夹。';
     const id = await ownId();

@@ -1,0 +1,62 @@
+import { readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { withTimeout } from '@/common/async';
+import { mediaFolders } from './mediaFolders';
+import { isFile } from './paths';
+
+/** "silent": its disk doesn't answer, as one on a network whose other end was switched off. */
+export type RootPresence = 'there' | 'away' | 'silent';
+
+export const markerOf = (root: string) => join(root, '.tavrel-storage');
+
+/**
+ * Left in a storage root when it is chosen. Where a disk appears below the user's own folders, its place is still there
+ * while it is away, and empty: what is written there can't be found once the disk is back.
+ */
+export const markRoot = (root: string) =>
+  writeFile(markerOf(root), 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
+
+/** Roots that were chosen before there were markers show by their content that they are there. */
+async function holdsStoredFiles(root: string): Promise<boolean> {
+  for (const folder of [...mediaFolders, 'projects', '.installs']) {
+    const names = await readdir(join(root, folder)).catch(() => []);
+    if (names.length > 0) return true;
+  }
+  return false;
+}
+
+interface RootWatchParts {
+  /** Whether a marker was left in the root, so that only the marker shows that it is there. */
+  isMarked(root: string): boolean;
+  onMarked(root: string): Promise<void>;
+  patienceMs?: number;
+  look?(path: string): Promise<boolean>;
+}
+
+/**
+ * Answers whether a storage root's disk is there. Each call that the system leaves unanswered holds one of the few
+ * threads on which all files are read: so there is one open question to a root at a time. All who ask wait for it, but
+ * no longer than a disk takes to wake up.
+ */
+export function createRootWatch({ isMarked, onMarked, patienceMs = 10_000, look = isFile }: RootWatchParts) {
+  const open = new Map<string, Promise<RootPresence>>();
+
+  async function examine(root: string): Promise<RootPresence> {
+    if (await look(markerOf(root))) return 'there';
+    if (isMarked(root) || !(await holdsStoredFiles(root))) return 'away';
+    // One that can only be read stays as it is.
+    await markRoot(root)
+      .then(() => onMarked(root))
+      .catch(() => {});
+    return 'there';
+  }
+
+  return (root: string): Promise<RootPresence> => {
+    const earlier = open.get(root);
+    if (earlier) return earlier;
+    const examined = examine(root).finally(() => open.delete(root));
+    const answer = withTimeout(examined, patienceMs, '').catch((): RootPresence => 'silent');
+    open.set(root, answer);
+    return answer;
+  };
+}
