@@ -9,7 +9,6 @@ afterAll(close);
 test('a song becomes a film with its cover; files outside the studio are refused', async () => {
   const cache = join(folder, 'assets', 'cache');
   mkdirSync(cache, { recursive: true });
-  mkdirSync(rootPath);
   await storage.setRoot(rootPath);
 
   const coverPngBytes = readFileSync(make('cover.png', ['color=red:s=320x180'], '-frames:v 1'));
