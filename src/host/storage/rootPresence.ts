@@ -1,8 +1,9 @@
-import { readdir, writeFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withTimeout } from '@/common/async';
 import { mediaFolders } from './mediaFolders';
 import { isFile } from './paths';
+import { writeWholeFile } from './replaceFile';
 
 /** "silent": its disk doesn't answer, as one on a network whose other end was switched off. */
 export type RootPresence = 'there' | 'away' | 'silent';
@@ -14,7 +15,7 @@ export const markerOf = (root: string) => join(root, '.tavrel-storage');
  * while it is away, and empty: what is written there can't be found once the disk is back.
  */
 export const markRoot = (root: string) =>
-  writeFile(markerOf(root), 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
+  writeWholeFile(markerOf(root), 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
 
 /** Roots that were chosen before there were markers show by their content that they are there. */
 async function holdsStoredFiles(root: string): Promise<boolean> {
