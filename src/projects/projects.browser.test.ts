@@ -12,7 +12,7 @@ import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
 import { currentProject } from './open/openProject';
-import { acquireProjectTabLock, projectLockName } from './open/tabLock';
+import { acquireProjectTabLock, borrowProjectLock, projectLockName } from './open/tabLock';
 import {
   nodeWork,
   projectActions,
@@ -234,7 +234,7 @@ test('results that came while the project was closed are on the canvas and saved
 test('the recycle bin gives a project back whole, and nothing brings back what was deleted for good', async () => {
   const [kept, gone] = [await createProject('留', [node('a')]), await createProject('删', [node('b')])];
   handleRenameProject(kept, ' 留下 ');
-  for (const id of [kept, gone]) handleDeleteProject(id);
+  for (const id of [kept, gone]) await handleDeleteProject(id);
   expect(useProjectLists.getState()).toMatchObject({ projects: [], trashed: [{ id: gone }, { id: kept }] });
   handleRestoreProject(kept);
   await handlePurgeProject(gone);
@@ -248,6 +248,39 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   // Other tests may have left projects in the browser's storage.
   const stored = await storedProjects.listAllProjectIds();
   expect([stored.includes(kept), stored.includes(gone)]).toEqual([true, false]);
+});
+
+test('what another tab has open is not deleted, and who is opened leaves the bin', async () => {
+  const id = await createProject('短片', [node('a')]);
+  const closeOther = await openInOtherTab(id);
+  await handleDeleteProject(id);
+  expect(useProjectLists.getState()).toMatchObject({ projects: [{ id }], trashed: [] });
+  expect(told).toEqual([expect.stringContaining('「短片」正在另一个标签页中打开')]);
+  await closeOther();
+  await handleDeleteProject(id);
+  const closeReader = await openInOtherTab(id);
+  await handlePurgeProject(id);
+  expect(await storedBody(id)).toBeDefined();
+  await closeReader();
+  await handleOpenProject(id);
+  expect(useProjectLists.getState()).toMatchObject({ projects: [{ id }], trashed: [] });
+});
+
+test('a project that is only worked on opens once that has ended, and can be written', async () => {
+  const id = await createProject();
+  const told: string[] = [];
+  let end = () => {};
+  const work = borrowProjectLock(id, async () => {
+    await new Promise<void>(resolve => {
+      end = resolve;
+    });
+    told.push('work');
+  });
+  const opened = handleOpenProject(id).then(() => told.push('open'));
+  expect(await borrowProjectLock(id, async () => 'twice')).toBeUndefined();
+  end();
+  await Promise.all([work, opened]);
+  expect([told, peekCanvasReadonly()]).toEqual([['work', 'open'], false]);
 });
 
 test('an import shows a picture of its project, or tells whether the file or the disk is at fault', async () => {
@@ -291,7 +324,7 @@ test('a page that has lost its settings finds the names, covers and deletions ag
   const [kept, gone] = [await createProject('旧名'), await createProject('删')];
   handleRenameProject(kept, '新名');
   await handleSetProjectCover(kept, 'asset:///cover.png');
-  handleDeleteProject(gone);
+  await handleDeleteProject(gone);
   await flushProjects();
   const { projects, trashed } = useProjectLists.getState();
   localStorage.clear();
@@ -304,7 +337,7 @@ test('a page that has lost its settings finds the names, covers and deletions ag
 
 test('a page that has forgotten everything finds the projects on the disk and forgets none of them', async () => {
   const [kept, trashed] = [await createProject('留'), await createProject('扔')];
-  handleDeleteProject(trashed);
+  await handleDeleteProject(trashed);
   await flushProjects();
   disk.put('/root/projects/stray.json', JSON.stringify({ ...old, nodes: [node('a')] }));
   localStorage.clear();

@@ -25,7 +25,7 @@ export interface ProjectHomeProps {
   /** An empty name gives the project a default one. */
   onCreateProject: (name: string) => void;
   onOpenProject: (id: string) => void;
-  onDeleteProject: (id: string) => void;
+  onDeleteProject: (id: string) => void | Promise<void>;
   onRenameProject: (id: string, name: string) => void;
   onSetProjectCover: (id: string, cover: string) => void;
   onImportProject: (file: File) => Promise<unknown>;

@@ -15,7 +15,8 @@ interface ProjectHomeInputs {
   projects: readonly ProjectListEntry[];
   currentUser: AccountUser | undefined;
   onRenameProject(id: string, name: string): void;
-  onDeleteProject(id: string): void;
+  /** It may take a moment, and another tab may keep the project. */
+  onDeleteProject(id: string): void | Promise<void>;
 }
 
 /** The current time, often enough for texts that count minutes. */
@@ -113,9 +114,9 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
     handleCancelRename: () => setEditingId(null),
     handleRequestDelete(id: string) {
       setLeavingId(id);
-      const timer = setTimeout(() => {
+      const timer = setTimeout(async () => {
         leaving.delete(timer);
-        onDeleteProject(id);
+        await onDeleteProject(id);
         setLeavingId(current => (current === id ? null : current));
       }, exitMs);
       leaving.add(timer);

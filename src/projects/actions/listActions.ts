@@ -14,6 +14,7 @@ import {
 } from '../lists/projectLists';
 import { neighbours } from '../neighbours';
 import { patchOpenProject } from '../open/openProject';
+import { borrowProjectLock } from '../open/tabLock';
 import type { ProjectManager } from '../projectManager';
 import type { PersistEmbeddedMedia } from '../saving/embeddedMedia';
 
@@ -25,7 +26,7 @@ export interface ListActions {
   /** `cover` is a data URL or an asset URL. Later saves don't replace it. */
   handleSetProjectCover(projectId: string, cover: string): Promise<void>;
   /** Into the recycle bin. */
-  handleDeleteProject(projectId: string): void;
+  handleDeleteProject(projectId: string): Promise<void>;
   handleRestoreProject(projectId: string): void;
   /** For good. */
   handlePurgeProject(projectId: string): Promise<void>;
@@ -73,6 +74,13 @@ export function createListActions({
     projectCloudSync.onLocalSaved(projectId);
   }
 
+  /** What another tab has open would be saved again, or lost under its user's hands. */
+  async function unlessOpen<Result>({ id, name }: ProjectListEntry, work: () => Promise<Result>) {
+    const result = await borrowProjectLock(id, async () => ({ value: await work() }));
+    if (!result) toast.warning(`「${name}」正在另一个标签页中打开或同步，没有删除。请先在那里关闭它`);
+    return result?.value;
+  }
+
   async function purge(project: TrashedProject): Promise<string[]> {
     const record = await manager.readLocalCopy(project.id).catch(() => null);
     const media = mediaOf(record);
@@ -93,7 +101,7 @@ export function createListActions({
     const media: string[] = [];
     for (const project of projects) {
       try {
-        media.push(...(await purge(project)));
+        media.push(...((await unlessOpen(project, () => purge(project))) ?? []));
       } catch (error) {
         log.error('彻底删除失败:', project.id, error);
         toast.error(`「${project.name}」没有删除：${errorMessage(error, '请重试')}`);
@@ -116,16 +124,18 @@ export function createListActions({
       change(projectId, { thumbnail: file?.assetUrl ?? cover, coverPinned: true });
     },
 
-    handleDeleteProject(projectId) {
-      const projects = readProjectsList();
-      const project = projects.find(({ id }) => id === projectId);
-      if (!project) return;
-      const deletedAt = now();
-      saveTrashedProjects([
-        { ...project, metaAt: deletedAt, deletedAt },
-        ...without(readTrashedProjects(), projectId),
-      ]);
-      index.persistProjectsIndex(without(projects, projectId));
+    async handleDeleteProject(projectId) {
+      const find = () => readProjectsList().find(({ id }) => id === projectId);
+      const listed = find();
+      if (!listed) return;
+      await unlessOpen(listed, async () => {
+        const deletedAt = now();
+        saveTrashedProjects([
+          { ...(find() ?? listed), metaAt: deletedAt, deletedAt },
+          ...without(readTrashedProjects(), projectId),
+        ]);
+        index.persistProjectsIndex(without(readProjectsList(), projectId));
+      });
     },
 
     handleRestoreProject(projectId) {

@@ -1,7 +1,7 @@
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { IndexMirror } from '../lists/indexMirror';
-import { readProjectsList } from '../lists/projectLists';
+import { readProjectsList, readTrashedProjects, saveTrashedProjects } from '../lists/projectLists';
 import type { StudioProject } from '../records';
 
 /** How the list shows an opened project. A body knows its name only as it was at its last save. */
@@ -33,6 +33,12 @@ export function listOpened(
 ): void {
   const projects = readProjectsList();
   const listed = projects.find(({ id }) => id === project.id);
-  if (listed && shownFields.every(field => listed[field] === project[field])) return;
+  const trashed = readTrashedProjects();
+  const inBin = trashed.find(({ id }) => id === project.id);
+  // Emptying the bin would delete it under the user's hands.
+  if (inBin) {
+    saveTrashedProjects(trashed.filter(entry => entry !== inBin));
+    project = { ...project, metaAt: Math.max(Date.now(), inBin.deletedAt + 1) };
+  } else if (listed && shownFields.every(field => listed[field] === project[field])) return;
   persistProjectsIndex([project, ...projects.filter(({ id }) => id !== project.id)]);
 }

@@ -10,33 +10,27 @@ export interface ProjectTabLock {
 
 type Locks = Pick<LockManager, 'request'>;
 
-/** The work for which this page has borrowed locks. */
-const borrowed = new Map<string, Promise<unknown>>();
+/** Held by whoever works on a project that isn't open. It ends soon, so an opening tab waits for it. */
+const workLockName = (projectId: string): string => `tavrel-project-work:${projectId}`;
+
 /** A lock that has just been released takes a moment to be free. */
 const handOverMs = 500;
 
-/** Runs work on a project that isn't open, while no tab can open it for writing. Nothing when a tab has it. */
+/** Runs work on a project that isn't open, while no tab can open it. Nothing when a tab has it, or works on it. */
 export async function borrowProjectLock<Result>(
   projectId: string,
   work: () => Promise<Result>,
 ): Promise<Result | undefined> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
+  const options = { signal: AbortSignal.timeout(handOverMs) };
   let isGranted = false;
-  const request = locks.request(
-    projectLockName(projectId),
-    { signal: AbortSignal.timeout(handOverMs) },
-    () => {
+  try {
+    return await locks.request(workLockName(projectId), options, async () => {
+      await locks.request(projectLockName(projectId), options, () => {});
       isGranted = true;
       return work();
-    },
-  );
-  const ended = Promise.allSettled([borrowed.get(projectId), request]).then(() => {
-    if (borrowed.get(projectId) === ended) borrowed.delete(projectId);
-  });
-  borrowed.set(projectId, ended);
-  try {
-    return await request;
+    });
   } catch (error) {
     if (isGranted) throw error;
     return undefined;
@@ -50,20 +44,20 @@ export async function acquireProjectTabLock(
   { locks = globalThis.navigator?.locks as Locks | undefined } = {},
 ): Promise<ProjectTabLock> {
   if (current?.projectId === projectId && current.acquired) return current;
-  if (!locks) return { projectId, acquired: true, release() {} };
-  // This page's own work is waited for: it is no other tab.
-  while (borrowed.has(projectId)) await borrowed.get(projectId);
-  return new Promise(resolve => {
-    const hold = (lock: Lock | null) => {
-      if (!lock) return resolve({ projectId, acquired: false, release() {} });
-      // The lock is held until this promise settles.
-      return new Promise<void>(release => resolve({ projectId, acquired: true, release }));
-    };
-    const takeForGranted = () => resolve({ projectId, acquired: true, release() {} });
-    try {
-      locks.request(projectLockName(projectId), { ifAvailable: true }, hold).catch(takeForGranted);
-    } catch {
-      takeForGranted();
-    }
-  });
+  const unguarded = { projectId, acquired: true, release() {} };
+  if (!locks) return unguarded;
+  const take = () =>
+    new Promise<ProjectTabLock>((resolve, reject) => {
+      const hold = (lock: Lock | null) => {
+        if (!lock) return resolve({ projectId, acquired: false, release() {} });
+        // The lock is held until this promise settles.
+        return new Promise<void>(release => resolve({ projectId, acquired: true, release }));
+      };
+      locks.request(projectLockName(projectId), { ifAvailable: true }, hold).catch(reject);
+    });
+  try {
+    return await locks.request(workLockName(projectId), take);
+  } catch {
+    return unguarded;
+  }
 }
