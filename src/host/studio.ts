@@ -85,6 +85,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     presenceOf: root => storage.presenceOf(root),
     paths,
     version,
+    hasWindow: program !== undefined,
     getInstallId: createInstallId(paths.userData),
   });
   const storage: HostStorage = createHostStorage(paths, mediaGc);

@@ -44,9 +44,11 @@ export async function resolveStorageRoot({ ensureDefault = false } = {}): Promis
   return standard?.success && standard.defaultPath ? adopt(standard.defaultPath) : '';
 }
 
-/** Later writes go below this folder; what lies in the old one stays there. */
-export async function writeStorageRoot(rootPath: string): Promise<HostResult> {
-  const answer = (await platformMedia().setStorageConfig?.({ rootPath })) ?? { success: true };
+type AppliedRoot = HostResult & { hasAllProjects?: boolean };
+
+/** Later writes go below this folder. Projects are copied to it; media stay in the old one. */
+export async function writeStorageRoot(rootPath: string): Promise<AppliedRoot> {
+  const answer: AppliedRoot = (await platformMedia().setStorageConfig?.({ rootPath })) ?? { success: true };
   if (answer.success) rememberRoot(rootPath);
   return answer;
 }

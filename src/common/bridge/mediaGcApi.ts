@@ -3,8 +3,8 @@ export interface MediaGcPlanResult {
   token: string;
   files: number;
   bytes: number;
-  /** "mixed": the folder holds something of the user's own. */
-  skippedDirs: { dir: string; reason: 'unreadable' | 'mixed' }[];
+  /** "mixed": the folder holds something of the user's own. "shared": projects that can't be read may use it. */
+  skippedDirs: { dir: string; reason: 'unreadable' | 'mixed' | 'shared' }[];
   scoped?: boolean;
   /** Why nothing may be collected. */
   blocked?: string;
@@ -35,14 +35,19 @@ export type MediaTrashPurgeResult = Record<
 >;
 
 declare module './api' {
-  /** `refs` is all that the page's own stores name. These reject with a text for the user. */
+  /**
+   * `refs` is all that the page's own stores name, and `browser` an id of those stores: each browser has its own. These
+   * reject with a text for the user.
+   */
   interface HostApi {
+    /** Says that a page is open. True when the host wants its `refs`, which other browsers' cleaning spares. */
+    mediaGcNotePage(browser: string, refs?: string[]): Promise<boolean>;
     /** Counts what nothing names, among the media of `scope` when there is one. Touches nothing. */
-    mediaGcPlan(refs: string[], scope?: readonly string[]): Promise<MediaGcPlanResult>;
-    mediaGcSweep(token: string, refs?: string[]): Promise<MediaGcSweepResult>;
+    mediaGcPlan(refs: string[], scope?: readonly string[], browser?: string): Promise<MediaGcPlanResult>;
+    mediaGcSweep(token: string, refs?: string[], browser?: string): Promise<MediaGcSweepResult>;
     mediaTrashList(): Promise<MediaTrashBatch[]>;
     /** One batch, or "all". */
     mediaTrashRestore(batch: string): Promise<MediaTrashRestoreResult>;
-    mediaTrashPurge(batch: 'all', refs: string[]): Promise<MediaTrashPurgeResult>;
+    mediaTrashPurge(batch: 'all', refs: string[], browser?: string): Promise<MediaTrashPurgeResult>;
   }
 }

@@ -126,6 +126,7 @@ export const facetMembers = {
     'jianyingCommit',
     'jianyingAbort',
     'checkAssetFiles',
+    'mediaGcNotePage',
     'mediaGcPlan',
     'mediaGcSweep',
     'mediaTrashList',

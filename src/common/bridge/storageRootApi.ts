@@ -34,7 +34,10 @@ declare module './api' {
     checkDirectory(path: string): Promise<DirectoryCheck>;
     /** Creates the storage root and its media folders where they are missing. */
     ensureStorageDirs(rootPath: string): Promise<HostResult>;
-    setStorageConfig(config: { rootPath: string }): Promise<ResultWith<{ rootPath: string }>>;
+    /** The projects of the last root are copied. `hasAllProjects` is false when some couldn't be. */
+    setStorageConfig(config: {
+      rootPath: string;
+    }): Promise<ResultWith<{ rootPath: string; hasAllProjects?: boolean }>>;
     /** `rootPath` is absent until the user has chosen a root. */
     getStorageConfig(): Promise<HostResult & { rootPath?: string }>;
     getAppInstallDir(): Promise<ResultWith<{ installDir: string }>>;

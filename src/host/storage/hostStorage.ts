@@ -5,6 +5,7 @@ import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { assetExtensions, mediaKindOf } from '@/common/mediaTypes';
 import type { HostPaths } from '../services';
+import { copyProjects } from './copyProjects';
 import { isPlainFileName } from './fileNames';
 import {
   assetFolders,
@@ -26,6 +27,8 @@ interface StorageConfig {
   formerRoots?: string[];
   /** The root in which a marker was left; none for those of earlier versions. */
   markedRoot?: string;
+  /** Those of them whose projects weren't copied to the next root. Earlier versions copied none. */
+  uncopiedRoots?: string[];
   /** Milliseconds since the epoch. */
   lastUpdated?: number;
   [other: string]: unknown;
@@ -48,8 +51,10 @@ export interface HostStorage {
   load(): void;
   /** Reads the configuration file if there is one. Fails when it can't be read. */
   readConfig(): void;
-  /** The caller has tested the path. */
-  setRoot(rootPath: string): Promise<void>;
+  /**
+   * The caller has tested the path. The projects of the last root come along; false when some couldn't be copied.
+   */
+  setRoot(rootPath: string): Promise<boolean>;
   /** The current root, or an empty text. */
   getStorageRoot(): string;
   getInstallDir(): string;
@@ -100,8 +105,10 @@ export function createHostStorage(
 
   const getStorageRoot = () => (typeof config.rootPath === 'string' ? config.rootPath : '');
 
-  const getFormerRoots = () =>
-    Array.isArray(config.formerRoots) ? config.formerRoots.filter(root => typeof root === 'string') : [];
+  const pathsIn = (list: unknown) =>
+    Array.isArray(list) ? list.filter((root): root is string => typeof root === 'string') : [];
+  const getFormerRoots = () => pathsIn(config.formerRoots);
+  const getUncopiedRoots = () => pathsIn(config.uncopiedRoots ?? config.formerRoots);
 
   const allRoots = () => [getStorageRoot(), ...getFormerRoots()].filter(Boolean);
 
@@ -110,6 +117,7 @@ export function createHostStorage(
     rootPath: getStorageRoot(),
     cacheDir: assetCacheDir,
     formerRoots: getFormerRoots(),
+    uncopiedRoots: getUncopiedRoots(),
   });
 
   const presenceOf = createRootWatch({
@@ -185,12 +193,20 @@ export function createHostStorage(
     },
     readConfig,
     async setRoot(rootPath) {
-      const known = new Set([getStorageRoot(), ...getFormerRoots()]);
+      const last = getStorageRoot();
+      const isCopied =
+        !last ||
+        last === rootPath ||
+        ((await presenceOf(last)) === 'there' && (await copyProjects(last, rootPath)));
+      const known = new Set([last, ...getFormerRoots()]);
       const formerRoots = [...known].filter(root => root && root !== rootPath).slice(0, mostFormerRoots);
+      const uncopied = new Set([...getUncopiedRoots(), ...(isCopied ? [] : [last])]);
+      const uncopiedRoots = [...uncopied].filter(root => root !== rootPath);
       await markRoot(rootPath);
-      await store({ rootPath, formerRoots, markedRoot: rootPath, lastUpdated: Date.now() });
+      await store({ rootPath, formerRoots, uncopiedRoots, markedRoot: rootPath, lastUpdated: Date.now() });
       log.info('✅ 存储配置已保存:', rootPath);
       collection?.touchInstallRecord();
+      return isCopied;
     },
     getStorageRoot,
     getInstallDir: () => install,

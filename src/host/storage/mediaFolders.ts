@@ -32,6 +32,8 @@ export function hostFileKind(name: string): HostFileKind | undefined {
   if (/^\..+\.part$/.test(name) || name.endsWith(faststartPath(''))) return 'temporary';
   if (name.endsWith(sidecarPath('')) && hostFileKind(name.slice(0, -5)) === 'media') return 'sidecar';
   const isImported = /^\d{13}-[a-z0-9]+(\.[^.]*)?$/.test(name);
-  const hasTimeOrHash = /(^|[-_])\d{13}[-_.]|^[a-f0-9]{64}\./.test(name);
+  const hasTimeOrHash = /(^|[-_])\d{13}[-_.]|_\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d\.|^(thumb_)?[a-f0-9]{64}\./.test(
+    name,
+  );
   return isImported || (hasTimeOrHash && assetExtensions.includes(extensionOf(name))) ? 'media' : undefined;
 }

@@ -12,6 +12,8 @@ export interface MediaPlaces {
   cacheDir: string;
   /** Those that the user left: what was stored there stays there. */
   formerRoots?: readonly string[];
+  /** Those of them with projects that may lie nowhere else. */
+  uncopiedRoots?: readonly string[];
 }
 
 /** The folders of files that are named after their hash, in the order in which they are searched. */

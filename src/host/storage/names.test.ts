@@ -50,6 +50,8 @@ test.each([
   ['1735200000000-k3j2h1.psd', 'media'],
   ['1735200000000-k3j2h1.c++', 'media'],
   ['voice-1735200000000.mp3.json', 'sidecar'],
+  [`thumb_${'a'.repeat(64)}.jpg`, 'media'],
+  ['tts_qwen_Cherry_你好_2026-05-01T10-20-30.wav', 'media'],
   ['holiday.jpg', undefined],
   ['mmexport1735200000000.jpg', undefined],
   ['.a.png.0f0f0f0f.part', 'temporary'],

@@ -66,8 +66,7 @@ export function registerStorageHandlers(
           throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);
         }
         await assertWritable(rootPath);
-        await storage.setRoot(rootPath);
-        return { rootPath };
+        return { rootPath, hasAllProjects: await storage.setRoot(rootPath) };
       },
       { fallback: '保存存储配置失败' },
     ),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -47,7 +47,21 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   const stored = join(root, 'assets', `${'c'.repeat(64)}.json`);
   await mkdir(join(root, 'assets'), { recursive: true });
   await writeFile(stored, '{}');
-  expect(await call('setStorageConfig', { rootPath: chosen })).toEqual({ success: true, rootPath: chosen });
+  // It was in use before: the newer of two files of one project counts.
+  const projects = { new: 'older', old: 'newer', trashed: undefined };
+  for (const [name, there] of Object.entries(projects)) {
+    await put(`root/projects/${name}.json`, 'left');
+    if (there) await utimes(await put(`chosen/projects/${name}.json`, there), 1, there === 'older' ? 1 : 2e9);
+  }
+  expect(await call('setStorageConfig', { rootPath: chosen })).toEqual({
+    success: true,
+    rootPath: chosen,
+    hasAllProjects: true,
+  });
+  const copied = Object.keys(projects).map(name =>
+    readFile(join(chosen, 'projects', `${name}.json`), 'utf8'),
+  );
+  expect(await Promise.all(copied)).toEqual(['left', 'newer', 'left']);
   const restarted = createHostStorage(paths);
   expect(restarted.getStorageRoot()).toBe('');
   restarted.load();

@@ -1,11 +1,23 @@
 import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
+import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
 import { conversationManager } from '@/storage/services';
 import { flushProjects } from '../flushing';
 import { collectMediaReferences } from './mediaReferences';
 
 const log = createLog('media-gc');
+
+/** Other browsers on this computer share the media, and their cleaning must know what this one names. Only logs. */
+export async function noteMediaPage(): Promise<void> {
+  const { capabilities, media } = platformHost;
+  try {
+    if (!capabilities.localFiles || !(await media.mediaGcNotePage(getPageInstallId()))) return;
+    await media.mediaGcNotePage(getPageInstallId(), await collectMediaReferences());
+  } catch (error) {
+    log.warn('素材引用未能登记:', error);
+  }
+}
 
 /** The host reads the files of projects and conversations itself: what waits to be written goes first. */
 async function freshReferences(): Promise<string[]> {
@@ -14,10 +26,11 @@ async function freshReferences(): Promise<string[]> {
 }
 
 export const planMediaGc = async (scope?: readonly string[]) =>
-  platformHost.media.mediaGcPlan(await freshReferences(), scope);
+  platformHost.media.mediaGcPlan(await freshReferences(), scope, getPageInstallId());
 export const sweepMediaGc = async (token: string) =>
-  platformHost.media.mediaGcSweep(token, await freshReferences());
-export const purgeMediaTrash = async () => platformHost.media.mediaTrashPurge('all', await freshReferences());
+  platformHost.media.mediaGcSweep(token, await freshReferences(), getPageInstallId());
+export const purgeMediaTrash = async () =>
+  platformHost.media.mediaTrashPurge('all', await freshReferences(), getPageInstallId());
 
 const inTurn = createSerialQueue<'sweep'>();
 

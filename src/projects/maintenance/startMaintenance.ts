@@ -1,5 +1,6 @@
 import { timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
+import { noteMediaPage } from '../collection/mediaGc';
 import { indexMirror } from '../lists/indexMirror';
 import { startUploadingWaiting } from '../saving/uploadWaiting';
 import { projectManager, projectMirror, storedProjects } from '../services';
@@ -8,6 +9,8 @@ import { createBootMaintenance } from './bootMaintenance';
 import { healProjectList } from './heal';
 
 const healPause = 30_000;
+/** What a page writes counts as named for 10 minutes after its last sign of life. */
+const notePause = 5 * 60_000;
 
 const backfill = (options?: { isNewRoot: boolean }) =>
   backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror }, options);
@@ -21,9 +24,10 @@ export function startMaintenance(): () => void {
   const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
   const maintenance = createBootMaintenance({
     heal: () => timeBootStep('boot-heal', heal),
-    backfill: () => timeBootStep('boot-backfill', () => backfill().then(() => {})),
+    backfill: () => timeBootStep('boot-backfill', () => backfill().then(noteMediaPage)),
   });
   maintenance.start();
+  const noting = setInterval(noteMediaPage, notePause);
 
   /** Browser edition: the account's other devices may have changed the list. */
   function healAgain() {
@@ -36,6 +40,7 @@ export function startMaintenance(): () => void {
   const stopUploading = isWeb ? startUploadingWaiting() : undefined;
   return () => {
     maintenance.cancel();
+    clearInterval(noting);
     stopUploading?.();
     document.removeEventListener('visibilitychange', healAgain);
   };

@@ -24,15 +24,16 @@ async function applyRoot(path: string): Promise<void> {
   if (installDir && liesIn(installDir, path))
     return toast.error(`存储路径不能设置为应用安装目录（${installDir}）。请选择其他文件夹。`, 5000);
   await flushProjects();
-  const { success, error } = await writeStorageRoot(path);
+  const { success, error, hasAllProjects } = await writeStorageRoot(path);
   if (!success) {
     const refusal = `存储路径已更新到前端，但主进程同步失败: ${error || '未知错误'}`;
     return toast.error(`${refusal}。仍在使用原来的文件夹。`, 5000);
   }
   useApiConfigStore.setState({ storageRootPath: path });
   // After a damaged database the projects are read from here.
-  if (await copyProjectsToNewRoot()) toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里');
-  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹，下次启动会重试。', 8000);
+  if ((await copyProjectsToNewRoot()) && hasAllProjects !== false)
+    toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里');
+  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', 8000);
 }
 
 /** `revision` changes when files have come or gone. */

@@ -88,6 +88,7 @@ function DamagedDatabase() {
 const skipReasons = {
   mixed: '里有不是Tavrel写入的文件或子文件夹，已整个跳过',
   unreadable: '无法读取，已跳过',
+  shared: '可能还有旧存储文件夹里的项目在用，那个文件夹现在读不到，已跳过',
 };
 
 function Reclaimable({ reclaimable: plan, isScanning, isSweeping, ...actions }: MediaCollection) {

@@ -14,7 +14,7 @@ export interface GcCandidate {
 }
 
 /** A file is written a while before a saved record names it. */
-const minimumAgeMs = 10 * 60_000;
+export const minimumAgeMs = 10 * 60_000;
 
 const isLitter = (name: string) =>
   /^(\.DS_Store|Thumbs\.db|desktop\.ini|\._.*)$/i.test(name) || hostFileKind(name) === 'temporary';

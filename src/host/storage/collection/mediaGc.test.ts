@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { createHostStorage } from '../hostStorage';
+import type { MediaPlaces } from '../mediaReferences';
 import { createMediaGc } from './mediaGc';
 
 const hash = 'a'.repeat(64);
@@ -26,10 +27,16 @@ function setUp(files: Record<string, unknown> = {}) {
   // Written under an earlier root, inside a text that holds JSON.
   write('projects/p.json', { nodes: [{ overlay: JSON.stringify([toAssetUrl(`/old/root/${used}`)]) }] });
   let time = Date.now() + 3_600_000;
+  const places: MediaPlaces = {
+    platform: process.platform,
+    rootPath: at(''),
+    cacheDir: join(folder, 'cache'),
+  };
   const gc = createMediaGc({
-    places: () => ({ platform: process.platform, rootPath: at(''), cacheDir: join(folder, 'cache') }),
-    presenceOf: async () => (existsSync(at('unplugged')) ? 'away' : 'there'),
-    paths: { userData: join(folder, 'Tavrel'), documents: folder },
+    places: () => places,
+    presenceOf: async root => (existsSync(at('unplugged')) || !existsSync(root) ? 'away' : 'there'),
+    paths: { userData: join(folder, 'Tavrel'), documents: folder, browserProfile: join(folder, 'browser') },
+    hasWindow: false,
     getInstallId: async () => 'own',
     version: '1',
     now: () => (time += 1000),
@@ -37,10 +44,10 @@ function setUp(files: Record<string, unknown> = {}) {
   const collect = async (refs: string[] = [], scope?: string[]) =>
     gc.sweep((await gc.plan(refs, scope)).token);
   const there = (...names: string[]) => names.map(name => existsSync(at(name)));
-  return { gc, at, write, collect, there };
+  return { gc, at, write, collect, there, places };
 }
 
-test('only what nothing names goes, with its sidecar, and what comes back is never offered again', async () => {
+test('only what nothing names goes, with its sidecar; what comes back stays until something has named it', async () => {
   const cached = `../cache/${hash}.png`;
   const all = [
     used,
@@ -51,7 +58,7 @@ test('only what nothing names goes, with its sidecar, and what comes back is nev
     `${sound}.json`,
     `../cache/${'b'.repeat(64)}.mp4`,
   ];
-  const { gc, collect, there } = setUp(
+  const { gc, collect, there, at } = setUp(
     Object.fromEntries([...all, 'images/.DS_Store'].map(name => [name, name])),
   );
   expect(await collect([`asset://${hash}.png`])).toMatchObject({ moved: 4, failed: [] });
@@ -59,6 +66,8 @@ test('only what nothing names goes, with its sidecar, and what comes back is nev
   expect(await gc.restore('all')).toEqual({ restored: 4, skipped: 0, failed: 0 });
   expect([there(...all).every(Boolean), await gc.list()]).toEqual([true, []]);
   expect(await gc.plan([`asset://${hash}`])).toMatchObject({ files: 0 });
+  expect(await gc.plan([`asset://${hash}`, at(unused)])).toMatchObject({ files: 0 });
+  expect(await gc.plan([`asset://${hash}`])).toMatchObject({ files: 1 });
 });
 
 test('whoever asks for a file in the trash gets it back, with its sidecar, wherever the root lies now', async () => {
@@ -71,6 +80,32 @@ test('whoever asks for a file in the trash gets it back, with its sidecar, where
   const askTwice = [sound, sound].map(name => storage.findLocalFile(`asset:///elsewhere/${name}`));
   expect(await Promise.all(askTwice)).toEqual([at(sound), at(sound)]);
   expect(there(sound, `${sound}.json`, unused, cached)).toEqual([true, true, false, false]);
+});
+
+test('another browser’s list counts, and so does what was written while it was in use since then', async () => {
+  const { gc, at, collect, there, write } = setUp({ [sound]: '' });
+  expect(await gc.notePage('other')).toBe(true);
+  await expect(collect()).rejects.toThrow('另一个浏览器');
+  await gc.notePage('other', [at(sound)]);
+  expect(await gc.plan([])).toMatchObject({ files: 1 });
+
+  const film = 'videos/1735200000003-d.mp4';
+  write(film);
+  const later = Date.now() / 1000 + 3605;
+  utimesSync(at(film), later, later);
+  await collect();
+  expect(there(sound, film, unused)).toEqual([true, true, false]);
+});
+
+test('projects in a folder that was left count, and the cache stays while that can’t be read', async () => {
+  const [cached, other] = ['a', 'b'].map(digit => `../cache/${digit.repeat(64)}.mp3`) as [string, string];
+  const { gc, at, collect, there, write, places } = setUp({ [cached]: '', [other]: '' });
+  write('../former/projects/q.json', [`asset://${hash}.mp3`]);
+  places.uncopiedRoots = [at('../away/root')];
+  expect(await gc.plan([])).toMatchObject({ files: 1, skippedDirs: [{ dir: 'cache', reason: 'shared' }] });
+  places.uncopiedRoots = [at('../former')];
+  await collect();
+  expect(there(cached, other, unused)).toEqual([true, false, false]);
 });
 
 test('a folder with a file of the user’s own is left alone, and a scope takes nothing beside it', async () => {

@@ -1,13 +1,15 @@
 import { randomBytes } from 'node:crypto';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { createSerialQueue } from '@/common/async';
 import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
 import { createLog } from '@/common/log';
 import type { MediaPlaces } from '../mediaReferences';
+import { isInsideFolder } from '../paths';
 import type { RootPresence } from '../rootPresence';
 import { diskAwayMessage, noRootMessage } from '../usableRoot';
 import { type GcCandidate, isUnchanged, scanCandidateFiles, withSidecars } from './candidates';
-import { namedBy, scanReferenceFolder } from './references';
+import { createPageReferences } from './pageReferences';
+import { namedBy, scanFormerRoot, scanReferenceFolder } from './references';
 import {
   findProfilesSharingRoot,
   isICloudSyncedPath,
@@ -16,7 +18,9 @@ import {
 } from './sharedRoot';
 import { moveToTrash, purgeBatches, recallFile, restoreBatches } from './trashActions';
 import {
+  changeKeepList,
   entryPathOf,
+  homeOf,
   listTrashBatches,
   readKeepList,
   type TrashBatch,
@@ -31,7 +35,9 @@ const planLifetimeMs = 10 * 60_000;
 interface MediaGcOptions {
   places(): MediaPlaces;
   presenceOf(root: string): Promise<RootPresence>;
-  paths: { userData: string; documents: string };
+  paths: { userData: string; documents: string; browserProfile: string };
+  /** Whether pages run in the studio's own window, and not in the user's browsers. */
+  hasWindow: boolean;
   getInstallId(): Promise<string>;
   version: string;
   now?(): number;
@@ -48,14 +54,9 @@ const isForeign = (batch: TrashBatch, ownId: string) =>
   batch.installId !== undefined && batch.installId !== ownId;
 
 /** Moves media that nothing names into a trash. Its first rule: do nothing unless every reference can be seen. */
-export function createMediaGc({
-  places,
-  presenceOf,
-  paths,
-  getInstallId,
-  version,
-  now = Date.now,
-}: MediaGcOptions) {
+export function createMediaGc(options: MediaGcOptions) {
+  const { places, presenceOf, paths, getInstallId, version, hasWindow, now = Date.now } = options;
+  const pages = createPageReferences({ paths, hasWindow, now });
   const plans = new Map<string, StoredGcPlan>();
   const queue = createSerialQueue<'gc'>();
   /** Each step sees the disk as the last one left it, and keeps the root with which it began. */
@@ -103,14 +104,29 @@ export function createMediaGc({
     if (refusal) throw new Error(refusal);
   }
 
-  async function referenceTest(at: MediaPlaces, refs: readonly unknown[]) {
+  async function findReferences(at: MediaPlaces, refs: readonly unknown[], browser: string) {
+    await pages.note(browser, refs);
+    const others = await pages.readOthers(browser);
     const found = new Set<string>();
     await scanReferenceFolder(join(at.rootPath, 'projects'), '项目', found);
     await scanReferenceFolder(join(paths.userData, 'conversations'), '对话', found);
-    return namedBy([...found, ...refs], at);
+    // All roots share the cache.
+    let isCacheClear = true;
+    for (const root of at.uncopiedRoots ?? [])
+      if (!(await scanFormerRoot(root, await presenceOf(root), found))) isCacheClear = false;
+    const isNamedHere = namedBy([...found, ...refs, ...others.refs], at);
+    const isNamed = (path: string) =>
+      isNamedHere(path) || (!isCacheClear && isInsideFolder(at.cacheDir, path));
+    const isUnused = ({ abs, mtime }: GcCandidate) => !isNamed(abs) && !others.mayName(mtime);
+    return { isNamed, isUnused, isCacheClear };
   }
 
-  async function plan(at: MediaPlaces, refs: unknown, scope?: unknown): Promise<MediaGcPlanResult> {
+  async function plan(
+    at: MediaPlaces,
+    refs: unknown,
+    scope?: unknown,
+    browser = '',
+  ): Promise<MediaGcPlanResult> {
     const scoped = scope !== undefined && scope !== null;
     const nothing = { token: '', files: 0, bytes: 0, skippedDirs: [], scoped };
     await touchInstallRecord(at);
@@ -119,11 +135,16 @@ export function createMediaGc({
     if (!Array.isArray(refs)) throw new Error('没有收到引用清单，本次不清理');
     if (scoped && !(Array.isArray(scope) && scope.length > 0)) return nothing;
 
-    const isNamed = await referenceTest(at, refs);
+    const { isNamed, isUnused, isCacheClear } = await findReferences(at, refs, browser);
     const isInScope = Array.isArray(scope) ? namedBy(scope, at) : () => true;
-    const kept = new Set<unknown>(await readKeepList(at.rootPath));
+    // What something names, or has named until now, needs the list no longer.
+    const isReleased = (home = '') => isNamed(home) || (scoped && isInScope(home));
+    const kept = new Set<unknown>(
+      await changeKeepList(at.rootPath, list => list.filter(rel => !isReleased(homeOf(rel, at)))),
+    );
     const { files: all, skippedDirs } = await scanCandidateFiles(at, now());
-    const unused = all.filter(({ abs }) => !isNamed(abs) && !kept.has(entryPathOf(abs, at)));
+    if (!isCacheClear) skippedDirs.push({ dir: basename(at.cacheDir), reason: 'shared' });
+    const unused = all.filter(file => isUnused(file) && !kept.has(entryPathOf(file.abs, at)));
     const files = withSidecars(unused, ({ abs }) => isInScope(abs));
 
     for (const [token, { createdAt }] of plans) if (now() - createdAt > planLifetimeMs) plans.delete(token);
@@ -132,7 +153,7 @@ export function createMediaGc({
     return { token, files: files.length, bytes: totalSize(files), skippedDirs, scoped };
   }
 
-  async function sweep(at: MediaPlaces, token: string, refs?: unknown) {
+  async function sweep(at: MediaPlaces, token: string, refs?: unknown, browser = '') {
     const stored = plans.get(token);
     if (!stored || stored.rootPath !== at.rootPath || now() - stored.createdAt > planLifetimeMs) {
       plans.delete(token);
@@ -141,9 +162,9 @@ export function createMediaGc({
     await requireGuards(at);
     return withSweepLock(at.rootPath, now(), async () => {
       plans.delete(token);
-      const isNamed = await referenceTest(at, Array.isArray(refs) ? refs : stored.refs);
+      const { isUnused } = await findReferences(at, Array.isArray(refs) ? refs : stored.refs, browser);
       const still: GcCandidate[] = [];
-      for (const file of stored.files) if (!isNamed(file.abs) && (await isUnchanged(file))) still.push(file);
+      for (const file of stored.files) if (isUnused(file) && (await isUnchanged(file))) still.push(file);
       return moveToTrash(
         withSidecars(still, () => true),
         at,
@@ -176,18 +197,19 @@ export function createMediaGc({
     return name !== 'all' && asked[0]?.foreign ? { ...result, skipped: asked[0].entries.length } : result;
   }
 
-  async function purge(at: MediaPlaces, name: string, refs: unknown) {
+  async function purge(at: MediaPlaces, name: string, refs: unknown, browser = '') {
     if (name !== 'all') throw new Error('只支持清空全部');
     if (!Array.isArray(refs)) throw new Error('没有收到引用清单，本次不清空');
     if (at.rootPath) await requireGuards(at);
     const own = (await readTrash(at)).filter(({ foreign }) => !foreign);
     if (own.length === 0) return purgeBatches([], at, () => true);
-    const isNamed = await referenceTest(at, refs);
+    const { isNamed } = await findReferences(at, refs, browser);
     return withSweepLock(at.rootPath, now(), () => purgeBatches(own, at, isNamed));
   }
 
   return {
     recallFile,
+    notePage: pages.note,
     touchInstallRecord: inTurn(touchInstallRecord),
     plan: inTurn(plan),
     sweep: inTurn(sweep),

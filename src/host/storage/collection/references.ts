@@ -1,8 +1,9 @@
 import { readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import { assetExtensions } from '@/common/mediaTypes';
 import { collectPathRefs } from '@/common/pathRefs';
+import { pathExists } from '../../pathExists';
 import {
   assetFolders,
   type MediaPlaces,
@@ -10,6 +11,7 @@ import {
   rebaseOntoStorageRoot,
 } from '../mediaReferences';
 import { comparablePath } from '../paths';
+import type { RootPresence } from '../rootPresence';
 import { readJson, whenMissing } from './files';
 
 /** Every place at which a reference may find its file, whether one is there or not. */
@@ -56,4 +58,21 @@ export async function scanReferenceFolder(
       throw new Error(`${label}文件 ${name} ${errorMessage(error)}`);
     }
   }
+}
+
+/** False when the projects of a root that was left can't be read whole. */
+export async function scanFormerRoot(
+  root: string,
+  presence: RootPresence,
+  found: Set<string>,
+): Promise<boolean> {
+  // One that was deleted has none; with its disk, the folder around it would be away too.
+  if (presence === 'away') return !(await pathExists(root)) && pathExists(dirname(root));
+  return (
+    presence === 'there' &&
+    scanReferenceFolder(join(root, 'projects'), '项目', found).then(
+      () => true,
+      () => false,
+    )
+  );
 }

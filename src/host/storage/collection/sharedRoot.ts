@@ -12,7 +12,7 @@ import { readJson } from './files';
 const registryOf = (root: string) => join(root, '.installs');
 const profileNames = ['Tavrel', 'Tavrel Development'];
 /** An installation that stayed away for so long is taken for gone. */
-const forgottenAfterMs = 180 * 86_400_000;
+export const forgottenAfterMs = 180 * 86_400_000;
 
 export function isICloudSyncedPath(path: string): boolean {
   const drive = join(homedir(), 'Library', 'Mobile Documents', 'com~apple~CloudDocs');

@@ -13,7 +13,7 @@ import { isFile } from '../paths';
 import type { GcCandidate } from './candidates';
 import { examine, hasCode, moveFile } from './files';
 import {
-  appendToKeepList,
+  changeKeepList,
   entryPathOf,
   findTrashedCopy,
   homeOf,
@@ -90,10 +90,7 @@ async function bringHome(
     }
   }
   const having = (...wanted: Fate[]) => fates.filter(({ fate }) => wanted.includes(fate));
-  await appendToKeepList(
-    places.rootPath,
-    having('restored').map(({ rel }) => rel),
-  );
+  await changeKeepList(places.rootPath, list => [...list, ...having('restored').map(({ rel }) => rel)]);
   return having;
 }
 

@@ -101,7 +101,7 @@ export async function listTrashBatches(rootPath: string): Promise<TrashBatch[]> 
   return batches.sort((one, other) => other.createdAt - one.createdAt);
 }
 
-/** What came back from the trash is never offered again. Fails when the list is there and can't be read. */
+/** What came back from the trash isn't offered again until something has named it. Fails when the list is there and can't be read. */
 export async function readKeepList(rootPath: string): Promise<string[]> {
   const list = (await readJson(keepListOf(rootPath)).catch(whenMissing)) ?? [];
   if (!Array.isArray(list)) throw new Error('it is no list');
@@ -110,11 +110,16 @@ export async function readKeepList(rootPath: string): Promise<string[]> {
 
 const keepListTurns = createSerialQueue();
 
-export async function appendToKeepList(rootPath: string, entryPaths: readonly string[]): Promise<void> {
-  if (entryPaths.length === 0) return;
-  await keepListTurns(rootPath, async () => {
-    const list = new Set([...(await readKeepList(rootPath)), ...entryPaths]);
-    await writeTextFile(keepListOf(rootPath), JSON.stringify([...list]));
+/** Answers the list as it is then. */
+export function changeKeepList(
+  rootPath: string,
+  change: (list: readonly string[]) => readonly string[],
+): Promise<readonly string[]> {
+  return keepListTurns(rootPath, async () => {
+    const list = await readKeepList(rootPath);
+    const changed = [...new Set(change(list))];
+    if (changed.length !== list.length) await writeTextFile(keepListOf(rootPath), JSON.stringify(changed));
+    return changed;
   });
 }
 

@@ -32,6 +32,7 @@ export const membersWithoutDisk = {
   jianyingCommit: noDrafts,
   jianyingAbort: noDrafts,
 
+  mediaGcNotePage: async () => false,
   mediaGcPlan: async () => ({
     token: '',
     files: 0,

@@ -1,0 +1,85 @@
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '@/common/isRecord';
+import { fileNameForId } from '../fileNames';
+import { writeTextFile } from '../textFiles';
+import { minimumAgeMs } from './candidates';
+import { readJson, whenMissing } from './files';
+import { forgottenAfterMs } from './sharedRoot';
+
+const freshMs = 86_400_000;
+
+/** All pages of the studio's own window are one browser. */
+const windowName = 'window.json';
+
+interface PageRecord {
+  /** When the browser last left its list; 0 before the first time. */
+  toldAt: number;
+  /** When it was last in use. */
+  seenAt: number;
+  refs: unknown[];
+}
+
+interface Options {
+  paths: { userData: string; browserProfile: string };
+  /** Whether pages run in the studio's own window, and not in the user's browsers. */
+  hasWindow: boolean;
+  now(): number;
+}
+
+/**
+ * What the user's other browsers name. Each has databases of its own, while all share the media: so each leaves a list
+ * here, and whatever was written while it was in use since then counts as named too.
+ */
+export function createPageReferences({ paths, hasWindow, now }: Options) {
+  const folder = join(paths.userData, 'media-references');
+  const nameOf = (browser: string) => (hasWindow ? windowName : `${fileNameForId(browser)}.json`);
+
+  async function readRecord(name: string): Promise<PageRecord> {
+    const record = await readJson(join(folder, name)).catch(whenMissing);
+    const { toldAt, seenAt, refs } = isRecord(record) ? record : {};
+    return {
+      toldAt: Number(toldAt) || 0,
+      seenAt: Number(seenAt) || now(),
+      refs: Array.isArray(refs) ? refs : [],
+    };
+  }
+
+  async function readOthers(browser: string): Promise<(PageRecord & { name: string })[]> {
+    const names = new Set((await readdir(folder).catch(whenMissing)) ?? []);
+    // The window has been in use, perhaps by a version that left no list.
+    if (existsSync(join(paths.browserProfile, 'Default', 'IndexedDB'))) names.add(windowName);
+    const others = [...names].filter(name => name.endsWith('.json') && name !== nameOf(browser));
+    const records = await Promise.all(others.map(async name => ({ name, ...(await readRecord(name)) })));
+    return records.filter(({ seenAt }) => now() - seenAt < forgottenAfterMs);
+  }
+
+  return {
+    /** A page in that browser is open, and may leave its list. Answers whether that is wanted. */
+    async note(browser: string, told?: readonly unknown[]): Promise<boolean> {
+      const { toldAt, refs } = await readRecord(nameOf(browser));
+      const record = { toldAt: told ? now() : toldAt, seenAt: now(), refs: told ?? refs };
+      await writeTextFile(join(folder, nameOf(browser)), JSON.stringify(record));
+      if (record.toldAt === 0 && !hasWindow) return true;
+      return now() - record.toldAt > freshMs && (await readOthers(browser)).length > 0;
+    },
+
+    /** Fails while there is a browser that has left no list. */
+    async readOthers(browser: string) {
+      const others = await readOthers(browser);
+      const silent = others.find(({ toldAt }) => toldAt === 0);
+      if (silent) {
+        const place = silent.name === windowName ? 'Tavrel的窗口' : '另一个浏览器里的Tavrel';
+        throw new Error(`还不知道${place}在使用哪些素材。请先在那里打开一次Tavrel，本次不清理`);
+      }
+      return {
+        refs: others.flatMap(({ refs }) => refs),
+        mayName: (writtenAt: number) =>
+          others.some(
+            ({ toldAt, seenAt }) => writtenAt > toldAt - minimumAgeMs && writtenAt < seenAt + minimumAgeMs,
+          ),
+      };
+    },
+  };
+}
