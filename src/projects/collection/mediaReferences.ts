@@ -25,12 +25,18 @@ async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void>
   }
 }
 
+const unstored = new Set<() => unknown>();
+
+/** For what the page only holds, and may still put on a canvas. */
+export const joinMediaReferences = (read: () => unknown) => void unstored.add(read);
+
 /**
- * Every file that this page names: in its settings, its databases and on its canvas. Fails when any of them can't be
+ * Every file that this page names: in its settings, its databases, on its canvas and in what it holds. Fails when any of them can't be
  * read whole, which is why the forgiving readers of settings and records aren't used here.
  */
 export async function collectMediaReferences(): Promise<string[]> {
   const found = collectPathRefs(openDocument.nodes);
+  for (const read of unstored) collectPathRefs(read(), found);
   for (const text of Object.values(localStorage)) collectPathRefs(text, found);
   for (const { name = '' } of await indexedDB.databases()) {
     await scanDatabaseRefs(name, found).catch(cause => {

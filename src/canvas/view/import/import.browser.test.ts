@@ -5,6 +5,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { collectMediaReferences } from '@/projects/collection/mediaReferences';
 import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import { toolboxStore } from '@/storage/collections/toolboxStore';
@@ -99,6 +100,14 @@ test('copied nodes are pasted also after a look at another window, unless someth
     );
   paste();
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
+});
+
+test('media of copied nodes are in use, also when their project has gone', async () => {
+  installCanvas({ nodes: [node('old', { image: 'asset:///root/images/a.png' })] });
+  selectNodes(['old']);
+  handleCopy();
+  installCanvas({ nodes: [] });
+  expect(await collectMediaReferences()).toContain('asset:///root/images/a.png');
 });
 
 test('five files stand in rows of three and two', async () => {

@@ -7,6 +7,7 @@ import { calculateNodesBounds } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
+import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
 import { assetManager } from '@/storage/services';
@@ -23,6 +24,8 @@ interface NodeClipboard {
 /** Lives in the page only, through every project that is opened. */
 let clipboard: NodeClipboard | undefined;
 let mayBeOutdated = false;
+// Their project may be deleted before they are pasted.
+joinMediaReferences(() => clipboard?.nodes);
 
 /** The system's clipboard may hold something newer from now on. */
 export function noteExternalCopy(): void {
