@@ -37,7 +37,7 @@ async function privateFiles(): Promise<string[]> {
   return [...paths.map(toAssetUrl), key];
 }
 
-test('a package names private files: none is shown, packed or uploaded, and its real picture is', async () => {
+test('a foreign package can’t name files of this machine; nor are private ones packed or uploaded that are named already', async () => {
   await logIn(studio);
   const secrets = await privateFiles();
   const [picture, refused] = [await newPicture(studio, '海边'), await newPicture(studio, 'a..b')];
@@ -50,7 +50,9 @@ test('a package names private files: none is shown, packed or uploaded, and its 
   await writeFile(join(folder, '别人的.cvpkg'), await zip.close());
   await chooseFiles(button(studio, '导入'), join(folder, '别人的.cvpkg'));
   await openProject(studio, '别人的');
+  expect(JSON.stringify(await readDocument(studio))).not.toContain(folder);
 
+  await openProjectWith(studio, { nodes });
   const entries = await exportedEntries(studio);
   expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
     expect.stringMatching(/\.png$/),

@@ -10,6 +10,7 @@ import type { Locator } from 'playwright';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
 import { wait } from '@/common/async';
 import type { WindowEventName, WindowEvents } from '@/common/windowEvents';
+import { databaseName } from '@/storage/database/schema';
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
@@ -108,7 +109,26 @@ export interface GivenProject {
 
 let importedProjects = 0;
 
-/** Imports a project that holds this, and opens it. Leaves an open project first. Answers the project's name. */
+/** What this device has stored, as it is: an import would take the nodes for somebody else's. */
+const storeCanvas = ({ page }: OnPage, projectName: string, canvas: object) =>
+  page.evaluate(
+    async ({ databaseName, projectName, canvas }) => {
+      const answerOf = <Answer>(request: IDBRequest<Answer>) =>
+        new Promise<Answer>((resolve, reject) => {
+          request.onsuccess = () => resolve(request.result);
+          request.onerror = () => reject(request.error);
+        });
+      const database = await answerOf(indexedDB.open(databaseName));
+      const store = database.transaction('projects', 'readwrite').objectStore('projects');
+      const [keys, bodies] = [await answerOf(store.getAllKeys()), await answerOf(store.getAll())];
+      const place = bodies.findIndex(body => body.projectName === projectName);
+      await answerOf(store.put({ ...bodies[place], ...canvas }, keys[place]));
+      database.close();
+    },
+    { databaseName, projectName, canvas },
+  );
+
+/** Makes a project that holds this, and opens it. Leaves an open project first. Answers the project's name. */
 export async function openProjectWith(
   studio: Pick<Studio, 'page' | 'folder'>,
   { name = `项目 ${++importedProjects}`, connections = [], ...content }: GivenProject,
@@ -117,6 +137,8 @@ export async function openProjectWith(
   await writeFile(file, JSON.stringify({ projectName: name, connections, ...content }));
   if (await button(studio, '返回首页').isVisible()) await goHome(studio);
   await chooseFiles(button(studio, '导入'), file);
+  await projectItem(studio, name).waitFor();
+  await storeCanvas(studio, name, { nodes: content.nodes, connections });
   await openProject(studio, name);
   return name;
 }

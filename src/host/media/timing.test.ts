@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import { countingPicture, openMediaHost, readFrameNumbers, readOnsets } from '@tests/builders/hostMedia';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
-import { hostFileKind } from '../storage/mediaFolders';
+import { hostFileKind } from '@/common/mediaFolders';
 
 const { call, close, jobs, make, probe, rootPath, closePage } = openMediaHost();
 afterAll(close);

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { faststartPath } from '@/common/mediaFolders';
 import { createFfmpeg, fastStart, localInput, outputAs } from '../media/ffmpeg';
-import { faststartPath } from './mediaFolders';
 import { replaceFile } from './replaceFile';
 
 const mostBoxes = 1024;

@@ -1,8 +1,8 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { FileImportProgress } from '@/common/bridge/mediaFileApi';
+import { importedFileName, type MediaFolder } from '@/common/mediaFolders';
 import { remuxFaststart } from './faststart';
-import { importedFileName, type MediaFolder } from './mediaFolders';
 import { isFile } from './paths';
 import { copyContent, replaceFile } from './replaceFile';
 

@@ -1,8 +1,8 @@
 import { join, posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isContentHash } from '@/common/contentHash';
+import { isMediaFolder } from '@/common/mediaFolders';
 import { isPlainFileName } from './fileNames';
-import { isMediaFolder } from './mediaFolders';
 
 /** Where references lead to. */
 export interface MediaPlaces {

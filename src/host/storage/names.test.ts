@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { hostFileKind } from '@/common/mediaFolders';
 import { fileNameForId, isPlainFileName, plainFileName } from './fileNames';
-import { hostFileKind } from './mediaFolders';
 import { mapMediaReferenceToPath, rebaseOntoStorageRoot } from './mediaReferences';
 
 describe('file names for ids', () => {

@@ -1,8 +1,8 @@
 import { realpath } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { codedError } from '@/common/errors';
+import { mediaFolders } from '@/common/mediaFolders';
 import { mediaKindForExtension } from '@/common/mediaTypes';
-import { mediaFolders } from './mediaFolders';
 import type { MediaPlaces } from './mediaReferences';
 
 /** Media that the store doesn't keep as they are, but that users bring along to have them converted. */

@@ -2,13 +2,13 @@ import { mkdir, mkdtemp, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
+import { mediaFolders } from '@/common/mediaFolders';
 import type { ChannelRegistry } from '../channels';
 import { pathExists } from '../pathExists';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { whenMissing } from './collection/files';
 import { measureFolder, measureFolders } from './folderSize';
-import { mediaFolders } from './mediaFolders';
 import { permittedRoot, requireRootDisk } from './usableRoot';
 
 /** Only a try tells: permissions say nothing about a read-only disk. */

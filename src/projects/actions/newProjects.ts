@@ -5,11 +5,13 @@ import { toast } from '@/kit/dialogs/toast';
 import { callAdminApi } from '@/platform/adminApi';
 import { readIdentitySource } from '@/platform/identity';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
 import { mendNodes } from '../open/mendNodes';
+import { adoptForeignProject } from '../packages/foreignNodes';
 import type { ProjectPackages } from '../packages/projectPackages';
 import type { ProjectManager } from '../projectManager';
 import type { ProjectContent, StudioProject } from '../records';
@@ -97,11 +99,12 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
         const project = await readProjectFile(file, packages);
         // Its media are stored before anybody opens it, and that relies on the nodes too.
         const given = mendNodes(project.nodes);
+        const adopted = adoptForeignProject({ ...project, nodes: given }, await resolveStorageRoot());
         const entry = newEntry(project.projectName || file.name.replace(/\.\w+$/, ''), project.nodes.length);
         const { systemId } = entry;
         // A copy counts for itself: two projects under one system id would report over each other.
         const originality = project.originality && { ...project.originality, systemId };
-        const content = { ...project, nodes: given, projectName: entry.name, originality };
+        const content = { ...adopted, projectName: entry.name, originality };
         const { nodes } = await store(entry.id, content);
         void registerProject(entry);
         // Pictures that were embedded have become files, which a cover can name.

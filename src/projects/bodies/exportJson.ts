@@ -2,6 +2,7 @@ import { isAssetReference } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { readAssetAsBlob } from '@/storage/media/assetBytes';
+import { withoutTraces } from '../packages/foreignNodes';
 import type { StudioProject } from '../records';
 
 const log = createLog('exportProject');
@@ -26,7 +27,7 @@ async function embedThumbnail(thumbnail: string): Promise<string | undefined> {
 /** The project as one JSON text. Thumbnails and what only this page can read travel in it, other media as addresses. */
 export async function exportProjectJson(project: StudioProject): Promise<string> {
   const nodes = await Promise.all(
-    project.nodes.map(async node => {
+    project.nodes.map(withoutTraces).map(async node => {
       if (node.type === 'group' || !node.data) return node;
       const { thumbnail, image, video, ...data } = node.data;
       const embedded = {

@@ -62,7 +62,8 @@ test('a package opens on an empty installation with the same nodes and the same 
       image: newCat,
       images: [newCat],
       references: [{ imageUrl: newCat }],
-      previousResult: { image: newCat },
+      // Belongs to a run, which doesn't travel.
+      previousResult: undefined,
       ...fileFields,
     },
     {

@@ -24,3 +24,6 @@ export function parseCapsules(text: string): CapsuleSpan[] {
     return { start: match.index, end: match.index + fullMatch.length, fullMatch, id, title, body };
   });
 }
+
+/** The text with the words of its capsules in their place. */
+export const expandCapsules = (text: string): string => text.replace(capsulePattern, '$3');

@@ -1,4 +1,4 @@
-import { parseCapsules } from './capsules';
+import { expandCapsules, parseCapsules } from './capsules';
 
 /** One mention in a prompt: an at sign and a name, bound to an id or not, with or without an alias. */
 export interface MentionSpan {
@@ -44,11 +44,7 @@ export function visiblePromptText(text: string): string {
 
 /** The prompt without its hidden marks: a mention is its name, and a capsule its body. */
 export function readablePromptText(prompt: string): string {
-  const expanded = parseCapsules(prompt).reduceRight(
-    (text, { start, end, body }) => text.slice(0, start) + body + text.slice(end),
-    prompt,
-  );
-  return visiblePromptText(expanded);
+  return visiblePromptText(expandCapsules(prompt));
 }
 
 function normalizeAlias(alias: string): string {

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { MediaGcPlanResult } from '@/common/bridge/mediaGcApi';
-import { hostFileKind, mediaFolders } from '../mediaFolders';
+import { hostFileKind, mediaFolders } from '@/common/mediaFolders';
 import type { MediaPlaces } from '../mediaReferences';
 import { examine, whenMissing } from './files';
 
