@@ -9,8 +9,8 @@ import { BlobReader, TextWriter, ZipReader } from '@zip.js/zip.js';
 import type { Locator } from 'playwright';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from '@/canvas/model/records';
 import { wait } from '@/common/async';
+import { databases } from '@/common/databases';
 import type { WindowEventName, WindowEvents } from '@/common/windowEvents';
-import { databaseName } from '@/storage/database/schema';
 import type { Studio } from './studio';
 
 type OnPage = Pick<Studio, 'page'>;
@@ -125,7 +125,7 @@ const storeCanvas = ({ page }: OnPage, projectName: string, canvas: object) =>
       await answerOf(store.put({ ...bodies[place], ...canvas }, keys[place]));
       database.close();
     },
-    { databaseName, projectName, canvas },
+    { databaseName: databases.studio.name, projectName, canvas },
   );
 
 /** Makes a project that holds this, and opens it. Leaves an open project first. Answers the project's name. */

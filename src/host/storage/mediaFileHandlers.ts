@@ -10,6 +10,7 @@ import { hashFile } from './fileHash';
 import { sanitizeDownloadName } from './fileNames';
 import { writeFilePiece } from './filePieces';
 import { importFile, type ReportProgress } from './importFile';
+import { isForeignShare } from './mediaReferences';
 import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { createMediaSaver } from './saveMedia';
 import { usableRoot } from './usableRoot';
@@ -110,7 +111,8 @@ export function registerMediaFileHandlers(
 
   const reveal = resultOf(async (given: string) => {
     const path = (await storage.findLocalFile(given)) ?? given;
-    if (!(await pathExists(path))) throw new Error('File does not exist');
+    if (isForeignShare(path, storage.places()) || !(await pathExists(path)))
+      throw new Error('File does not exist');
     return desktop.revealInFolder(path);
   });
   channels.handle('openFileLocation', reveal);

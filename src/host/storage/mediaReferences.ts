@@ -43,16 +43,24 @@ export function hashOfAddress(address: unknown): string | undefined {
   return hash && isContentHash(hash) ? hash : undefined;
 }
 
+/**
+ * Whether a path leads to another computer where the user keeps no media. Windows logs in there before it looks for the
+ * file, and so tells whoever runs it the user's name and a hash of his password.
+ */
+export function isForeignShare(path: string, { platform, rootPath, formerRoots = [] }: MediaPlaces): boolean {
+  if (platform !== 'win32' || !/^[\\/]{2}/.test(path)) return false;
+  const ways = [rootPath, ...formerRoots].filter(Boolean).map(root => win32.relative(root, path));
+  return !ways.some(way => !win32.isAbsolute(way) && !way.startsWith('..'));
+}
+
 const isElsewhere = (text: string) => /^(https?|blob|data):/i.test(text);
 
 /**
  * The absolute path that an `asset:` or `file:` address or a path stands for, whether or not a file is there. Nothing
- * for media that lie elsewhere, and for a name that climbs out of its folder.
+ * for media that lie elsewhere or on somebody else's computer, and for a name that climbs out of its folder.
  */
-export function mapMediaReferenceToPath(
-  reference: unknown,
-  { platform, rootPath, cacheDir }: MediaPlaces,
-): string | undefined {
+export function mapMediaReferenceToPath(reference: unknown, places: MediaPlaces): string | undefined {
+  const { platform, rootPath, cacheDir } = places;
   if (typeof reference !== 'string' || reference === '' || isElsewhere(reference)) return undefined;
   const windows = platform === 'win32';
   const paths = windows ? win32 : posix;
@@ -69,7 +77,7 @@ export function mapMediaReferenceToPath(
     else if (isCacheName(name)) path = paths.join(cacheDir, name);
     else path = rootPath ? paths.join(rootPath, 'assets', name) : undefined;
   }
-  return path && paths.isAbsolute(path) ? paths.resolve(path) : undefined;
+  return path && paths.isAbsolute(path) && !isForeignShare(path, places) ? paths.resolve(path) : undefined;
 }
 
 /** "/C:/dir/a.png", "C:/dir/a.png" and "c/dir/a.png" alike: a browser takes the drive for a host's name. */

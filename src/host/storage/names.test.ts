@@ -83,6 +83,16 @@ describe('references to local media', () => {
     ['asset://C:/dir/a.png', windows, 'C:\\dir\\a.png'],
     ['asset://c/dir/a.png', windows, 'C:\\dir\\a.png'],
     ['file:///C:/dir/a.png', windows, 'C:\\dir\\a.png'],
+    ['asset://\\\\evil\\s\\a.png', windows, undefined],
+    ['asset://%5C%5Cevil%5Cs%5Ca.png', windows, undefined],
+    ['file://evil/s/a.png', windows, undefined],
+    ['//evil/s/a.png', windows, undefined],
+    ['\\\\nas\\films\\..\\a.png', { ...windows, rootPath: '\\\\nas\\films\\Tavrel' }, undefined],
+    [
+      '\\\\NAS\\films\\images\\a.png',
+      { ...windows, formerRoots: ['//nas/films'] },
+      '\\\\NAS\\films\\images\\a.png',
+    ],
   ])('%s', (reference, places, path) => expect(mapMediaReferenceToPath(reference, places)).toBe(path));
 
   test.each([

@@ -3,7 +3,7 @@ import { dirname, extname, join } from 'node:path';
 import { codedError } from '@/common/errors';
 import { mediaFolders } from '@/common/mediaFolders';
 import { mediaKindForExtension } from '@/common/mediaTypes';
-import type { MediaPlaces } from './mediaReferences';
+import { isForeignShare, type MediaPlaces } from './mediaReferences';
 
 /** Media that the store doesn't keep as they are, but that users bring along to have them converted. */
 const foreignMedia = new Set(
@@ -22,10 +22,9 @@ const realPathOf = (path: string) => realpath(path).catch(() => undefined);
  * shown, packed and uploaded: so media are read wherever they lie, and other files only where the studio keeps what was
  * imported. Links are followed first, since a link can have any name and lie anywhere.
  */
-export async function isReadableMedium(
-  path: string,
-  { rootPath, cacheDir, formerRoots = [] }: MediaPlaces,
-): Promise<boolean> {
+export async function isReadableMedium(path: string, places: MediaPlaces): Promise<boolean> {
+  const { rootPath, cacheDir, formerRoots = [] } = places;
+  if (isForeignShare(path, places)) return false;
   const real = await realPathOf(path);
   if (!real) return false;
   if (isMediumName(real)) return true;

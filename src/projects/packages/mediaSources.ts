@@ -75,9 +75,11 @@ async function sourceOfFile(source: string): Promise<MediaSource> {
   if (!hashFile || !statAssetFile) {
     throw new Error('Local asset reading is not available in the current environment');
   }
-  const [found, hashed] = [await statAssetFile(source), await hashFile(source)];
+  const found = await statAssetFile(source);
+  // The host hashes whatever the user chooses. Only what it finds for a document may be hashed here.
+  const hashed = found.success ? await hashFile(source) : found;
   if (!found.success || !hashed.success) {
-    throw new Error(found.error || hashed.error || `Unable to read local asset: ${source}`);
+    throw new Error(hashed.error || `Unable to read local asset: ${source}`);
   }
   async function read(method: 'GET' | 'HEAD') {
     const answer = await fetch(isAssetReference(source) ? source : toAssetUrl(source), {
