@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withTimeout } from '@/common/async';
-import { mediaFolders } from './mediaFolders';
+import { mediaFolders } from '@/common/mediaFolders';
 import { isFile } from './paths';
 import { writeWholeFile } from './replaceFile';
 
