@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
-import type { Order, OrderKind } from './records';
+import type { OrderKind, OrderPayment } from './records';
 
 const never = new Promise<never>(() => {});
 const lost = () => Object.assign(new Error('ECONNRESET'), { status: 502 });
@@ -17,7 +17,7 @@ function upstream() {
     collect: vi.fn(async task => `https://cdn/${task}`),
     keep: vi.fn(async link => link.replace('https://cdn/', 'asset://')),
   };
-  const answer = vi.fn(async (order: Order<string>, task: string) => order.accepted(task));
+  const answer = vi.fn(async (payment: OrderPayment, task: string) => payment.accepted(task));
   return {
     charged,
     film,
@@ -25,10 +25,10 @@ function upstream() {
     answer,
     wish: (wish = 'film') => ({
       wish,
-      send: (order: Order<string>) =>
-        submitPaid(order, async () => {
-          charged.push(order.apiKey);
-          await answer(order, `task-${charged.length}`);
+      send: (payment: OrderPayment) =>
+        submitPaid(payment.order, async () => {
+          charged.push(payment.apiKey);
+          await answer(payment, `task-${charged.length}`);
           return undefined;
         }),
     }),
@@ -70,12 +70,12 @@ const disasters: Record<string, Disaster> = {
   },
   'a disk that is full from the order on': {
     strike({ answer }, device) {
-      once(answer, (order: Order<string>, task: string) => {
+      once(answer, (payment: OrderPayment, task: string) => {
         device.isFull = true;
         setTimeout(() => {
           device.isFull = false;
         }, 20);
-        return order.accepted(task);
+        return payment.accepted(task);
       });
     },
   },
@@ -137,7 +137,7 @@ test('a kill before the answer leaves a doubt; one before the request leaves not
   const page = device.openPage();
   void make(page, service);
   await new Promise(resolve => setTimeout(resolve, 10));
-  expect(page.book.onlyHere()).toBe(1);
+  expect(page.inTheAir.size).toBe(1);
   page.kill();
   await expect(make(device.openPage(), service)).rejects.toThrow('提交结果未知');
 
@@ -145,7 +145,7 @@ test('a kill before the answer leaves a doubt; one before the request leaves not
   const uploading = { wish: 'other', send: () => never };
   void early.book.during(somePlace, { signal: signal() }, run => run.order(service.film, uploading));
   await new Promise(resolve => setTimeout(resolve, 10));
-  expect(early.book.onlyHere()).toBe(0);
+  expect(early.inTheAir.size).toBe(0);
   early.kill();
   await expect(make(device.openPage(), service, true, 'other')).resolves.toBe('asset://task-2');
 });
@@ -208,7 +208,7 @@ test('what nobody waits for is brought home before its links expire', async () =
   vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
   await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
   const { book } = device.openPage();
-  book.registerKind(service.film);
+  book.registerKinds({ 'test.film': async () => service.film });
   await book.collectLeft(signal());
   expect([...device.orders.values()]).toMatchObject([{ state: 'fetched', product: 'asset://task-1' }]);
 });

@@ -7,6 +7,7 @@ import {
   markOutcomeUnknown,
   unmarkOutcome,
 } from '@/models/transport/deliveryOutcome';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { isTransientFailure } from '@/models/transport/retry';
 import type { Persistence } from '@/storage/collections/databases';
 import type { PatientStore } from '@/storage/collections/patientStore';
@@ -14,9 +15,9 @@ import { RefusedMediaError } from '@/storage/media/assetBytes';
 import type { Presence } from './presence';
 import type {
   GatewayAccess,
-  Order,
   OrderKind,
   OrderNote,
+  OrderPayment,
   OrderPlace,
   OrderRecord,
   OrderState,
@@ -52,6 +53,7 @@ export interface BookCollaborators {
   /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
   mayOrderAgain(): Promise<boolean>;
   /** Hears what the orders of a place wait for. */
+  inTheAir: Set<string>;
   onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
   wait(ms: number, signal: AbortSignal): Promise<void>;
   now(): number;
@@ -69,10 +71,10 @@ export interface Wish<Task, Made> {
   /** What is wanted, in words that are the same whenever the same is wanted again. */
   wish: string;
   /**
-   * Orders it: whatever it sends that costs money takes the order. Answers what was made, or nothing when it has only told
+   * Orders it: whatever it sends that costs money takes the payment. Answers what was made, or nothing when it has only told
    * the order's task.
    */
-  send(order: Order<Task>): Promise<Made | undefined>;
+  send(payment: OrderPayment<Task>): Promise<Made | undefined>;
   /** What a document knows of it from an earlier version or another device. That is collected, never ordered. */
   known?: Task;
 }
@@ -106,14 +108,14 @@ const isDeadLink = (error: unknown) =>
 /** Neither a hand nor this device's book stands behind what would have to be ordered. */
 export class NotOrderedHereError extends Error {
   override name = 'NotOrderedHereError';
+  override message = '上次生成未完成，应用已关闭。请重新生成。';
 }
 
 /** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */
 export function createBook(collaborators: BookCollaborators) {
-  const { orders, progress, runs, hold, unlessHeld, hasAccess, accessOf, onNote, wait, now } = collaborators;
-  const kinds = new Map<string, AnyKind>();
-  /** Sent, and answered with the result itself or not at all yet: with this page they would be lost. */
-  const inTheAir = new Set<string>();
+  const { orders, progress, runs, hold, unlessHeld, hasAccess, accessOf, inTheAir, onNote, wait, now } =
+    collaborators;
+  const kinds = new Map<string, () => Promise<AnyKind>>();
 
   const find = async (id: string) => (await progress.all()).find(record => record.id === id);
 
@@ -160,23 +162,24 @@ export function createBook(collaborators: BookCollaborators) {
     { whenPresent, signal }: Pick<Presence, 'whenPresent'> & RunOptions,
   ): Promise<OrderRecord> {
     await whenPresent(signal);
+    // From its first order on it may go on after a crash.
+    await runs.put(run);
     const access = await accessFor(run, signal);
     const record = newRecord(run, kind, wish);
     await note(record, 'noted');
     const order = {
-      ...access,
       async leaves() {
         signal.throwIfAborted();
         if (record.state === 'noted') await note(record, 'sent');
         inTheAir.add(record.id);
       },
-      accepted(task: Task) {
-        inTheAir.delete(record.id);
-        return advance(record, { state: 'accepted', task });
-      },
-    } as Partial<Order<Task>> as Order<Task>;
+    } as PaidOrder;
+    function accepted(task: Task) {
+      inTheAir.delete(record.id);
+      return advance(record, { state: 'accepted', task });
+    }
     try {
-      const made = await send(order);
+      const made = await send({ ...access, order, accepted });
       if (made !== undefined) await advance(record, { state: 'made', made });
     } catch (error) {
       if (record.task === undefined) {
@@ -255,7 +258,7 @@ export function createBook(collaborators: BookCollaborators) {
         await advance(record, { state: 'accepted', task: wish.known });
       }
       if (!record) {
-        if (!mayOrder) throw new NotOrderedHereError('上次生成未完成，应用已关闭。请重新生成。');
+        if (!mayOrder) throw new NotOrderedHereError();
         if (!isResumed && !isOwnKey) collaborators.requireAccess();
         record = await place(run, kind, wish, options);
       }
@@ -273,10 +276,15 @@ export function createBook(collaborators: BookCollaborators) {
   }
 
   return {
-    /** From now on orders of this kind are brought home also when nobody asks for them. Answers how to withdraw it. */
-    registerKind<Task, Made, Product>(kind: OrderKind<Task, Made, Product>): () => void {
-      kinds.set(kind.name, kind);
-      return () => void kinds.delete(kind.name);
+    /**
+     * From now on orders of these kinds are brought home also when nobody asks for them. Their code loads when there are
+     * any. Answers how to withdraw it.
+     */
+    registerKinds(loaders: Readonly<Record<string, () => Promise<AnyKind>>>): () => void {
+      for (const [name, load] of Object.entries(loaders)) kinds.set(name, load);
+      return () => {
+        for (const name of Object.keys(loaders)) kinds.delete(name);
+      };
     },
 
     /**
@@ -293,7 +301,6 @@ export function createBook(collaborators: BookCollaborators) {
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
       const run = held ?? { id, place, accountId, startedAt: now() };
       const mayOrder = !options.isResumed || held !== undefined;
-      if (mayOrder && !held) await runs.put(run);
       const presence = collaborators.follow(place);
       try {
         const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
@@ -309,8 +316,9 @@ export function createBook(collaborators: BookCollaborators) {
       }
     },
 
-    /** How many orders would be lost with this page, though they may be charged. */
-    onlyHere: (): number => inTheAir.size,
+    /** Whether an earlier page has begun something for this place and not ended it. */
+    isBegun: async (place: OrderPlace): Promise<boolean> =>
+      (await runs.loadAll()).some(({ id }) => id === placeId(place)),
 
     /** What was ordered for a place and hasn't reached it. */
     openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>
@@ -343,10 +351,10 @@ export function createBook(collaborators: BookCollaborators) {
         const ageMs = now() - record.changedAt;
         const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > missingMs);
         if (isOver || ageMs > keptMs) return forget(record);
-        const kind = kinds.get(record.kind);
+        const load = kinds.get(record.kind);
         const isOpen = record.state === 'accepted' || record.state === 'made';
-        if (!kind || !isOpen || !hasAccess(record.accountId)) return;
-        await bring(record, kind, signal).catch(error => log.warn('还没有取回，稍后再试', error));
+        if (!load || !isOpen || !hasAccess(record.accountId)) return;
+        await bring(record, await load(), signal).catch(error => log.warn('还没有取回，稍后再试', error));
       }
       const ids = (await progress.all()).map(({ id }) => id);
       await Promise.all(ids.map(id => unlessHeld(id, () => look(id))));

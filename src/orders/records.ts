@@ -49,8 +49,10 @@ export interface GatewayAccess {
   baseUrl: string;
 }
 
-/** What `send` gets: the key of the account that pays, and the proof that the order is noted. */
-export interface Order<Task = unknown> extends PaidOrder, GatewayAccess {
+/** With what an order is sent: the key of the account that pays, and the proof that it is noted. */
+export interface OrderPayment<Task = string> extends GatewayAccess {
+  order: PaidOrder;
+  /** How the upstream can be asked for it. Answers when a crash can't lose that any more. */
   accepted(task: Task): Promise<void>;
 }
 

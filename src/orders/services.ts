@@ -10,6 +10,7 @@ import { getOrdersDB, type Persistence, storePersistence } from '@/storage/colle
 import { createPatientStore } from '@/storage/collections/patientStore';
 import { unlessLocked, withJobLock } from '@/storage/jobLock';
 import { createBook } from './createBook';
+import { inTheAir } from './inTheAir';
 import { noteOrder } from './notes';
 import { createPresences } from './presence';
 import type { OrderRecord, RunRecord } from './records';
@@ -68,6 +69,7 @@ export const orderBook = createBook({
       message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
       confirmLabel: '重新提交',
     }),
+  inTheAir,
   onNote: noteOrder,
   wait,
   now: Date.now,

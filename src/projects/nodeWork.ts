@@ -25,6 +25,6 @@
  */
 import { nodeWork } from './services';
 
-export type { NodeWorkKind, NodeWorkTools, RunningNodeWork } from './work/records';
+export type { NodeWorkKind, NodeWorkTools, RunningNodeWork, SettledNode } from './work/records';
 
 export const { startNodeWork, findNodeWork, changeWorkbench, registerNodeWork } = nodeWork;

@@ -38,6 +38,7 @@ export function orderDevice() {
       return work;
     };
     const rows = persistence(orders);
+    const inTheAir = new Set<string>();
     const changes = new Set<() => void>();
     const book = createBook({
       orders: rows,
@@ -56,6 +57,7 @@ export function orderDevice() {
       },
       follow: () => ({ whenPresent: async () => {}, stop() {} }),
       mayOrderAgain: vi.fn(async () => false),
+      inTheAir,
       onNote: () => {},
       async wait(ms, signal) {
         device.time += ms;
@@ -67,6 +69,7 @@ export function orderDevice() {
     });
     return {
       book,
+      inTheAir,
       kill: () => life.abort(),
       logIn(account: string) {
         device.account = account;

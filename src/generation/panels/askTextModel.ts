@@ -1,6 +1,7 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import type { TextMessage } from '@/models/text/content/attachments';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import { splitThinking } from '../results/splitThinking';
 
@@ -15,6 +16,8 @@ export interface TextModelQuestion {
   temperature?: number;
   /** Characters that the answer may need, where it can be longer than the question. */
   answerLength?: number;
+  /** Of whoever has it in the book of orders. */
+  order?: PaidOrder;
 }
 
 const leastTokens = 2000;
@@ -27,7 +30,7 @@ export const tokensFor = (characters: number): number =>
 
 /** Asks a text model on the maker's gateway for a text. Answers that text alone, without the model's reasoning. */
 export async function askTextModel(
-  { modelId, system, user, attachments, featureKey, temperature, answerLength = 0 }: TextModelQuestion,
+  { modelId, system, user, attachments, featureKey, temperature, answerLength = 0, order }: TextModelQuestion,
   signal?: AbortSignal,
 ): Promise<string> {
   if (!modelId) throw new Error('当前没有可用的文本分组，请稍后重试');
@@ -42,6 +45,7 @@ export async function askTextModel(
       systemPrompt: system,
       featureKey,
       temperature,
+      order,
       maxTokens: tokensFor(Math.max(user.length, answerLength)),
     },
     signal,

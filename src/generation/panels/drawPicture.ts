@@ -11,6 +11,9 @@ import { downloadHeadersFor } from '@/generation/runner/modelAccess';
 import { apiService } from '@/models/apiService/apiService';
 import type { PollType } from '@/models/contract/generationParams';
 import { isStoredTask, type StoredTask, storeTask } from '@/models/tasks/storedTask';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
 
 /** A picture that was ordered and is paid for: whoever finds it asks for it before ordering again. */
 export interface PictureTask extends StoredTask {
@@ -36,6 +39,85 @@ export interface PictureOrder {
   place?: { projectId: string; nodeId: string };
   /** Models that work on tasks tell theirs before anybody waits for it. Store it at once. */
   onTask?(task: PictureTask): void;
+}
+
+/** A picture's address, and the model that it was ordered from. */
+export interface DrawnPicture {
+  url: string;
+  model: string;
+}
+
+/** Waits for a picture that was ordered. */
+export async function collectDrawn(
+  { taskId, pollType, model }: Pick<PictureTask, 'taskId' | 'pollType' | 'model'>,
+  access: GatewayAccess,
+): Promise<DrawnPicture> {
+  const result = await collectTask(pollType, { ...access, taskId, model, prompt: '' });
+  const url = 'media' in result ? result.media.mediaUrl : 'images' in result ? result.images[0] : undefined;
+  if (!url) throw new TaskFailedError('图片生成结果格式错误，未返回可用图片地址');
+  return { url, model };
+}
+
+/** One picture, of whatever model. */
+export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
+  name: 'picture',
+  collect: collectDrawn,
+  async keep({ url, model }, { id }) {
+    // The host has stored it already.
+    if (isAssetReference(url)) return url;
+    const saved = await saveToFileSystem(
+      id,
+      url,
+      'image',
+      downloadHeadersFor(url, model, getParloApiKey() ?? ''),
+    );
+    if (saved.success) return saved.assetUrl;
+    const status = Number(/HTTP (\d{3})/.exec(saved.error ?? '')?.[1] ?? 0);
+    throw status ? new RefusedMediaError(saved.error ?? '', status) : new Error(saved.error);
+  },
+};
+
+/** Orders it. Models that answer with the picture itself name no task. */
+export async function sendPicture(
+  { accepted, ...payment }: OrderPayment<PictureTask>,
+  {
+    model,
+    aspectRatio,
+    prompt,
+    references = [],
+    seed,
+    temperature,
+    resultId,
+  }: Omit<PictureOrder, 'place' | 'onTask'>,
+): Promise<DrawnPicture> {
+  let noted: Promise<void> | undefined;
+  const request = buildImageProviderRequest({
+    ...payment,
+    apiProvider: 'parlo',
+    model,
+    prompt,
+    aspectRatio,
+    resolvedImages: references,
+    taskType: references.length > 0 ? 'IMG2IMG' : 'TXT2IMG',
+    resultId,
+    debugResultId: resultId,
+    onTaskStart: (_, taskId, { pollType }) => {
+      noted = accepted({ ...storeTask(taskId), pollType, model });
+    },
+  });
+  try {
+    const answer = await apiService.generateImage({
+      ...request,
+      ...(seed !== undefined && { seed }),
+      ...(temperature !== undefined && { temperature }),
+    });
+    const url = isAssetReference(answer) ? answer : normalizeImageUrl(answer);
+    if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
+    return { url, model };
+  } finally {
+    await noted;
+    announceBalanceChange();
+  }
 }
 
 const noKey = 'Parlo Key 为空（本地未检测到 parlo_api_key），请重新登录后重试';

@@ -1,3 +1,4 @@
+import type { PaidOrder } from '../transport/paidOrder';
 import { type CallTexts, refusedBy, type TextCall } from './callTextModel';
 import { getCurrentTextModelCatalog } from './catalogue/currentCatalogue';
 import { resolveTextProtocol, stripParloPrefix } from './catalogue/models';
@@ -20,6 +21,7 @@ export interface TextOptions {
   systemPrompt?: string;
   /** The feature that the call is counted under: the chat when missing, none when null. */
   featureKey?: string | null;
+  order?: PaidOrder;
 }
 
 const texts: CallTexts = {
@@ -41,13 +43,14 @@ export async function prepareCall(
     temperature = 0.7,
     maxTokens = 2000,
     systemPrompt,
+    order,
   }: TextOptions,
   stream: boolean,
 ): Promise<TextCall> {
   const { api, thinking, noExtraBody } = resolveTextProtocol(getCurrentTextModelCatalog(), given);
   const model = stripParloPrefix(given);
   const system = systemPrompt?.trim();
-  const call = { model, apiKey, apiEndpoint, stream };
+  const call = { model, apiKey, apiEndpoint, stream, order };
   if (api === 'gemini') {
     const contents = await toGeminiContents(messages);
     const body = buildGeminiBody({ contents, system, temperature, maxTokens, thinking });

@@ -10,6 +10,4 @@ export interface PaidOrder {
    * The request leaves now, and may be charged from here on. Fails when that can't be noted; then nothing may be sent.
    */
   leaves(): Promise<void>;
-  /** How the upstream can be asked for it. Answers when a crash can't lose that any more. */
-  accepted(task: unknown): Promise<void>;
 }

@@ -74,7 +74,7 @@ export function createNodeWork(collaborators: Collaborators) {
             })
           : isLocked(lock => lock === lockOf(id, nodeId, kind.name, part));
       try {
-        const patch = kind.settle(node.data as CanvasNodeData, { nodeId, isRunning });
+        const patch = kind.settle(node.data as CanvasNodeData, { projectId: id, nodeId, isRunning });
         if (patch) delivery.write(node, patch);
       } catch (error) {
         log.error(`${kind.name}: 中断的工作未能收尾`, error);

@@ -38,6 +38,7 @@ export interface NodeWorkKind<Outcome> {
 }
 
 export interface SettledNode {
+  projectId: string;
   nodeId: string;
   /** In this window or in another. Without a part: any work of this kind on the node. */
   isRunning(part?: string): boolean;

@@ -1,6 +1,7 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { latePart } from '@/kit/late/latePart';
+import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
@@ -21,7 +22,14 @@ export const kouboEntry: WorkbenchEntry = {
     }),
   ],
   // What was ordered reaches its film wherever the studio is.
-  startPage: () => void registerNodeWork(kouboWork),
+  startPage() {
+    registerNodeWork(kouboWork);
+    orderBook.registerKinds({
+      'koubo.film': async () => (await import('./stages/avatar/orders')).presenterFilm,
+      'koubo.voice': async () => (await import('./stages/voiceStage')).spokenScript,
+      'koubo.cover': async () => (await import('./stages/coverStage')).coverOrder,
+    });
+  },
   startCanvas() {
     const stops = [
       registerNodeParts({ bodies: { koubo: Card } }),

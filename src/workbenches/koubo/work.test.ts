@@ -1,10 +1,9 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { beforeAll, expect, test } from 'vitest';
-import { credentialNames, settingsKeys, writeSetting } from '@/common/settings';
-import { saveCredential, serverManagedMarker } from '@/platform/credentials';
+import { settingsKeys, writeSetting } from '@/common/settings';
 import { createKouboState, withStage } from './model/state';
 import type { KouboSegment } from './records';
-import { canGoOn, isOurs } from './work';
+import { isOurs } from './work';
 
 beforeAll(() => void stubSettingsStore());
 
@@ -23,17 +22,12 @@ function leftWith(segments: KouboSegment[], startedAt = 5) {
   };
 }
 
-test('pieces that were ordered are gone on with, by the account that pays for them', async () => {
+test('what another account has ordered waits for it, and another device’s run is left to that device', () => {
   const ordered = leftWith([piece({ taskId: 'x', accountId: 'me' }), piece({ status: 'pending' })]);
-  expect(canGoOn(ordered, 'avatar')).toBe(true);
-  expect(canGoOn(leftWith([piece({ taskId: 'x' }), piece({})]), 'avatar')).toBe(false);
-  // Those of an earlier run have nothing to do with this one.
-  expect(canGoOn(leftWith([piece({ taskId: 'x' })], 4), 'avatar')).toBe(false);
-
   writeSetting(settingsKeys.accountId, 'me');
-  expect(isOurs(ordered, 'avatar')).toBe(false);
-  await saveCredential(credentialNames.parloKey, serverManagedMarker);
   expect(isOurs(ordered, 'avatar')).toBe(true);
   writeSetting(settingsKeys.accountId, 'other');
   expect(isOurs(ordered, 'avatar')).toBe(false);
+  // Those of an earlier run have nothing to do with this one.
+  expect(isOurs(leftWith([piece({ taskId: 'x', accountId: 'me' })], 4), 'avatar')).toBe(true);
 });

@@ -148,7 +148,11 @@ test('a chapter’s plan leaves the other chapters and the title alone; an inter
     pages: [page, { chapterId: 'b' }, { chapterId: 'b' }],
     assets: [{ name: '小满' }],
   });
-  const settled = planWork.settle?.(data, { nodeId: '', isRunning: part => part === 'plan:b' });
+  const settled = planWork.settle?.(data, {
+    projectId: 'p',
+    nodeId: '',
+    isRunning: part => part === 'plan:b',
+  });
   expect(settled?.comic).toMatchObject({
     meta: { chapters: [{ status: 'error' }, { status: 'generating' }] },
   });

@@ -1,14 +1,13 @@
 import { resolveParloApiModelId } from '@/generation/catalogue/groups/imageModelLists';
 import { isPollType } from '@/generation/families/collectTask';
-import { collectPicture, drawPicture } from '@/generation/panels/drawPicture';
+import { collectDrawn, type DrawnPicture, pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
 import { stripTaskScope, taskScopeOf } from '@/models/contract/taskIds';
-import { storeTask } from '@/models/tasks/storedTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import type { OrderKind } from '@/orders/records';
 import type { KouboState } from '../records';
 import { coverImageModel } from './coverModel';
 import { coverStyleOf } from './coverStyles';
 import { type KouboRun, runKouboStage } from './runner';
-import { kouboGateway } from './services';
 
 export function buildKouboCoverPrompt({ params, stages }: Pick<KouboState, 'params' | 'stages'>): string {
   return [
@@ -19,34 +18,39 @@ export function buildKouboCoverPrompt({ params, stages }: Pick<KouboState, 'para
   ].join(' ');
 }
 
+/** How to ask for the picture goes with the id, since the production holds texts alone. */
+export const coverOrder: OrderKind<string, DrawnPicture, string> = {
+  ...pictureOrder,
+  name: 'koubo.cover',
+  async collect(scopedId, access) {
+    const pollType = taskScopeOf(scopedId);
+    if (!isPollType(pollType))
+      throw new TaskFailedError(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
+    const model = resolveParloApiModelId(coverImageModel(undefined));
+    return collectDrawn({ taskId: stripTaskScope(scopedId), pollType, model }, access);
+  },
+};
+
 /** Draws the cover from the script's title. */
 export function runKouboCoverStage(run: KouboRun): Promise<void> {
-  const { state, ownerId } = run;
-  const modelId = () => resolveParloApiModelId(coverImageModel(state.params.cover.modelId));
+  const { state, place } = run;
+  const model = () => resolveParloApiModelId(coverImageModel(state.params.cover.modelId));
   return runKouboStage(
     'cover',
     run,
-    async task => {
-      kouboGateway();
-      const resultId = `${ownerId}-cover`;
-      const draw = () =>
-        drawPicture({
-          model: modelId(),
-          prompt: buildKouboCoverPrompt(state),
-          aspectRatio: '3:4',
-          resultId,
-          // How to ask for it goes with the id.
-          onTask: ({ pollType, taskId }) => void task.remember(`${pollType}:${taskId}`),
-        });
-      const collect = async (scopedId: string) => {
-        const pollType = taskScopeOf(scopedId);
-        if (!isPollType(pollType))
-          throw new TaskFailedError(`无法识别的任务标识（${scopedId}），请重新生成这一步`);
-        const ordered = { ...storeTask(stripTaskScope(scopedId)), pollType, model: modelId() };
-        return collectPicture(ordered, { resultId });
-      };
-      return { image: await task.collect(task.ordered ? collect(task.ordered) : draw()) };
-    },
-    { modelId },
+    async task => ({
+      image: await task.order(coverOrder, payment =>
+        sendPicture(
+          { ...payment, accepted: ({ pollType, taskId }) => payment.accepted(`${pollType}:${taskId}`) },
+          {
+            model: model(),
+            prompt: buildKouboCoverPrompt(state),
+            aspectRatio: '3:4',
+            resultId: `${place.id}-cover`,
+          },
+        ),
+      ),
+    }),
+    { modelId: model },
   );
 }

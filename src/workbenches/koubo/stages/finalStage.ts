@@ -60,7 +60,7 @@ export function runKouboFinalStage(
     const overlays = await Promise.all(state.materials.overlays.map(fileOf));
     return {
       videoUrl: toAssetUrl(
-        await compose(buildKouboComposeRequest(run.ownerId, state, { videoPath, overlays })),
+        await compose(buildKouboComposeRequest(run.place.id, state, { videoPath, overlays })),
       ),
     };
   });

@@ -36,9 +36,10 @@ export function startKouboStage(
 ): void {
   const place = { nodeId, part: stage };
   if (findNodeWork(kouboWork, place)) return;
-  startNodeWork(kouboWork, place, async ({ land, signal, whenPresent }) => {
+  startNodeWork(kouboWork, place, async ({ land, signal, whenPresent, projectId }) => {
     const data = await whenPresent();
-    await runStage(stage, { ownerId: nodeId, state: readKoubo(data), isResumed, signal, land }, request);
+    const run = { place: { projectId, id: nodeId }, state: readKoubo(data), isResumed, signal, land };
+    await runStage(stage, run, request);
   });
 }
 

@@ -1,11 +1,13 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { fnv1a } from '@/common/fnv1a';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
+import { NotOrderedHereError } from '@/orders/createBook';
+import type { OrderKind } from '@/orders/records';
 import { platformHost } from '@/platform/platformHost';
 import { titleOfScript } from '../model/title';
 import type { KouboOutputs, KouboState } from '../records';
-import { type KouboRun, runKouboStage } from './runner';
-import { kouboGateway } from './services';
+import { type KouboRun, runKouboStage, type StageTask } from './runner';
 
 type Script = KouboOutputs['script'];
 
@@ -30,25 +32,28 @@ async function readLink(url: string): Promise<Script> {
 /** What was chosen for this film may be no longer on offer. */
 const rewriteModel = ({ params }: KouboState) => textModelFor('kouboRewrite', params.script?.modelId);
 
+/** The answer is the text itself. */
+export const rewriteOrder: OrderKind<never, string> = { name: 'koubo.script' };
+
 async function rewrite(
   state: KouboState,
   { instruction, draft }: Extract<KouboScriptRequest, { mode: 'rewrite' }>,
-  signal: AbortSignal,
+  task: StageTask,
 ): Promise<Script> {
   const saved = state.stages.script.output;
   const previous: Script | undefined = draft ? { source: 'manual', ...saved, ...draft } : saved;
   if (!previous?.text) throw new Error('尚无可改写的文案，请先手动填写或从链接提取');
-  kouboGateway();
-  const text = await askTextModel(
-    {
-      modelId: rewriteModel(state),
-      system: instruction || rewriteInstruction,
-      user: previous.text,
-      featureKey: null,
+  const question = { system: instruction || rewriteInstruction, user: previous.text, featureKey: null };
+  const text = await task.orderPart(rewriteOrder, {
+    wish: fnv1a(question.system + question.user).toString(36),
+    async send({ order }) {
+      const answer = await askTextModel({ ...question, modelId: rewriteModel(state), order }).finally(
+        announceBalanceChange,
+      );
+      if (!answer.trim()) throw new Error('改写失败：模型返回了空内容');
+      return answer;
     },
-    signal,
-  ).finally(announceBalanceChange);
-  if (!text.trim()) throw new Error('改写失败：模型返回了空内容');
+  });
   const isTyped = previous.title !== saved?.title;
   const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
   const titleAuto = !previous.title || (isDerived && !isTyped);
@@ -60,14 +65,16 @@ export function runKouboScriptStage(
   run: KouboRun,
   request: KouboScriptRequest = { mode: 'rewrite' },
 ): Promise<void> {
-  const { state, signal } = run;
+  const { state } = run;
   const modelId = () => (request.mode === 'rewrite' ? rewriteModel(state) : undefined);
   return runKouboStage(
     'script',
     run,
-    async () => {
+    async task => {
+      // What an earlier page was asked for is known to its order alone.
+      if (run.isResumed && !state.stages.script.output) throw new NotOrderedHereError();
       if (request.mode === 'link') return readLink(request.url);
-      if (request.mode === 'rewrite') return rewrite(state, request, signal);
+      if (request.mode === 'rewrite') return rewrite(state, request, task);
       const { mode: _mode, ...typed } = request;
       return { ...typed, source: 'manual', sourceUrl: state.stages.script.output?.sourceUrl };
     },

@@ -1,6 +1,4 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
-import { makerBase } from '@/models/contract/endpoints';
 import { probeMediaSeconds } from '@/models/media/probes';
 import {
   awaitGatewaySpeech,
@@ -8,33 +6,25 @@ import {
   orderGatewaySpeech,
   type SpeechRequest,
 } from '@/models/speech/gatewaySpeech';
+import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 
 /** The model that speaks all scripts. */
 export const kouboVoiceModel = 'parlo-minimax-speech-hd';
 
-/** The key and the address of the maker's gateway, for the whole of a run. */
-export function kouboGateway() {
-  const apiKey = getParloApiKey()?.trim();
-  if (!apiKey) throw new Error('Parlo Key 为空（本地未检测到 parlo_api_key），请重新登录后重试');
-  return { apiKey, baseUrl: makerBase(getParloEndpoint()) };
-}
-
 /** What the stages do outside their own rules. Tests hand in others. */
 export const kouboServices = {
-  gateway: kouboGateway,
-
-  /** Answers the id of the speech, which is paid for. */
-  async orderSpeech(speech: Omit<SpeechRequest, 'model'>): Promise<string> {
+  /** Answers the id of the speech. */
+  async orderSpeech(payment: OrderPayment, speech: Omit<SpeechRequest, 'model'>): Promise<string> {
     try {
       const body = buildGatewayTtsBody({ model: kouboVoiceModel, ...speech });
-      return await orderGatewaySpeech({ ...kouboGateway(), body });
+      return await orderGatewaySpeech({ ...payment, body });
     } finally {
       announceBalanceChange();
     }
   },
-  awaitSpeech: (taskId: string) => awaitGatewaySpeech(kouboGateway(), taskId),
+  awaitSpeech: (taskId: string, access: GatewayAccess) => awaitGatewaySpeech(access, taskId),
 
   /** Seconds; nothing when they can't be measured. */
   measure: probeMediaSeconds,

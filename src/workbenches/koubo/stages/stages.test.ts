@@ -16,7 +16,6 @@ const written = () =>
 function voiceServices(waits: (taskId: string) => Promise<string>) {
   const orderSpeech = vi.fn(async () => `task-${orderSpeech.mock.calls.length}`);
   return {
-    gateway: () => ({ apiKey: 'k', baseUrl: '' }),
     orderSpeech,
     awaitSpeech: waits,
     measure: async () => 12,

@@ -1,15 +1,16 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
 import { buildSrt } from '@/models/transcription/transcript';
+import type { OrderKind } from '@/orders/records';
 import type { KouboCaption, KouboOutputs, KouboState } from '../records';
 import { alignSubtitlesToScript } from './alignSubtitles';
-import { type KouboRun, runKouboStage } from './runner';
+import { type KouboRun, runKouboStage, type StageTask } from './runner';
 import { type KouboServices, kouboServices } from './services';
 
 /** The name under which the recognition is known to users and reports. */
 export const asrModel = 'whisper-large';
 
-type SubtitleServices = Pick<KouboServices, 'gateway' | 'read'> & { transcribe: typeof transcribeInParts };
+type SubtitleServices = Pick<KouboServices, 'read'> & { transcribe: typeof transcribeInParts };
 
 /** Nothing is heard before the voice begins or after it has ended. */
 export function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
@@ -26,19 +27,27 @@ export function fitToVoice(segments: readonly KouboCaption[], seconds: number): 
 /** The lines as the workbench and the film show them. */
 export const subtitlesOf = (segments: KouboCaption[]) => ({ srt: buildSrt(segments), segments });
 
+/** The answer is what was heard. */
+export const hearingOrder: OrderKind<never, KouboCaption[]> = { name: 'koubo.subtitle' };
+
 async function makeSubtitles(
   { stages }: KouboState,
-  { gateway, read, transcribe }: SubtitleServices,
+  task: StageTask,
+  { read, transcribe }: SubtitleServices,
 ): Promise<KouboOutputs['subtitle']> {
-  const access = gateway();
   const { audioUrl, durationSec = 0 } = stages.voice.output ?? {};
   if (!audioUrl) throw new Error('尚未完成配音，无法识别字幕');
   const earlier = stages.subtitle.output;
   const isHeard = earlier?.asrAudioUrl === audioUrl && earlier.rawSegments.length > 0;
   const rawSegments = isHeard
     ? earlier.rawSegments
-    : (await transcribe({ ...access, audio: await read(audioUrl, 'audio/wav'), name: 'koubo-voice' }))
-        .segments;
+    : await task.orderPart(hearingOrder, {
+        wish: audioUrl,
+        async send(payment) {
+          const audio = await read(audioUrl, 'audio/wav');
+          return (await transcribe({ ...payment, audio, name: 'koubo-voice' })).segments;
+        },
+      });
   const { segments } = alignSubtitlesToScript(
     fitToVoice(rawSegments, durationSec),
     stages.script.output?.text ?? '',
@@ -54,4 +63,6 @@ export const runKouboSubtitleStage = (
     transcribe: request => transcribeInParts(request).finally(announceBalanceChange),
   },
 ): Promise<void> =>
-  runKouboStage('subtitle', run, () => makeSubtitles(run.state, services), { modelId: () => asrModel });
+  runKouboStage('subtitle', run, task => makeSubtitles(run.state, task, services), {
+    modelId: () => asrModel,
+  });

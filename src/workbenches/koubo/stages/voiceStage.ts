@@ -1,7 +1,8 @@
 import { createLog } from '@/common/log';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import type { OrderKind } from '@/orders/records';
 import type { KouboOutputs, KouboState } from '../records';
-import { type KouboRun, keepProduct, runKouboStage, type StageTask } from './runner';
+import { type KouboRun, runKouboStage, type StageTask } from './runner';
 import { type KouboServices, kouboServices, kouboVoiceModel } from './services';
 import { paddedVoiceSec, padVoiceWithSilence } from './voiceSound';
 
@@ -9,7 +10,7 @@ const log = createLog('koubo');
 
 type VoiceServices = Pick<
   KouboServices,
-  'gateway' | 'orderSpeech' | 'awaitSpeech' | 'measure' | 'read' | 'keep' | 'keepSound'
+  'orderSpeech' | 'awaitSpeech' | 'measure' | 'read' | 'keep' | 'keepSound'
 >;
 
 /** Two sounds of one length may be measured so far apart. */
@@ -35,20 +36,32 @@ async function padVoice(audioUrl: string, seconds: number, services: VoiceServic
   return plain;
 }
 
-/** Orders the script as speech, unless that was done before. */
+/** A spoken script. Its task is the gateway's id. */
+export const speechOrder = ({
+  awaitSpeech,
+  keep,
+}: Pick<KouboServices, 'awaitSpeech' | 'keep'>): OrderKind<string, string> => ({
+  name: 'koubo.voice',
+  collect: awaitSpeech,
+  keep: link => keep(link, 'audio'),
+});
+
+export const spokenScript = speechOrder(kouboServices);
+
+/** Has the script spoken. */
 async function speak(
   { params, stages }: KouboState,
   task: StageTask,
   services: VoiceServices,
 ): Promise<string> {
-  async function order() {
+  return task.order(speechOrder(services), async payment => {
     const text = stages.script.output?.text;
     if (!text) throw new Error('尚未完成文案，无法合成配音');
     const { voiceId: ttsVoiceId, speed: ttsSpeed, volume: ttsVolume, emotion: ttsEmotion } = params.voice;
-    return task.order(() => services.orderSpeech({ text, ttsVoiceId, ttsSpeed, ttsVolume, ttsEmotion }));
-  }
-  const taskId = task.ordered ?? (await order());
-  return task.collect(services.awaitSpeech(taskId).then(link => keepProduct(services.keep(link, 'audio'))));
+    const speech = { text, ttsVoiceId, ttsSpeed, ttsVolume, ttsEmotion };
+    await payment.accepted(await services.orderSpeech(payment, speech));
+    return undefined;
+  });
 }
 
 async function keepRecording({ materials }: KouboState, { keep }: VoiceServices): Promise<string> {
@@ -74,17 +87,7 @@ export async function synthesizeKouboVoice(
 }
 
 export const runKouboVoiceStage = (run: KouboRun, services: VoiceServices = kouboServices): Promise<void> =>
-  runKouboStage(
-    'voice',
-    run,
-    async task => {
-      services.gateway();
-      return synthesizeKouboVoice(run, task, services);
-    },
-    {
-      modelId: () =>
-        run.state.params.voice.origin === 'upload'
-          ? undefined
-          : resolveModelRoute(kouboVoiceModel).apiModelId,
-    },
-  );
+  runKouboStage('voice', run, task => synthesizeKouboVoice(run, task, services), {
+    modelId: () =>
+      run.state.params.voice.origin === 'upload' ? undefined : resolveModelRoute(kouboVoiceModel).apiModelId,
+  });

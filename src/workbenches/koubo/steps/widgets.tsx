@@ -10,6 +10,8 @@ import { Banner } from '@/kit/status/Banner';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
+import { useOrderNote } from '@/orders/notes';
+import { useOpenProject } from '@/projects/open/openProject';
 import { composeFailureReport } from '../../avatars/clips/reports/stageReport';
 import { kouboStageBlocker } from '../model/readiness';
 import { kouboStageBadge } from '../model/statusTexts';
@@ -125,6 +127,8 @@ export function KouboRunButton({
   );
 }
 
+const projectIdOf = ({ project }: { project?: { id: string } }) => project?.id;
+
 /** Starts a stage, or says below why it can't be started. */
 export function StageRun({
   stage,
@@ -143,7 +147,8 @@ export function StageRun({
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
   const { status, output } = state.stages[stage];
-  const blocker = kouboStageBlocker(state, stage);
+  const waitsFor = useOrderNote({ projectId: useOpenProject(projectIdOf), id: nodeId, part: stage });
+  const blocker = kouboStageBlocker(state, stage) || waitsFor;
   return (
     <div className={styles.run}>
       <KouboRunButton

@@ -1,3 +1,4 @@
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
 import { kouboFields } from '../../../koubo/model/state';
 import type { KouboOutputs, KouboStageName } from '../../../koubo/records';
@@ -22,6 +23,7 @@ function device() {
   const held: string[] = [];
   const letGo = (name: string) => void held.splice(held.indexOf(name), 1);
   return {
+    book: orderDevice().openPage().book,
     jobs: memory<VideoJob>(),
     assets: memory<VideoJobAsset>(),
     async lock<Result>(name: string, work: () => Promise<Result>) {
@@ -60,6 +62,7 @@ function studio({
     jobs,
     assets,
     sweep,
+    book: disk.book,
     lock: disk.lock,
     ifFree: disk.ifFree,
     runStage: (stage, run, request) =>

@@ -1,4 +1,6 @@
 import { createLog } from '@/common/log';
+import type { Book } from '@/orders/createBook';
+import { orderBook } from '@/orders/services';
 import { unlessLocked, withJobLock } from '@/storage/jobLock';
 import { applyAvatarToKoubo } from '../../../koubo/model/applyAvatar';
 import { kouboStageBlocker } from '../../../koubo/model/readiness';
@@ -12,7 +14,7 @@ import {
 import { mergeKouboOutcome } from '../../../koubo/stages/outcome';
 import { type KouboRun, stoppedText } from '../../../koubo/stages/runner';
 import type { KouboScriptRequest } from '../../../koubo/stages/scriptStage';
-import { canGoOn, interruptedText, isOurs } from '../../../koubo/work';
+import { isOurs } from '../../../koubo/work';
 import type { AvatarRecord } from '../../records';
 import { createProducts } from './products';
 import type { VideoJob } from './records';
@@ -36,6 +38,7 @@ export interface VideoJobRunnerOptions {
   runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
   /** Moves these files into the trash, as far as nothing else names them. */
   sweep(addresses: readonly string[]): Promise<void>;
+  book?: Pick<Book, 'during' | 'isBegun'>;
   lock?: typeof withJobLock;
   ifFree?: typeof unlessLocked;
   now?(): number;
@@ -59,7 +62,7 @@ const isOfFinalChain = (stage: KouboStageName) => finalChain.some(name => name =
 /** Makes films of digital humans in the background. Whatever was made before from the same is used again. */
 export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   const { jobs, assets, runStage, sweep, now = Date.now } = options;
-  const { lock = withJobLock, ifFree = unlessLocked } = options;
+  const { lock = withJobLock, ifFree = unlessLocked, book = orderBook } = options;
   let openId: string | undefined;
   let close = () => {};
   /** "<job>/<operation>": each runs once at a time. */
@@ -139,7 +142,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const newest = stateOf(id);
         if (newest) await writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)));
       };
-      await runStage(stage, { ownerId: id, state, isResumed, signal: stop.signal, land }, request);
+      await runStage(stage, { place: { id }, state, isResumed, signal: stop.signal, land, book }, request);
       const ended = jobs.get(id);
       if (!ended) return;
       const product = made.stages[stage].status === 'done' ? await keepProduct(ended, stage, made) : {};
@@ -270,10 +273,10 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       for (const stage of kouboStageNames) {
         const isLeft = await isLeftBehind(id, stage);
         const state = stateOf(id);
-        if (!isLeft || !state || !isOurs(state, stage)) continue;
-        if (!canGoOn(state, stage)) endStage(id, stage, interruptedText);
-        else if ((await run(id, stage, { isResumed: true })) === 'done' && isOfFinalChain(stage))
-          await goOn(id);
+        const isWanted =
+          isLeft && state && (isOurs(state, stage) || (await book.isBegun({ id, part: stage })));
+        if (!isWanted) continue;
+        if ((await run(id, stage, { isResumed: true })) === 'done' && isOfFinalChain(stage)) await goOn(id);
       }
     });
   }

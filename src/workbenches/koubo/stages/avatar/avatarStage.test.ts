@@ -1,6 +1,6 @@
 import { production } from '@tests/builders/kouboProduction';
 import { expect, test, vi } from 'vitest';
-import { RefusedMediaError } from '@/storage/media/assetBytes';
+import type { OrderPayment } from '@/orders/records';
 import { changedKoubo, createKouboState, withStage } from '../../model/state';
 import type { KouboSegment, KouboState } from '../../records';
 import { stoppedText } from '../runner';
@@ -24,11 +24,15 @@ function spoken(seconds = 10, more: Partial<KouboState> = {}): KouboState {
   return changedKoubo(state, { stages });
 }
 
+let charged = 0;
 const services = (more: Partial<PresenterServices> = {}) =>
   ({
-    gateway: () => ({ apiKey: 'k', baseUrl: '' }),
     host: vi.fn(async (address: string) => address.replace('asset:', 'https:')),
-    orderPortrait: vi.fn(async () => 'infinitetalk:1'),
+    orderPortrait: vi.fn(async ({ order }: OrderPayment) => {
+      await order.leaves();
+      charged++;
+      return 'infinitetalk:1';
+    }),
     orderLipSync: vi.fn(async () => 'koubo-lipsync:1'),
     awaitFilm: vi.fn(async (taskId: string) => `https://cdn/${taskId}.mp4`),
     keep: vi.fn(async (address: string) => address.replace('https:', 'asset:')),
@@ -59,7 +63,7 @@ test('a stop while the voice is on its way orders nothing; what is ordered at th
   early.abort();
   hosting.end('https://voice');
   await stopped;
-  expect(slow.orderPortrait).not.toHaveBeenCalled();
+  expect(charged).toBe(0);
   expect(node.state.stages.avatar).toMatchObject({ status: 'error', error: stoppedText });
 
   const ordering = held<string>();
@@ -116,17 +120,4 @@ test('a run that goes on follows what it has ordered, whatever was spoken or cho
     expect(orderLipSync).not.toHaveBeenCalled();
     expect(orderPortrait).not.toHaveBeenCalled();
   }
-});
-
-const unknownTask = new Error('对口型失败: 404', { cause: Object.assign(new Error('404'), { status: 404 }) });
-
-test.each<[string, Partial<PresenterServices>, string | undefined]>([
-  ['the gateway no longer knows it', { awaitFilm: () => Promise.reject(unknownTask) }, undefined],
-  ['its link has died', { keep: () => Promise.reject(new RefusedMediaError('403', 403)) }, undefined],
-  ['the network is gone', { keep: () => Promise.reject(new Error('断网')) }, 'infinitetalk:1'],
-])('a task is forgotten only when nothing will come of it: %s', async (_name, fault, taskId) => {
-  const node = production(spoken());
-  await runKouboAvatarStage(node.run(), services(fault));
-  expect(node.state.stages.avatar).toMatchObject({ status: 'error' });
-  expect(node.state.stages.avatar.taskId).toBe(taskId);
 });

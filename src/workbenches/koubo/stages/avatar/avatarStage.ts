@@ -1,7 +1,7 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { untilAborted } from '@/common/async';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
+import type { OrderPayment } from '@/orders/records';
 import {
   chosenFace,
   isLongVoice,
@@ -10,10 +10,11 @@ import {
   willAutoIdentifyFaces,
 } from '../../model/predicates';
 import type { KouboOutputs, KouboState, LipSyncSession } from '../../records';
-import { type KouboRun, keepProduct, runKouboStage, type StageTask } from '../runner';
+import { type KouboRun, runKouboStage, type StageTask } from '../runner';
 import { during, hostVoice, prepareLoopedSession } from './lipSync';
+import { filmOrder } from './orders';
 import { type LongVoice, runSegmentedLipSync } from './segments';
-import { type PresenterServices, presenterServices, routeOfTask } from './services';
+import { type PresenterServices, presenterServices } from './services';
 
 interface Voice {
   audioUrl: string;
@@ -35,33 +36,33 @@ function chosenSession(state: KouboState): LipSyncSession {
 async function orderLips(
   { state, signal }: KouboRun,
   task: StageTask,
+  payment: OrderPayment,
   services: PresenterServices,
   { audioUrl, seconds }: Voice,
 ): Promise<string> {
   const { sourceVideo = '', sourceVideoSec: sourceSec = 0 } = state.materials;
   const session = needsSourceLoop(sourceSec, seconds)
-    ? await untilAborted(
-        signal,
-        prepareLoopedSession({ sourceVideo, sourceSec, targetSec: seconds }, services, signal),
-      )
+    ? await prepareLoopedSession({ sourceVideo, sourceSec, targetSec: seconds }, task, services, signal)
     : chosenSession(state);
   const step = '对口型提交失败: ';
-  const hosted = await untilAborted(signal, during(step, hostVoice(audioUrl, seconds, services)));
-  return task.order(() => during(step, services.orderLipSync(session, hosted, seconds)));
+  const hosted = await during(step, hostVoice(audioUrl, seconds, services));
+  return during(step, services.orderLipSync(payment, session, hosted, seconds));
 }
 
 /** Orders a film in which a portrait speaks; answers its task. */
 async function orderPortrait(
-  { state: { materials }, signal }: KouboRun,
-  task: StageTask,
+  { state: { materials } }: KouboRun,
+  payment: OrderPayment,
   services: PresenterServices,
   { audioUrl, seconds }: Voice,
 ): Promise<string> {
   const { portraitImage } = materials;
   if (!portraitImage) throw new Error('尚未提供人像图，无法生成数字人视频');
-  const hosting = Promise.all([services.host(portraitImage, 'image'), services.host(audioUrl, 'audio')]);
-  const [image, voice] = await untilAborted(signal, hosting);
-  return task.order(() => services.orderPortrait(image, voice, seconds));
+  const [image, voice] = await Promise.all([
+    services.host(portraitImage, 'image'),
+    services.host(audioUrl, 'audio'),
+  ]);
+  return services.orderPortrait(payment, image, voice, seconds);
 }
 
 function checkedVoice(state: KouboState): Voice {
@@ -79,10 +80,17 @@ export function runKouboAvatarStage(
 ): Promise<void> {
   const { state, isResumed } = run;
 
-  async function collect(task: StageTask, taskId: string): Promise<KouboOutputs['avatar']> {
-    const film = services.awaitFilm(taskId).then(link => keepProduct(services.keep(link, 'video')));
-    const videoUrl = await task.collect(film);
-    const kind = routeOfTask(taskId);
+  /** The film of one order. What was ordered is followed, whatever was spoken or chosen since. */
+  async function speakAtOnce(task: StageTask): Promise<KouboOutputs['avatar']> {
+    const { videoUrl, kind } = await task.order(filmOrder(services), async payment => {
+      const voice = checkedVoice(state);
+      const isPortrait = kouboAvatarRoute(state) === 'infinitetalk';
+      const order = isPortrait
+        ? orderPortrait(run, payment, services, voice)
+        : orderLips(run, task, payment, services, voice);
+      await payment.accepted(await order);
+      return undefined;
+    });
     const hasChosenFace = kind === 'lipsync' && !willAutoIdentifyFaces(state);
     return { videoUrl, kind, faceId: hasChosenFace ? state.params.avatar?.lipsync?.faceId : undefined };
   }
@@ -92,24 +100,20 @@ export function runKouboAvatarStage(
     kind: 'lipsync',
   });
 
-  /** What was ordered is followed, whatever was spoken or chosen since. */
   async function make(task: StageTask): Promise<KouboOutputs['avatar']> {
-    if (task.ordered) return collect(task, task.ordered);
     const { segments: ledger } = state.stages.avatar;
-    if (isResumed && ledger) {
+    if (!task.ordered && isResumed && ledger) {
       const sourceSec = (await services.measure(ledger.sourceVideo, 'video')) ?? 0;
       return speakInPieces(task, { ...ledger, sourceSec });
     }
-    const voice = checkedVoice(state);
-    if (kouboAvatarRoute(state) === 'infinitetalk')
-      return collect(task, await orderPortrait(run, task, services, voice));
-    if (!isLongVoice(voice.seconds)) return collect(task, await orderLips(run, task, services, voice));
+    const { audioUrl = '', durationSec = 0 } = state.stages.voice.output ?? {};
+    if (task.ordered || kouboAvatarRoute(state) !== 'lipsync' || !isLongVoice(durationSec))
+      return speakAtOnce(task);
     const { sourceVideo = '', sourceVideoSec: sourceSec = 0 } = state.materials;
-    return speakInPieces(task, { audioUrl: voice.audioUrl, totalSec: voice.seconds, sourceVideo, sourceSec });
+    return speakInPieces(task, { audioUrl, totalSec: durationSec, sourceVideo, sourceSec });
   }
 
   async function body(task: StageTask): Promise<KouboOutputs['avatar']> {
-    services.gateway();
     const film = await make(task);
     return withoutUndefined({ ...film, videoSec: await services.measure(film.videoUrl, 'video') });
   }

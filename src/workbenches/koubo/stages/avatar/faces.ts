@@ -4,12 +4,14 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
+import type { OrderRun } from '@/orders/createBook';
+import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
 import { willAutoIdentifyFaces } from '../../model/predicates';
 import { readKoubo } from '../../model/state';
 import type { KouboFaces, KouboState } from '../../records';
 import { kouboWork } from '../../work';
-import { during } from './lipSync';
+import { during, facesOrder } from './lipSync';
 import { type PresenterServices, presenterServices } from './services';
 
 export type FaceIdentifyStatus = { state: 'running' } | { state: 'error'; error: string } | undefined;
@@ -23,15 +25,18 @@ export const useFaceIdentifyStatus = (sourceVideo: string | undefined): FaceIden
 /** Finds the faces in the presenter's film, for the user to choose one. */
 export async function identifyKouboFaces(
   state: KouboState,
-  { gateway, findFaces }: Pick<PresenterServices, 'gateway' | 'findFaces'> = presenterServices,
+  { order }: OrderRun,
+  { findFaces }: Pick<PresenterServices, 'findFaces'> = presenterServices,
 ): Promise<KouboFaces> {
   const { sourceVideo, sourceVideoSec = 0 } = state.materials;
   if (!sourceVideo) throw new Error('尚未提供出镜视频，无法识别人脸');
-  gateway();
   if (willAutoIdentifyFaces(state)) throw new Error('这一轮会自动识别铺长/分段后的人脸，不需要手动识别。');
   const refusal = checkPresenterVideoLength(sourceVideoSec);
   if (refusal) throw new Error(refusal);
-  const found = await during('识别人脸失败: ', findFaces(sourceVideo));
+  const found = await order(facesOrder, {
+    wish: sourceVideo,
+    send: payment => during('识别人脸失败: ', findFaces(payment, sourceVideo)),
+  });
   return { ...found, identifiedFor: sourceVideo, identifiedAt: Date.now() };
 }
 
@@ -43,9 +48,12 @@ export function identifyFaces(nodeId: string): void {
   if (statuses.getState()[sourceVideo]?.state === 'running') return;
   show({ state: 'running' });
   // Another film is looked at beside this one: the user may change his mind meanwhile.
-  startNodeWork(kouboWork, { nodeId, part: `faces:${sourceVideo}` }, async ({ land }) => {
+  startNodeWork(kouboWork, { nodeId, part: `faces:${sourceVideo}` }, async ({ land, projectId, signal }) => {
+    const place = { projectId, id: nodeId, part: 'faces' };
     try {
-      await land({ faces: await identifyKouboFaces(state) });
+      await orderBook.during(place, { signal }, async run =>
+        land({ faces: await identifyKouboFaces(state, run) }),
+      );
       show(undefined);
     } catch (error) {
       show({ state: 'error', error: maskSecrets(errorMessage(error)).trim() || '识别人脸失败，请稍后重试' });

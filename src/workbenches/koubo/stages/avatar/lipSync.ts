@@ -1,9 +1,10 @@
-import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { markOutcomeText, mayBeCharged, withoutOutcomeMark } from '@/models/transport/failure';
+import type { OrderKind } from '@/orders/records';
 import type { LipSyncSession } from '../../records';
+import type { StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
-import type { PresenterServices } from './services';
+import type { FoundFaces, PresenterServices } from './services';
 
 /** What the lip-sync service takes. */
 const largestVoice = 5 * 1024 * 1024;
@@ -45,11 +46,19 @@ export async function hostVoice(
   return withAddress(smaller, address => host(address, 'audio'));
 }
 
-/** Repeats the presenter's film to a length and finds the one face in it. */
+/** The faces of a film. The answer is all there is. */
+export const facesOrder: OrderKind<never, FoundFaces> = { name: 'koubo.faces' };
+
+/**
+ * Repeats the presenter's film to a length and finds the one face in it, which is paid for. A session lasts a day: `round`
+ * counts those that have expired.
+ */
 export async function prepareLoopedSession(
   { sourceVideo, sourceSec, targetSec }: { sourceVideo: string; sourceSec: number; targetSec: number },
+  { orderPart }: Pick<StageTask, 'orderPart'>,
   { canEditFilms, hostLoop, findFaces }: Pick<PresenterServices, 'canEditFilms' | 'hostLoop' | 'findFaces'>,
   signal: AbortSignal,
+  round = 0,
 ): Promise<LipSyncSession> {
   if (!canEditFilms()) {
     throw new Error(
@@ -57,9 +66,14 @@ export async function prepareLoopedSession(
     );
   }
   signal.throwIfAborted();
-  const film = await during('把出镜视频铺长到配音长度时失败：', hostLoop(sourceVideo, sourceSec, targetSec));
-  signal.throwIfAborted();
-  const { sessionId, faces } = await untilAborted(signal, during('识别人脸失败: ', findFaces(film)));
+  const { sessionId, faces } = await orderPart(facesOrder, {
+    wish: `faces ${targetSec} ${round}`,
+    async send(payment) {
+      const loop = hostLoop(sourceVideo, sourceSec, targetSec);
+      const film = await during('把出镜视频铺长到配音长度时失败：', loop);
+      return during('识别人脸失败: ', findFaces(payment, film));
+    },
+  });
   const [face] = faces;
   if (!face) {
     throw new Error('这段出镜视频里没有认出人脸。数字人形象请用单人正脸出镜、全程无遮挡的素材。');

@@ -2,13 +2,15 @@ import { untilAborted } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { mayBeCharged } from '@/models/transport/failure';
 import { checkLongVoiceLength } from '../../model/predicates';
 import type { KouboSegment, KouboSegmentLedger, KouboStage, LipSyncSession } from '../../records';
 import type { KouboOutcome } from '../outcome';
-import { isTaskGone, type KouboRun, keepProduct, type StageTask } from '../runner';
+import type { KouboRun, StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
 import { during, prepareLoopedSession, withAddress } from './lipSync';
+import { filmOrder } from './orders';
 import type { PresenterServices } from './services';
 
 const log = createLog('koubo');
@@ -64,23 +66,28 @@ function ledgerFor(
   return { audioUrl, totalSec, sourceVideo, segments, startedAt };
 }
 
+interface SessionEntry {
+  session: Promise<LipSyncSession>;
+  hasServed: boolean;
+}
+
 /**
  * All parts speak with the face of one repeated film: that of an earlier run, or else it is made when the first part needs
  * it. It is made anew when it has expired.
  */
-function createSessionPool(prepare: () => Promise<LipSyncSession>, known: LipSyncSession | undefined) {
-  interface Entry {
-    session: Promise<LipSyncSession>;
-    hasServed: boolean;
-  }
-  let current: Entry | undefined = known && { session: Promise.resolve(known), hasServed: true };
-  const open = (): Entry => ({ session: prepare(), hasServed: false });
+function createSessionPool(
+  prepare: (round: number) => Promise<LipSyncSession>,
+  known: LipSyncSession | undefined,
+) {
+  let current: SessionEntry | undefined = known && { session: Promise.resolve(known), hasServed: true };
+  let rounds = 0;
+  const open = (): SessionEntry => ({ session: prepare(rounds++), hasServed: false });
   return {
-    acquire(): Entry {
+    acquire(): SessionEntry {
       current ??= open();
       return current;
     },
-    renew(expired: Entry): Entry {
+    renew(expired: SessionEntry): SessionEntry {
       if (current === expired) current = open();
       return current ?? expired;
     },
@@ -95,7 +102,7 @@ type SegmentWrite = Omit<NonNullable<KouboOutcome['segment']>, 'index'>;
  */
 export async function runSegmentedLipSync(
   { state, signal, land }: KouboRun,
-  { startedAt }: Pick<StageTask, 'startedAt'>,
+  task: StageTask,
   services: PresenterServices,
   voice: LongVoice,
 ): Promise<string> {
@@ -104,7 +111,7 @@ export async function runSegmentedLipSync(
       '当前环境不支持把长文案切段出片（仅桌面端支持）。请把文案改短到 58 秒以内，或改用「图片生成」路线。',
     );
   }
-  const ledger = ledgerFor(state.stages.avatar, voice, startedAt);
+  const ledger = ledgerFor(state.stages.avatar, voice, task.startedAt);
   const hasAll = ledger.segments.every(({ status, taskId }) => status === 'done' || taskId);
   if (!(voice.sourceSec > 0) && !hasAll) {
     throw new Error('量不出这段出镜视频的时长，无法把它铺到每一段配音的长度。请重新选择素材。');
@@ -123,64 +130,64 @@ export async function runSegmentedLipSync(
   }
   const targetSec = Math.max(...segments.map(({ durationSec }) => durationSec));
   const pool = createSessionPool(
-    () => prepareLoopedSession({ ...voice, targetSec }, services, signal),
+    round => prepareLoopedSession({ ...voice, targetSec }, task, services, signal, round),
     segments.findLast(segment => segment.session && !isOfOtherAccount(segment))?.session,
   );
   const failures: { index?: number; error: unknown }[] = [];
   const stopped = new AbortController();
   const stop = AbortSignal.any([signal, stopped.signal]);
 
-  /** Answers the film's address. What was ordered is remembered before anybody waits for it. */
-  async function order({ index, durationSec }: KouboSegment): Promise<string> {
-    const part = await partOf(index);
-    let isOrdered = false;
-    const render = async (entry: ReturnType<typeof pool.acquire>) => {
-      const session = await untilAborted(stop, entry.session);
-      const step = '对口型提交失败: ';
-      const hosted = await untilAborted(
-        stop,
-        withAddress(part, address => during(step, services.host(address, 'audio'))),
-      );
-      const taskId = await during(step, services.orderLipSync(session, hosted, durationSec));
-      isOrdered = true;
-      await write(index, { ...withoutStart(taskId), session });
-      const film = await untilAborted(signal, services.awaitFilm(taskId));
-      entry.hasServed = true;
-      return film;
-    };
-    const entry = pool.acquire();
+  const film = filmOrder(services);
+
+  /** Answers the film's file. It is paid for once, also when the face has to be found anew. */
+  async function speak(segment: KouboSegment, expired?: SessionEntry): Promise<string> {
+    const { index, start, end, durationSec } = segment;
+    const step = '对口型提交失败: ';
+    let entry: SessionEntry | undefined;
     try {
-      return await render(entry);
+      const { videoUrl } = await task.orderPart(film, {
+        wish: `${start}-${end}`,
+        known: isOfOtherAccount(segment) ? undefined : segment.taskId,
+        async send(payment) {
+          const part = await partOf(index);
+          entry = expired ? pool.renew(expired) : pool.acquire();
+          const session = await untilAborted(stop, entry.session);
+          const hosted = await withAddress(part, address => during(step, services.host(address, 'audio')));
+          stop.throwIfAborted();
+          const taskId = await during(step, services.orderLipSync(payment, session, hosted, durationSec));
+          await payment.accepted(taskId);
+          await write(index, { ...withoutStart(taskId), session });
+          return undefined;
+        },
+      });
+      if (entry) entry.hasServed = true;
+      return videoUrl;
     } catch (error) {
-      const isExpired = entry.hasServed && /session_id/i.test(errorMessage(error));
+      const isExpired = !expired && entry?.hasServed && /session_id/i.test(errorMessage(error));
       // What may still be made isn't ordered again.
-      const isRefused = isOrdered ? isTaskGone(error) : !mayBeCharged(error);
-      if (!isExpired || !isRefused || signal.aborted) throw error;
-      return render(pool.renew(entry));
+      if (!isExpired || mayBeCharged(error) || signal.aborted) throw error;
+      return speak(segment, entry);
     }
   }
 
   async function make(segment: KouboSegment): Promise<void> {
     const { index } = segment;
-    const taskId = isOfOtherAccount(segment) ? undefined : segment.taskId;
     const place = `[数字人/切段] 第 ${index + 1}/${segments.length} 段`;
     await write(index, { status: 'running', error: null, videoUrl: null });
     log.info(`${place}开始`);
     try {
-      const film = taskId ? await untilAborted(signal, services.awaitFilm(taskId)) : await order(segment);
-      const kept = await untilAborted(signal, keepProduct(services.keep(film, 'video')));
-      const videoUrl = await untilAborted(signal, services.cutFilm(kept, segment));
+      const videoUrl = await untilAborted(signal, services.cutFilm(await speak(segment), segment));
       segments[index] = { ...segment, status: 'done', videoUrl };
       await write(index, { status: 'done', videoUrl, taskId: null });
       log.info(`${place}完成`);
     } catch (error) {
-      if (stop.aborted && !isTaskGone(error) && !mayBeCharged(error)) {
+      if (stop.aborted && !hasTaskFailed(error) && !mayBeCharged(error)) {
         await write(index, { status: 'pending' });
         return;
       }
       const text = errorMessage(error);
       segments[index] = { ...segment, status: 'error', error: text };
-      await write(index, { status: 'error', error: text, ...(isTaskGone(error) && { taskId: null }) });
+      await write(index, { status: 'error', error: text, ...(hasTaskFailed(error) && { taskId: null }) });
       log.warn(`${place}失败：${text}`);
       failures.push({ index, error });
       stopped.abort();

@@ -13,12 +13,13 @@ import {
   infiniteTalkScope,
 } from '@/models/video/infiniteTalk';
 import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
+import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { KouboFace, KouboRoute, LipSyncSession } from '../../records';
-import { kouboGateway, kouboServices } from '../services';
+import { kouboServices } from '../services';
 import { during } from './lipSync';
 
 /** Stands before the ids of lip-sync tasks. */
@@ -50,11 +51,6 @@ const orThrow = <Answer extends { success: boolean; error?: string; taskFailed?:
 
 const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(announceBalanceChange);
 
-const connection = () => {
-  const { apiKey, baseUrl } = kouboGateway();
-  return { apiKey, apiEndpoint: baseUrl };
-};
-
 /** The film's picture again and again, at a public address. Nothing is left on the disk. */
 async function hostLoop(film: string, sourceSec: number, targetSec: number): Promise<string> {
   // A film of the library lies on the web.
@@ -79,34 +75,38 @@ export const presenterServices = {
   },
 
   /** Orders the portrait's film; answers the task's id with its scope. */
-  orderPortrait(imageUrl: string, audioUrl: string, seconds: number): Promise<string> {
+  orderPortrait(payment: OrderPayment, imageUrl: string, audioUrl: string, seconds: number): Promise<string> {
     const audioEndTime = infiniteTalkEnd(seconds);
     const params = { apiModelId: infiniteTalkModel, imageUrl, audioUrl, audioEndTime };
-    return paid(InfiniteTalkClient.submit({ ...kouboGateway(), params }));
+    return paid(InfiniteTalkClient.submit({ ...payment, params }));
   },
 
-  async findFaces(videoUrl: string): Promise<FoundFaces> {
-    const found = orThrow(await paid(GatewayLipSyncClient.identifyFace({ ...connection(), videoUrl })));
+  async findFaces(payment: OrderPayment<never>, videoUrl: string): Promise<FoundFaces> {
+    const found = orThrow(await paid(GatewayLipSyncClient.identifyFace({ ...payment, videoUrl })));
     const faces = found.faces.map(face => ({ faceId: face.face_id, faceImageUrl: face.face_image }));
     return { sessionId: found.session_id, faces };
   },
 
   /** Orders a film whose lips fit the voice; answers the task's id with its scope. */
-  async orderLipSync(session: LipSyncSession, audioUrl: string, seconds: number): Promise<string> {
+  async orderLipSync(
+    payment: OrderPayment,
+    session: LipSyncSession,
+    audioUrl: string,
+    seconds: number,
+  ): Promise<string> {
     const soundEndTime = Math.max(2000, Math.min(60_000, Math.floor(seconds * 1000)));
-    const order = { ...session, audioUrl, soundStartTime: 0, soundEndTime, soundInsertTime: 0 };
+    const sound = { ...session, audioUrl, soundStartTime: 0, soundEndTime, soundInsertTime: 0 };
     // The film's own sound is silenced.
     const volumes = { soundVolume: 1, originalAudioVolume: 0 };
     const { task_id } = orThrow(
-      await paid(GatewayLipSyncClient.createLipSync({ ...connection(), ...order, ...volumes })),
+      await paid(GatewayLipSyncClient.createLipSync({ ...payment, ...sound, ...volumes })),
     );
     return scopeTaskId(lipSyncScope, task_id);
   },
 
   /** Answers the film's address, whoever makes it. */
-  async awaitFilm(scopedId: string): Promise<string> {
+  async awaitFilm(scopedId: string, { baseUrl, apiKey }: GatewayAccess): Promise<string> {
     const route = routeOfTask(scopedId);
-    const { baseUrl, apiKey } = kouboGateway();
     const film = pollGatewayTaskUrl(baseUrl, apiKey, stripTaskScope(scopedId), 'video');
     return route === 'lipsync' ? during('对口型失败: ', film) : film;
   },
