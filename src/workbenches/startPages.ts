@@ -1,8 +1,13 @@
 import { createLog } from '@/common/log';
+import { startOrders } from '@/orders/start';
 import { workbenchEntries } from './entries';
+import type { WorkbenchEntry } from './frame/records';
 
 const log = createLog('AppContent');
-const waiting = new Set(workbenchEntries);
+const waiting = new Set<Pick<WorkbenchEntry, 'startPage'>>([
+  { startPage: () => void startOrders() },
+  ...workbenchEntries,
+]);
 
 /** Starts what the workbenches do for as long as the page lives. A second call does nothing. */
 export function startPages(): void {

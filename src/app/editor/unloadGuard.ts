@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { inTheAir } from '@/orders/inTheAir';
 import { platformHost } from '@/platform/platformHost';
 import type { Autosave } from './autosave';
 
@@ -28,16 +29,8 @@ function watchUploads() {
 export function startUnloadGuard({ document, autosave, currentProjectId, save }: UnloadGuardOptions) {
   if (platformHost.capabilities.windowControls) return () => {};
   const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
-  let unstoredRuns: ReadonlySet<string> = new Set();
-  // Loaded apart, so that the home's script stays small. Where it can't be had, nothing runs either.
-  import('@/generation/runner/runTables').then(
-    tables => {
-      unstoredRuns = tables.unstoredRuns;
-    },
-    () => {},
-  );
   function guard(event: BeforeUnloadEvent) {
-    if (unstoredRuns.size > 0) event.preventDefault();
+    if (inTheAir.size > 0) event.preventDefault();
     const projectId = currentProjectId();
     if (projectId === undefined) return;
     const isUnsaved = !peekCanvasReadonly() && autosave.hasUnsavedChanges(projectId);

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '@/common/bridge/api';
-import { unstoredRuns } from '@/generation/runner/runTables';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
+import { inTheAir } from '@/orders/inTheAir';
 import { installProjectCloudSync, projectCloudSync } from '@/projects/cloudSync';
 import { TitleBar } from './TitleBar';
 
@@ -64,7 +64,7 @@ test('an open project is asked about before the window closes; without one the s
 });
 
 test('results that no later page could fetch are asked about before the window closes', async () => {
-  unstoredRuns.add('n');
+  inTheAir.add('n');
   await render(
     <>
       <TitleBar />
@@ -78,7 +78,7 @@ test('results that no later page could fetch are asked about before the window c
   await button('关闭').click();
   await button('仍要关闭').click();
   await expect.poll(() => host.confirmClose).toHaveBeenCalledOnce();
-  unstoredRuns.clear();
+  inTheAir.clear();
 });
 
 test('the window is maximised by its button and by a double click on the bar, not on the project', async () => {

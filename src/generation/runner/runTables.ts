@@ -26,12 +26,6 @@ export const runLock = 'run';
 /** The result ids that run now. */
 export const runningTasks = new Set<string>();
 
-/**
- * The results whose order only this page knows: its upstream answers with the result itself, or hasn't named a task yet.
- * They are lost when the page ends, though they may be charged.
- */
-export const unstoredRuns = new Set<string>();
-
 /** The result ids whose stored task is being asked for again. */
 export const resumingTasks = new Set<string>();
 

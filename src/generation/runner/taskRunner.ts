@@ -5,6 +5,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { takeRequestId } from '@/models/transport/requestIds';
+import { inTheAir } from '@/orders/inTheAir';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
 import type { RunNodeData } from '../records';
@@ -23,7 +24,7 @@ import { routeRun } from './modelAccess';
 import { resolveReferenceAssets } from './referenceAssets';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
-import { duplicateRunErrorCode, nodeRunEpochs, runningTasks, unstoredRuns } from './runTables';
+import { duplicateRunErrorCode, nodeRunEpochs, runningTasks } from './runTables';
 import { beginRunTelemetry, featureKeyForGeneration, type RunTelemetry } from './runTelemetry';
 import { noteSwitchToSpecialPrice } from './specialPrice';
 import { hasReconnectableTask, type TaskStates } from './taskState';
@@ -98,7 +99,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     persistTaskState(id, taskId, task) {
       if (!mayWrite()) return;
       persistedTaskId = taskId;
-      unstoredRuns.delete(id);
+      inTheAir.delete(id);
       generationProgress.markAsync(id);
       runner.persistTaskState(id, taskId, task);
     },
@@ -106,7 +107,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
     onLowCostFallback(...change) {
       forgetTask();
-      unstoredRuns.add(resultId);
+      inTheAir.add(resultId);
       if (telemetry) noteSwitchToSpecialPrice({ ...deps, resultId, telemetry }, ...change);
     },
   };
@@ -131,7 +132,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
     const dispatch: DispatchGeneration = (...order) =>
       runner.announce(() => (tool?.dispatch ?? runner.dispatch)(...order));
-    if (mode !== 'TEXT') unstoredRuns.add(resultId);
+    if (mode !== 'TEXT') inTheAir.add(resultId);
     const media = await dispatch(deps, {
       resultId,
       actualResultId: nodeId,
@@ -194,7 +195,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function finish() {
     runningTasks.delete(resultId);
-    unstoredRuns.delete(resultId);
+    inTheAir.delete(resultId);
     telemetry?.end();
     log.info(
       `run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`,

@@ -127,7 +127,7 @@ export function KouboRunButton({
   );
 }
 
-const projectIdOf = ({ project }: { project?: { id: string } }) => project?.id;
+const projectIdOf = ({ project }: ReturnType<typeof useOpenProject.getState>) => project?.id;
 
 /** Starts a stage, or says below why it can't be started. */
 export function StageRun({

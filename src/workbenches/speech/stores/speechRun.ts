@@ -1,5 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
-import { unstoredRuns } from '@/generation/runner/runTables';
+import { inTheAir } from '@/orders/inTheAir';
 import type { SpeechFailure } from '../failure/records';
 import { resetWithAccount } from './accountChange';
 
@@ -57,14 +57,14 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(name
       store.setState({ ...idle, isGenerating: true, startedAt: Date.now() });
       // Closing the studio would lose what is paid for already.
       const runId = `speech:${name}:${ownTurn}`;
-      unstoredRuns.add(runId);
+      inTheAir.add(runId);
       try {
         const result = await make();
         finish({ result, audioUrl: result.audioUrl });
       } catch (error) {
         finish({ failure: describe(error) });
       } finally {
-        unstoredRuns.delete(runId);
+        inTheAir.delete(runId);
       }
     },
     fail: failure => store.setState({ failure: typeof failure === 'string' ? { title: failure } : failure }),
