@@ -1,7 +1,7 @@
 // `npm run dev`: the studio with pages that change as you save them. What runs in the host needs a new start.
 import { prepareStudio } from './prepare.mjs';
 
-prepareStudio();
+await prepareStudio();
 
 const { createServer } = await import('vite');
 const place = { host: '127.0.0.1', port: 5173 };

@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { hostSockets, isAnswered, isOpenAlready, userDataFolder } from '../src/host/openHost.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
@@ -70,11 +71,17 @@ export function installPackages() {
   });
 }
 
+/** Seen from the project, whose own path may have blanks: Windows needs a shell here. @param {string} tool */
+export const toolPath = tool => join('node_modules', '.bin', tool);
+
 /** @param {...string} words */
 export function runTool(...words) {
   const [tool = '', ...args] = words;
-  const bin = join(projectRoot, 'node_modules', '.bin', tool);
-  execFileSync(bin, args, { cwd: projectRoot, stdio: 'inherit', shell: process.platform === 'win32' });
+  execFileSync(toolPath(tool), args, {
+    cwd: projectRoot,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
 }
 
 export function buildStudio() {
@@ -96,8 +103,13 @@ export function buildStudio() {
   );
 }
 
-/** All that the studio needs before it can run. */
-export function prepareStudio() {
+/** All that the studio needs before it can run. One that is open loads parts of itself late: a new build would take them away. */
+export async function prepareStudio() {
+  for (const path of hostSockets(userDataFolder())) {
+    if (!(await isAnswered(path))) continue;
+    console.log(isOpenAlready);
+    process.exit();
+  }
   ensureSystemPrograms();
   installPackages();
   buildStudio();

@@ -1,8 +1,7 @@
 // `npm test`: installs what lacks, then runs every check. Those that share no resource run side by side.
 import { spawn } from 'node:child_process';
-import { join } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
-import { buildStudio, installPackages, projectRoot } from './prepare.mjs';
+import { buildStudio, installPackages, projectRoot, toolPath } from './prepare.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
 
 ensureSystemPrograms();
@@ -16,7 +15,7 @@ function check(name, ...words) {
   const started = Date.now();
   const [tool = '', ...args] = words;
   return new Promise(resolve => {
-    const child = spawn(join(projectRoot, 'node_modules', '.bin', tool), args, {
+    const child = spawn(toolPath(tool), args, {
       cwd: projectRoot,
       shell: process.platform === 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],

@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { userDataFolder } from './folders';
+import { userDataFolder } from './openHost.mjs';
 
 function logFile(): string {
   try {

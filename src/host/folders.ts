@@ -1,10 +1,9 @@
 import { readFileSync } from 'node:fs';
-import { homedir } from 'node:os';
+import { homedir, hostname } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { userDataFolder } from './openHost.mjs';
 import type { HostPaths } from './services';
-
-type Environment = Record<string, string | undefined>;
 
 /** The resources of an installed build, as its launcher names them; nothing when the studio runs from its source. */
 export const resourcesPath = process.env.TAVREL_RESOURCES;
@@ -15,13 +14,6 @@ export const developmentServer = process.env.TAVREL_DEV_SERVER;
 
 /** The host is built into dist/host. */
 export const installFolder = resolve(fileURLToPath(new URL('../..', import.meta.url)));
-
-/** Where the system keeps what applications store for a user. */
-function applicationData(environment: Environment): string {
-  if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
-  return environment.XDG_CONFIG_HOME || join(homedir(), '.config');
-}
 
 /** A folder that Linux users may have moved or that has a name in their language. */
 function userFolder(key: string, usual: string): string {
@@ -35,12 +27,6 @@ function userFolder(key: string, usual: string): string {
   return join(homedir(), usual);
 }
 
-/** Work from the source tree keeps its data apart from that of the installed application. */
-export function userDataFolder(environment: Environment = process.env): string {
-  const name = environment.TAVREL_RESOURCES !== undefined ? 'Tavrel' : 'Tavrel Development';
-  return environment.TAVREL_USER_DATA ?? join(applicationData(environment), name);
-}
-
 export function findHostPaths(): HostPaths {
   const userData = userDataFolder();
   return {
@@ -48,7 +34,8 @@ export function findHostPaths(): HostPaths {
     browserProfile: join(userData, 'browser'),
     documents: userFolder('DOCUMENTS', 'Documents'),
     downloads: userFolder('DOWNLOAD', 'Downloads'),
-    jobs: join(userData, 'jobs'),
+    // The folder above may be on a network, and each machine empties its own.
+    jobs: join(userData, 'jobs', hostname()),
     install: installFolder,
     pages: join(installFolder, 'dist', 'pages'),
   };

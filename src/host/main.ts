@@ -9,6 +9,7 @@ import { createApplication } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { findHostPaths } from './folders';
 import { writeLogsTo } from './mainLog';
+import { isOpenAlready } from './openHost.mjs';
 import { installProcessErrorHandlers } from './processErrors';
 import { isHeadless } from './shell/browser/browserProcess';
 import { openEntrance } from './shell/entrance';
@@ -36,7 +37,7 @@ async function start() {
   installProcessErrorHandlers(code => process.exit(code));
   let focusWindow = () => {};
   if (!(await claimUserData(paths.userData, () => focusWindow()))) {
-    console.log('The studio is open already. Its window comes to the front.');
+    console.log(isOpenAlready);
     if (webPort) console.log('Close it first: the browser edition starts together with the studio.');
     return;
   }

@@ -2,17 +2,28 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
+import { hostSockets } from './openHost.mjs';
 import { claimUserData } from './singleInstance';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+const deepFolders = ['a', 'b'].map(name => join(folder, '影'.repeat(40), name));
+afterAll(() => {
+  for (const path of [folder, ...deepFolders.flatMap(hostSockets)])
+    rmSync(path, { recursive: true, force: true });
+});
 
 test('the second host of a folder is refused, and the first hears of it', async () => {
   // What a host that was killed leaves behind.
   if (process.platform !== 'win32') writeFileSync(join(folder, 'host.sock'), '');
   const onSecondStart = vi.fn();
-  expect(await claimUserData(folder, onSecondStart)).toBe(true);
-  expect(onSecondStart).not.toHaveBeenCalled();
+  // Two that start at once find the same leftover.
+  const claims = await Promise.all([1, 2].map(() => claimUserData(folder, onSecondStart)));
+  expect(claims.sort()).toEqual([false, true]);
+  await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalled(), 10_000);
   expect(await claimUserData(folder, () => {})).toBe(false);
-  await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalledOnce(), 10_000);
+});
+
+test('folders whose paths are too long for a socket are told apart', async () => {
+  for (const isFree of [true, false])
+    for (const deep of deepFolders) expect(await claimUserData(deep, () => {})).toBe(isFree);
 });

@@ -1,31 +1,45 @@
-import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
-import { join } from 'node:path';
+import { renameSync, rmSync } from 'node:fs';
+import { createServer, type Server } from 'node:net';
 import { createLog } from '@/common/log';
+import { hostSockets, isAnswered } from './openHost.mjs';
+import { hasCode } from './storage/collection/files';
 
 const log = createLog('main');
-
-function socketPath(userData: string): string {
-  if (process.platform !== 'win32') return join(userData, 'host.sock');
-  return `\\\\.\\pipe\\tavrel-${createHash('sha256').update(userData).digest('hex').slice(0, 32)}`;
-}
 
 function listen(server: Server, path: string): Promise<void> {
   return new Promise((resolve, reject) => {
     server.once('error', reject);
-    server.listen(path, resolve);
+    server.listen(path, () => {
+      server.off('error', reject);
+      resolve();
+    });
   });
 }
 
-function isAnswered(path: string): Promise<boolean> {
-  return new Promise(resolve => {
-    const socket = connect(path, () => {
-      socket.end();
-      resolve(true);
-    });
-    socket.on('error', () => resolve(false));
-  });
+/** Answers false when another host listens there. What one left that was killed gives way. */
+async function claim(server: Server, path: string): Promise<boolean> {
+  for (;;) {
+    try {
+      await listen(server, path);
+      return true;
+    } catch (error) {
+      if (!hasCode(error, 'EADDRINUSE')) throw error;
+    }
+    if (await isAnswered(path)) return false;
+    // Taken aside first: a third host may have replaced it since it was asked.
+    const left = `${path}.${process.pid}`;
+    try {
+      renameSync(path, left);
+    } catch (error) {
+      if (hasCode(error, 'ENOENT')) continue;
+      throw error;
+    }
+    if (await isAnswered(left)) {
+      renameSync(left, path);
+      return false;
+    }
+    rmSync(left, { force: true });
+  }
 }
 
 /**
@@ -33,24 +47,18 @@ function isAnswered(path: string): Promise<boolean> {
  * answer is false: two hosts would overwrite each other's files.
  */
 export async function claimUserData(userData: string, onSecondStart: () => void): Promise<boolean> {
-  const path = socketPath(userData);
   const server = createServer(socket => {
     socket.on('error', () => {});
     socket.end();
     onSecondStart();
   });
   server.unref();
-  try {
-    await listen(server, path);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') {
-      log.warn('A second start of the studio will not be noticed:', error);
-      return true;
+  for (const path of hostSockets(userData)) {
+    try {
+      return await claim(server, path);
+    } catch (error) {
+      log.warn(`A second start of the studio will not be noticed at ${path}:`, error);
     }
-    if (await isAnswered(path)) return false;
-    // Left by a host that was killed.
-    rmSync(path, { force: true });
-    await listen(server, path);
   }
   return true;
 }

@@ -3,12 +3,15 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { installFolder, userDataFolder } from '../folders';
+import { installFolder } from '../folders';
+import { userDataFolder } from '../openHost.mjs';
 import { getAppVersion } from './appVersion';
 import { gpuRelaunch, hostScript, openReleases, relaunchExitCode } from './releases';
 
 const shipped = dirname(installFolder);
 const environment: NodeJS.ProcessEnv = { ...process.env, TAVREL_RESOURCES: shipped };
+// A disk that doesn't answer holds a thread for each question. Node's usual four are soon gone.
+environment.UV_THREADPOOL_SIZE ??= '16';
 // A downloaded release has no configuration of its own, and would start the practice services.
 const installation = [shipped, installFolder]
   .map(folder => join(folder, 'installation.json'))
