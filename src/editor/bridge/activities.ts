@@ -3,6 +3,8 @@ const refusals = {
   export: '正在导出，请等待完成或取消导出后再关闭',
   draft: '正在导出剪映草稿，请等待完成后再关闭',
   transcription: '正在识别字幕，请等待完成后再关闭',
+  reversal: '正在制作倒放，请等待完成或取消后再关闭',
+  canvasImport: '正在导入画布上的素材，请等待完成后再关闭',
 };
 
 export type EditorActivity = keyof typeof refusals;

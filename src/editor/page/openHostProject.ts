@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import type { EditorCore } from '../core/EditorCore';
 import { initGpuRenderer, isGpuRendererAvailable } from '../render/gpuEffects';
 import { editorStorage } from '../storage/editorStorage';
+import { NewerProjectError } from '../storage/projectStore';
 
 export interface HostProject {
   projectId: string;
@@ -40,6 +41,8 @@ export async function openHostProject(
     }
     return undefined;
   } catch (error) {
-    return signal.aborted ? undefined : takeCompositorPanic() || failurePrefix + errorMessage(error);
+    if (signal.aborted) return undefined;
+    if (error instanceof NewerProjectError) return error.message;
+    return takeCompositorPanic() || failurePrefix + errorMessage(error);
   }
 }

@@ -10,6 +10,9 @@ import { fromStoredProject, readProjectMetadata, toStoredProject } from './store
 
 const log = createLog('storage');
 
+/** Of a record with parts that couldn't be read. It has no metadata, so no list shows it. */
+const damagedKey = (id: string) => `${id}:damaged`;
+
 const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
 
 function hasMetadata(record: StoredEditorProject): boolean {
@@ -18,9 +21,15 @@ function hasMetadata(record: StoredEditorProject): boolean {
   return false;
 }
 
+export class NewerProjectError extends Error {}
+
 /** One record for each project. Nothing is read before the migrations have run. */
 export function createProjectStore() {
   const records = new ObjectStoreAdapter<StoredEditorProject>({
+    dbName: EDITOR_DB_NAMES.projects,
+    storeName: EDITOR_STORE_NAMES.projects,
+  });
+  const damagedRecords = new ObjectStoreAdapter<{ version: number; record: StoredEditorProject }>({
     dbName: EDITOR_DB_NAMES.projects,
     storeName: EDITOR_STORE_NAMES.projects,
   });
@@ -44,11 +53,13 @@ export function createProjectStore() {
     });
   }
 
-  function readProject(record: StoredEditorProject): EditorProject {
-    // Read as the current layout and saved again, an older one would be ruined.
+  function readProject(record: StoredEditorProject, onLeftOut?: () => void): EditorProject {
+    // Read as the current layout and saved again, another one would be ruined.
     if (!(record.version >= CURRENT_PROJECT_VERSION))
       throw new Error(`项目未能从 v${record.version ?? 0} 升级到 v${CURRENT_PROJECT_VERSION}`);
-    return fromStoredProject(record);
+    if (record.version > CURRENT_PROJECT_VERSION)
+      throw new NewerProjectError('剪辑来自更新版本的 Tavrel，请先更新应用');
+    return fromStoredProject(record, onLeftOut);
   }
 
   return {
@@ -56,10 +67,22 @@ export function createProjectStore() {
       await records.set({ key: project.metadata.id, value: toStoredProject(project) });
     },
 
-    async loadProject({ id }: { id: string }): Promise<{ project: EditorProject } | null> {
+    /** What can't be read of a cut is left out, and the record as it was stays beside the one that is saved next. */
+    async loadProject({
+      id,
+    }: {
+      id: string;
+    }): Promise<{ project: EditorProject; isDamaged: boolean } | null> {
       await ensureMigrations();
       const record = await records.get(id);
-      return record && hasMetadata(record) ? { project: readProject(record) } : null;
+      if (!record || !hasMetadata(record)) return null;
+      let isDamaged = false;
+      const project = readProject(record, () => {
+        isDamaged = true;
+      });
+      if (isDamaged)
+        await damagedRecords.set({ key: damagedKey(id), value: { version: record.version, record } });
+      return { project, isDamaged };
     },
 
     /** A damaged record counts, so that nothing new is created in its place. */
@@ -70,7 +93,9 @@ export function createProjectStore() {
     },
 
     async loadAllProjects(): Promise<EditorProject[]> {
-      return (await readAll(readProject)).sort((a, b) => newestFirst(a.metadata, b.metadata));
+      return (await readAll(record => readProject(record))).sort((a, b) =>
+        newestFirst(a.metadata, b.metadata),
+      );
     },
 
     async loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
@@ -78,11 +103,13 @@ export function createProjectStore() {
     },
 
     /** The record only; its media go by `deleteProjectMedia`. */
-    deleteProject: ({ id }: { id: string }) => records.remove(id),
+    async deleteProject({ id }: { id: string }): Promise<void> {
+      await Promise.all([records.remove(id), records.remove(damagedKey(id))]);
+    },
 
     /** The projects' records only. */
     clearAllData: () => records.clear(),
 
-    countProjects: async () => (await records.list()).length,
+    countProjects: async () => (await records.list()).filter(key => !key.endsWith(damagedKey(''))).length,
   };
 }

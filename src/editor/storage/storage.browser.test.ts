@@ -1,4 +1,4 @@
-import { cutProject, mediaAsset, videoClip } from '@tests/builders/cut';
+import { cutProject, mediaAsset, spans, track, videoClip } from '@tests/builders/cut';
 import { countingFilm } from '@tests/builders/films';
 import { tracksOf } from '@tests/builders/openCut';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -10,6 +10,7 @@ import { AddMediaAssetCommand } from '../core/commands/mediaCommands';
 import { EditorCore } from '../core/EditorCore';
 import { addMediaFiles } from '../media/import/addMediaFiles';
 import { filmstripStore } from '../media/video/filmstripStore';
+import type { VideoElement } from '../model/elements';
 import { flushProject } from '../page/storedProject';
 import { useToasts } from '../ui/toast';
 import { editorStorage } from './editorStorage';
@@ -83,6 +84,47 @@ test('a reloaded asset that is deleted comes back alive by one undo; its file go
   await flushProject(editor);
   expect(names(await open(projectId))).toEqual(['later']);
   expect(await new PrivateFileAdapter(`media-files-${projectId}`).list()).toHaveLength(1);
+});
+
+test('a reversed film that no clip plays any more goes at the next opening', async () => {
+  const projectId = newId();
+  let editor = await open(projectId);
+  const ids: string[] = [];
+  for (const name of ['played', 'left over']) {
+    const asset = { ...draft(name), ephemeral: true };
+    ids.push((await editor.media.addMediaAsset({ projectId, asset }))?.id ?? '');
+  }
+  const { main } = tracksOf(editor);
+  const elements = [videoClip('a', { mediaId: ids[0] })];
+  editor.timeline.updateTracks({ overlay: [], audio: [], main: { ...main, elements } });
+  await flushProject(editor);
+  editor = await open(projectId);
+  expect(names(editor)).toEqual(['played']);
+  expect(await new PrivateFileAdapter(`media-files-${projectId}`).list()).toEqual([ids[0]]);
+});
+
+test('a damaged clip is left out and told of, and its record stays; a cut of a newer version is refused', async () => {
+  const id = newId();
+  const project = cutProject({
+    id,
+    main: [videoClip('a')],
+    overlay: [track('broken'), track('b', [videoClip('b')])],
+  });
+  const [scene] = project.scenes;
+  Object.assign(scene?.tracks.overlay[0] ?? {}, { elements: undefined });
+  scene?.tracks.main.elements.push(null as unknown as VideoElement);
+  const records = new ObjectStoreAdapter<object>({ dbName: EDITOR_DB_NAMES.projects, storeName: 'projects' });
+  const stored = { ...project, metadata: { ...project.metadata, createdAt: '', updatedAt: '' } };
+  await records.set({ key: id, value: stored });
+  const { main, overlay } = tracksOf(await open(id));
+  expect([spans(main), overlay.flatMap(spans)]).toEqual([['a 0-5'], ['b 0-5']]);
+  expect(toasts()).toEqual([expect.stringContaining('损坏的片段')]);
+  expect(await records.get(`${id}:damaged`)).toMatchObject({
+    record: { scenes: [{ tracks: { main: { elements: [{}, null] } } }] },
+  });
+
+  await records.set({ key: id, value: { ...stored, version: project.version + 1 } });
+  await expect(open(id)).rejects.toThrow('请先更新应用');
 });
 
 test('an added asset survives undo and redo during its write; one that finds no room goes, with its rate', async () => {

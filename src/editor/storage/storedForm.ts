@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import type { TimelineElement } from '../model/elements';
 import {
   computeProjectDuration,
@@ -6,7 +7,7 @@ import {
   type Scene,
 } from '../model/project';
 import { toMediaTime } from '../model/time';
-import type { SceneTracks } from '../model/tracks';
+import type { SceneTracks, TimelineTrack } from '../model/tracks';
 import { normalizeStoredBookmarks } from '../timeline/bookmarks/bookmarks';
 import { normalizeTrackTransitions } from '../timeline/transitions/trackTransitions';
 import type { StoredEditorProject, StoredScene } from './records';
@@ -46,12 +47,28 @@ function writeScene(scene: Scene): StoredScene {
   return { id, name, isMain, tracks: withoutAudioBuffers(tracks), bookmarks, ...writeDates(scene) };
 }
 
-function readScenes({ scenes = [] }: StoredEditorProject): Scene[] {
+const isElement = (value: unknown) =>
+  isRecord(value) &&
+  typeof value.type === 'string' &&
+  Number.isFinite(value.startTime) &&
+  Number.isFinite(value.duration);
+
+/** One damaged clip must not lock the whole cut. */
+function readTracks({ overlay, main, audio }: SceneTracks, onLeftOut?: () => void): SceneTracks {
+  const readTrack = (track: TimelineTrack): TimelineTrack => {
+    const elements = Array.isArray(track.elements) ? track.elements.filter(isElement) : [];
+    if (elements.length !== track.elements?.length) onLeftOut?.();
+    return { ...track, elements };
+  };
+  return { overlay: overlay.map(readTrack), main: readTrack(main), audio: audio.map(readTrack) };
+}
+
+function readScenes({ scenes = [] }: StoredEditorProject, onLeftOut?: () => void): Scene[] {
   return scenes.map(scene => ({
     id: scene.id,
     name: scene.name,
     isMain: scene.isMain,
-    tracks: normalizeTrackTransitions(scene),
+    tracks: normalizeTrackTransitions({ tracks: readTracks(scene.tracks, onLeftOut) }),
     bookmarks: normalizeStoredBookmarks({ raw: scene.bookmarks }),
     ...readDates(scene),
   }));
@@ -76,11 +93,12 @@ export function readProjectMetadata(record: StoredEditorProject): ProjectMetadat
   return { id, name, thumbnail, duration: toMediaTime({ time }), ...readDates(record.metadata) };
 }
 
-export function fromStoredProject(record: StoredEditorProject): EditorProject {
+/** `onLeftOut` hears of each track that has lost a clip because it can't be read. */
+export function fromStoredProject(record: StoredEditorProject, onLeftOut?: () => void): EditorProject {
   const { currentSceneId, settings, version, timelineViewState } = record;
   return {
     metadata: readProjectMetadata(record),
-    scenes: readScenes(record),
+    scenes: readScenes(record, onLeftOut),
     currentSceneId: currentSceneId || '',
     settings,
     version,

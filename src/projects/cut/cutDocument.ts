@@ -29,11 +29,16 @@ export function encodeCut({ project, media, stickers }: EditorCut): string {
   return JSON.stringify(document, (_key, value) => sortedFields(value));
 }
 
+/** A document that a later version has written. */
+export class NewerCutError extends Error {}
+
 /** Fails for a text that holds no cut. */
 export function decodeCut(text: string): EditorCut {
-  return cutDocument.parse(JSON.parse(text));
+  const document = JSON.parse(text);
+  if (document?.version > 1) throw new NewerCutError('剪辑来自更新版本的 Tavrel');
+  return cutDocument.parse(document);
 }
 
-/** The editor stores an empty cut as soon as it has been opened. */
+/** The editor stores an empty cut as soon as it has been opened. In a project that has a cut, somebody has emptied it. */
 export const isBlankCut = ({ project, media }: EditorCut) =>
   media.length === 0 && !JSON.stringify(project).includes('"elements":[{');

@@ -105,6 +105,18 @@ test('a cut that is stored late leaves the version alone that has come meanwhile
   expect((await projectManager.loadProject(id))?.cut).not.toEqual(before?.cut);
 });
 
+test('an emptied cut is carried on like any other', async () => {
+  const id = await openWithCut('wave');
+  await writeEditorCut(
+    { id, name: '短片' },
+    { ...cutOf(''), project: { metadata: {}, scenes: [] }, media: [] },
+  );
+  await keepCut(id);
+  handleCloseProject();
+  await deleteCutProject(id);
+  expect((await openCut(id)).cut).toMatchObject({ project: { scenes: [] }, media: [] });
+});
+
 test('an edit that could not be stored is not taken for kept, and follows later', async () => {
   const id = await openWithCut('first');
   await edit(id, 'second');

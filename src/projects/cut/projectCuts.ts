@@ -17,7 +17,7 @@ import { newProjectId } from '../names';
 import { currentProject, useOpenProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
 import { projectManager, saveCurrentProject } from '../services';
-import { decodeCut, encodeCut, isBlankCut } from './cutDocument';
+import { decodeCut, encodeCut, isBlankCut, NewerCutError } from './cutDocument';
 import { cutFilesOf, type EditorCut, type EditorRecord, readEditorCut, writeEditorCut } from './editorCuts';
 
 const log = createLog('projectCuts');
@@ -98,7 +98,7 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
     : ((await projectManager.readLocalCopy(projectId)) ?? {});
   const unchanged = { known, latest: known };
   const own = await readEditorCut(projectId);
-  if (!own || isBlankCut(own)) return unchanged;
+  if (!own || (!known && isBlankCut(own))) return unchanged;
   // Another version has come with the project: `prepareCut` settles which one counts.
   if (known && readKnownHash(projectId) !== known.hash) return unchanged;
   const text = encodeCut(own);
@@ -168,6 +168,10 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
     found = decodeCut(await (await readAddressBlob(cut.document, '')).text());
   } catch (error) {
     log.warn('剪辑文件读取失败', project.id, error);
+    if (error instanceof NewerCutError) {
+      toast.warning('剪辑来自更新版本的 Tavrel，请先更新应用', 8000);
+      return false;
+    }
     return confirmDialog({
       title: '剪辑还没有到这台设备',
       message: '这个项目有剪辑，但它的文件现在读不到：可能还在同步，或者已经丢失。',

@@ -86,12 +86,13 @@ export class EditorProjectManager extends Notifier {
       try {
         await this.ensureStorageMigrations();
         this.closeProject();
-        const { project } = (await editorStorage.loadProject({ id })) ?? {};
+        const { project, isDamaged } = (await editorStorage.loadProject({ id })) ?? {};
         if (!project) throw new Error(`未找到 ID 为 ${id} 的项目`);
         this.setActiveProject({ project });
         this.editor.scenes.initializeScenes(project);
         await this.editor.media.loadProjectMedia({ projectId: id });
         await loadProjectFonts(project);
+        if (isDamaged) toast.warning('剪辑里有损坏的片段，已略去', { description: '其余内容可以照常编辑。' });
       } catch (error) {
         editorLog.error('Failed to load project:', error);
         // What is half open must never be saved over the stored record.

@@ -4,8 +4,10 @@ import { filmstripStore } from '../../media/video/filmstripStore';
 import { videoFrameCache } from '../../media/video/videoFrameCache';
 import { waveformSourceKey } from '../../media/waveform/waveformSummary';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { isMediaBacked } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
 import type { MediaAsset, MediaAssetDraft } from '../../model/media';
+import { listElements } from '../../model/tracks';
 import { editorStorage } from '../../storage/editorStorage';
 import { toast } from '../../ui/toast';
 import { BatchCommand } from '../commands/BatchCommand';
@@ -111,7 +113,15 @@ export class MediaManager extends Notifier {
     this.isLoading = true;
     this.notify();
     try {
-      this.assets = await editorStorage.loadAllMediaAssets({ projectId });
+      const assets = await editorStorage.loadAllMediaAssets({ projectId });
+      // A reversed copy is of no use once its clip has gone, or plays forwards again.
+      const played = this.listPlayedMedia();
+      const isLeftOver = ({ id, ephemeral }: MediaAsset) => ephemeral === true && !played.has(id);
+      this.assets = assets.filter(asset => !isLeftOver(asset));
+      for (const asset of assets.filter(isLeftOver)) {
+        URL.revokeObjectURL(asset.url);
+        await editorStorage.deleteMediaRecord({ projectId, id: asset.id });
+      }
       await editorStorage
         .sweepMediaFiles({ projectId })
         .catch(error => editorLog.warn('Failed to free deleted media files:', error));
@@ -121,6 +131,11 @@ export class MediaManager extends Notifier {
     }
     this.isLoading = false;
     this.notify();
+  }
+
+  private listPlayedMedia(): Set<string> {
+    const elements = this.editor.scenes.getScenes().flatMap(listElements);
+    return new Set(elements.flatMap(({ element }) => (isMediaBacked(element) ? element.mediaId : [])));
   }
 
   /** Out of memory and out of storage. */

@@ -45,6 +45,20 @@ async function colours(file: Blob, columns: number, frame = 0): Promise<number[]
   return [...new Uint8Array(await (await ffmpeg(line, 'colours', file)).arrayBuffer())];
 }
 
+test('a picture that is removed from the media while it is exported stays in the film', async () => {
+  const red = await ffmpeg('-f lavfi -i color=red:s=128x72 -frames:v 1', 'red.png');
+  const picture = mediaAsset('picture', { type: 'image', file: red, ...FILM_SIZE });
+  const editor = await open({
+    main: [videoClip('a', { length: 1 }), imageClip('b', { at: 1, length: 1 })],
+    assets: [picture],
+  });
+  const result = await editor.renderer.exportProject({
+    options: MP4,
+    onProgress: () => void editor.media.dropAsset({ id: 'picture' }),
+  });
+  expect(result).toMatchObject({ success: true });
+});
+
 async function storedFiles(): Promise<string[]> {
   const root = await navigator.storage.getDirectory();
   const names = [];

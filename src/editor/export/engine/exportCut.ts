@@ -25,8 +25,13 @@ const MIX_SHARE = 0.05;
 const PROGRESS_STEP = 0.002;
 
 /** Rejects with what went wrong, worded for the user where it is known. */
-export async function exportCut(cut: Cut, request: ExportRequest): Promise<ExportResult> {
+export async function exportCut(given: Cut, request: ExportRequest): Promise<ExportResult> {
   const silentClips = new Set<string>();
+  // A picture that is removed from the media meanwhile loses its address, but not its file.
+  const mediaAssets = given.mediaAssets.map(asset =>
+    asset.type === 'image' ? { ...asset, url: URL.createObjectURL(asset.file) } : asset,
+  );
+  const cut = { ...given, mediaAssets };
   try {
     const buffer = await writeCut(cut, request, silentClips);
     request.onProgress?.({ progress: 1 });
@@ -41,6 +46,8 @@ export async function exportCut(cut: Cut, request: ExportRequest): Promise<Expor
     if (error instanceof Cancelled) return { success: false, cancelled: true };
     const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
     throw isFull ? new Error('浏览器存储空间不足', { cause: error }) : namingClip(cut, error);
+  } finally {
+    for (const { type, url } of mediaAssets) if (type === 'image') URL.revokeObjectURL(url);
   }
 }
 

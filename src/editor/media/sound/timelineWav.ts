@@ -1,6 +1,6 @@
 import { toPcm16, wavFile } from '@/common/wav';
 import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
-import { mixTimelineAudio } from './mixdown';
+import { type MixRequest, mixTimelineAudio } from './mixdown';
 import type { SoundingTimeline } from './soundClips';
 
 /** Mono at the rate that speech recognition works with: 115 MB an hour. */
@@ -15,15 +15,25 @@ export function encodeWavPcm16({ samples }: { samples: Float32Array }): Blob {
 export async function renderTimelineWav({
   totalDuration: duration,
   onProgress,
+  onFailedClip,
   ...timeline
-}: SoundingTimeline & { totalDuration: MediaTime; onProgress?: (percent: number) => void }): Promise<Blob> {
+}: SoundingTimeline &
+  Pick<MixRequest, 'onFailedClip'> & {
+    totalDuration: MediaTime;
+    onProgress?: (percent: number) => void;
+  }): Promise<Blob> {
   const silentFile = () => {
     const seconds = Math.max(MIN_SILENCE_SECONDS, mediaTimeToSeconds({ time: duration }));
     return encodeWavPcm16({ samples: new Float32Array(Math.ceil(seconds * WAV_SAMPLE_RATE)) });
   };
   if (duration <= 0) return silentFile();
   onProgress?.(10);
-  const mix = await mixTimelineAudio({ ...timeline, duration, sampleRate: WAV_SAMPLE_RATE });
+  const mix = await mixTimelineAudio({
+    ...timeline,
+    duration,
+    onFailedClip,
+    sampleRate: WAV_SAMPLE_RATE,
+  });
   if (!mix) return silentFile();
   const pieces: Int16Array<ArrayBuffer>[] = [];
   for await (const [left, right] of mix.windows()) {

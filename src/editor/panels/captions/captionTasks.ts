@@ -6,6 +6,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { editorLog } from '../../log';
 import { renderTimelineWav } from '../../media/sound/timelineWav';
 import { mediaTimeToSeconds } from '../../model/time';
+import type { SceneTracks } from '../../model/tracks';
 import { usePropertiesTabStore } from '../properties/propertiesTabStore';
 import { chunkSegmentsToCaptions } from './chunkSegments';
 import { importSubtitleFile } from './files/importSubtitleFile';
@@ -49,8 +50,8 @@ async function runTask(task: CaptionTask, firstStep: string, work: () => Promise
   }
 }
 
-function insertOrFail(editor: EditorCore, captions: Caption[]) {
-  const inserted = insertCaptions({ editor, captions });
+function insertOrFail(editor: EditorCore, captions: Caption[], heardIn?: SceneTracks) {
+  const inserted = insertCaptions({ editor, captions, heardIn });
   if (!inserted) throw new Error('未生成任何字幕');
   return inserted;
 }
@@ -98,15 +99,21 @@ async function requestTranscription({ bridge, audioBlob }: { bridge?: WorkbenchB
 export const transcribeTimeline = (editor: EditorCore, bridge?: WorkbenchBridge) =>
   runTask('recognize', '正在提取音频…', () =>
     duringActivity('transcription', async () => {
+      const { tracks } = editor.scenes.getActiveScene();
+      const unheard = new Set<string>();
       const audioBlob = await renderTimelineWav({
-        tracks: editor.scenes.getActiveScene().tracks,
+        tracks,
         mediaAssets: editor.media.getAssets(),
         totalDuration: editor.timeline.getTotalDuration(),
+        onFailedClip: clip => unheard.add(clip.timelineElement.name),
       });
+      const warnings = [...unheard].map(name => `片段「${name}」的声音无法解码，没有识别`);
       show('recognize', { step: '正在转写…' });
-      const { segments } = await requestTranscription({ bridge, audioBlob });
+      const { segments } = await requestTranscription({ bridge, audioBlob }).catch(error => {
+        throw new Error([errorMessage(error), ...warnings].join('；'), { cause: error });
+      });
       show('recognize', { step: '正在生成字幕…' });
-      insertOrFail(editor, chunkSegmentsToCaptions({ segments }));
-      return [];
+      insertOrFail(editor, chunkSegmentsToCaptions({ segments }), tracks);
+      return warnings;
     }),
   );

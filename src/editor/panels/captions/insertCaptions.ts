@@ -1,8 +1,10 @@
 import { BatchCommand } from '../../core/commands/BatchCommand';
 import type { EditorCore } from '../../core/EditorCore';
 import { mediaTimeToSeconds } from '../../model/time';
+import type { SceneTracks } from '../../model/tracks';
 import { InsertElementCommand } from '../../timeline/edits/insertElement';
 import { AddTrackCommand } from '../../timeline/edits/trackCommands';
+import { followEdits } from '../../timeline/placement/magnet';
 import { trackHasRoom } from '../../timeline/placement/room';
 import { buildCaptionElement, buildCaptionElements } from './captionElements';
 import type { Caption } from './records';
@@ -10,11 +12,22 @@ import type { Caption } from './records';
 const captionTrack = { type: 'text', index: 0, name: '字幕' } as const;
 const canvasSizeOf = (editor: EditorCore) => editor.project.getActive().settings.canvasSize;
 
-/** All on a new track, in one step. Null when none is left. */
-export function insertCaptions({ editor, captions }: { editor: EditorCore; captions: Caption[] }) {
+/** All on a new track, in one step. Null when none is left. `heardIn` is the cut as it was when they were spoken. */
+export function insertCaptions({
+  editor,
+  captions,
+  heardIn,
+}: {
+  editor: EditorCore;
+  captions: Caption[];
+  heardIn?: SceneTracks;
+}) {
   const built = buildCaptionElements({ captions, canvasSize: canvasSizeOf(editor) });
-  if (built.elements.length === 0) return null;
-  editor.command.execute({ command: new AddTrackCommand({ ...captionTrack, elements: built.elements }) });
+  const tracks = editor.timeline.getTracks();
+  const elements =
+    heardIn && tracks ? followEdits({ captions: built.elements, heardIn, tracks }) : built.elements;
+  if (elements.length === 0) return null;
+  editor.command.execute({ command: new AddTrackCommand({ ...captionTrack, elements }) });
   return built;
 }
 

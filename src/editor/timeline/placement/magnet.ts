@@ -1,7 +1,13 @@
 import { isCaption } from '../../model/captions';
 import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
-import { type MediaTime, toMediaTime, ZERO_TIME } from '../../model/time';
-import { listTracks, mapTrackElements, type SceneTracks, type TimelineTrack } from '../../model/tracks';
+import { type MediaTime, ZERO_TIME } from '../../model/time';
+import {
+  createTrack,
+  listTracks,
+  mapTrackElements,
+  type SceneTracks,
+  type TimelineTrack,
+} from '../../model/tracks';
 import { countStartedBy, type Interval, normalizeIntervals, subtractIntervals } from './intervals';
 import { repackMainTrack } from './mainTrack';
 import { spillOverlaps } from './overlaps';
@@ -105,6 +111,8 @@ export function displace(
   return result.every((track, index) => track === tracks[index]) ? tracks : result;
 }
 
+const soundsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
+
 const shifted = (element: TimelineElement, by: MediaTime) =>
   by === 0 ? element : { ...element, startTime: element.startTime + by };
 
@@ -134,10 +142,34 @@ function followSpeech(caption: TimelineElement, parts: readonly TracedPart[]): r
     (sum, { clip }) => sum + Math.min(end, elementEnd(clip)) - Math.max(caption.startTime, clip.startTime),
     0,
   );
-  const duration = toMediaTime({ time: caption.duration + spoken - covered });
+  // Rounded down, so that captions that touch never come to overlap.
+  const duration = Math.floor(caption.duration + spoken - covered + 1e-6);
   if (duration < Math.min(caption.duration, SLIVER)) return [];
   const isSame = first.newStart === caption.startTime && duration === caption.duration;
   return [isSame ? caption : { ...caption, startTime: first.newStart, duration }];
+}
+
+/** Captions whose words were heard in an earlier state of the cut, at the places that the words have now. */
+export function followEdits({
+  captions,
+  heardIn,
+  tracks,
+}: {
+  captions: TimelineElement[];
+  heardIn: SceneTracks;
+  tracks: SceneTracks;
+}): TimelineElement[] {
+  if (heardIn === tracks) return captions;
+  const speaking = { ...createTrack({ id: '', type: 'text' }), elements: captions };
+  const voices = findVoices({ ...heardIn, overlay: [speaking] });
+  const traceMain = traceClips(heardIn.main.elements, tracks.main.elements);
+  const traceSounds = traceClips(soundsOf(heardIn.audio), soundsOf(tracks.audio));
+  return captions.flatMap(caption => {
+    const span = { startTime: caption.startTime, endTime: elementEnd(caption) };
+    const voice = voices.get(caption.id);
+    const parts = voice ? traceSounds(span).filter(({ clip }) => clip === voice) : traceMain(span);
+    return parts.length > 0 ? followSpeech(caption, parts) : caption;
+  });
 }
 
 /** After an edit, sound that was separated from its film goes on playing in step with it. */
@@ -222,7 +254,6 @@ export function normalizeMainTrackMagnet({
   });
 
   const voices = findVoices(beforeTracks);
-  const soundsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
   const traceSounds = traceClips(soundsOf(beforeTracks.audio), soundsOf(audio));
   const overlay = displace(pictures, (element, track) => {
     if (!isText(track)) return [element];

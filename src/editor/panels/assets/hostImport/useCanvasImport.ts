@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { duringActivity } from '../../../bridge/activities';
 import type { WorkbenchBridge } from '../../../bridge/bridgeClient';
 import { useCanvasImportStore } from '../../../bridge/canvasImportStore';
 import { useEditor } from '../../../core/hooks/useEditor';
@@ -17,12 +18,14 @@ export function useCanvasImport(
     const { pendingEntries: entries, clear } = useCanvasImportStore.getState();
     if (!hasEntries || entries.length === 0) return;
     clear();
-    void processCanvasImportEntries({
-      entries,
-      heldFiles: media.getAssets().flatMap(({ file, ephemeral }) => (ephemeral ? [] : file)),
-      fetchFiles: (ids, nameOf) => fetchCanvasFiles(bridge, ids, nameOf),
-      processFiles,
-      notify: toast.warning,
-    });
+    void duringActivity('canvasImport', () =>
+      processCanvasImportEntries({
+        entries,
+        heldFiles: media.getAssets().flatMap(({ file, ephemeral }) => (ephemeral ? [] : file)),
+        fetchFiles: (ids, nameOf) => fetchCanvasFiles(bridge, ids, nameOf),
+        processFiles,
+        notify: toast.warning,
+      }),
+    );
   }, [hasEntries, bridge, media, processFiles]);
 }

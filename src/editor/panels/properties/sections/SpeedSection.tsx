@@ -38,6 +38,7 @@ export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>)
   const { previewUpdates, discard } = useElementPreviewEdit({ ...ref, fallback: element });
   const rate = retimeRate(element);
   const maintainPitch = element.retime?.maintainPitch ?? false;
+  const startedRate = useRef(rate);
   const previewedRate = useRef(rate);
 
   // A preview keeps the clip's length, so it is dropped, and the command works out the new one.
@@ -49,13 +50,14 @@ export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>)
     displayValue: formatNumber({ value: rate, maxFractionDigits: 2 }),
     parse: parseRate,
     onStartEditing() {
-      previewedRate.current = rate;
+      startedRate.current = previewedRate.current = rate;
     },
     onPreview(next) {
       previewedRate.current = next;
       previewUpdates({ retime: buildRetime({ rate: next, maintainPitch }) });
     },
-    onCommit: () => (previewedRate.current === rate ? discard() : apply({ rate: previewedRate.current })),
+    onCommit: () =>
+      previewedRate.current === startedRate.current ? discard() : apply({ rate: previewedRate.current }),
     onCancel: discard,
   });
 

@@ -20,10 +20,17 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
   const { scenes, timeline } = useEditor();
   const id = useId();
   const [pickedColor, setPickedColor] = useState<string | null>(null);
+  const [typedNote, setTypedNote] = useState<string | null>(null);
   const [typedSpan, setTypedSpan] = useState<string | null>(null);
   const { time, note = '', color, duration = 0 } = bookmark;
   const digits = digitsOf(color ?? DEFAULT_BOOKMARK_COLOR);
   const write = (updates: BookmarkUpdates) => scenes.updateBookmark({ time, updates });
+
+  /** One step of the history for each visit to the field. */
+  function writeNote() {
+    setTypedNote(null);
+    if (typedNote !== null && typedNote !== note) write({ note: typedNote });
+  }
 
   function writeColor(chosen: string) {
     setPickedColor(null);
@@ -43,8 +50,9 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
       <TextInput
         id={`${id}note`}
         placeholder="添加备注…"
-        value={note}
-        onChange={event => write({ note: event.target.value })}
+        value={typedNote ?? note}
+        onChange={event => setTypedNote(event.target.value)}
+        onBlur={writeNote}
       />
       <span>颜色</span>
       <div className={styles.color}>

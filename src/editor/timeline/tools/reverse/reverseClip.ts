@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { errorMessage } from '@/common/errors';
+import { duringActivity } from '../../../bridge/activities';
 import type { EditorCore } from '../../../core/EditorCore';
 import { editorLog } from '../../../log';
 import { importMediaFiles } from '../../../media/import/importMediaFiles';
@@ -58,7 +59,9 @@ export async function toggleReverse(
     return void toast.error(reversedFrom ? '找不到源素材，无法取消倒放' : '找不到源素材，无法倒放');
   if (reversedFrom) return apply(buildUnreversePatch(element, reversedFrom));
   try {
-    const { id: mediaId, duration: seconds = 0 } = await makeReversedCopy(editor, element, source);
+    const { id: mediaId, duration: seconds = 0 } = await duringActivity('reversal', () =>
+      makeReversedCopy(editor, element, source),
+    );
     apply(buildReversePatch({ element, mediaId, duration: mediaTimeFromSeconds({ seconds }) }));
   } catch (error) {
     if (error instanceof DOMException && error.message === '已取消') return;
