@@ -1,7 +1,8 @@
 import { mkdir, readdir, stat, utimes } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { createLog } from '@/common/log';
 import { whenMissing } from './collection/files';
+import { indexName } from './projectFileHandlers';
 import { copyContent, replaceFile } from './replaceFile';
 
 const log = createLog('storage');
@@ -9,7 +10,8 @@ const log = createLog('storage');
 async function copyNewer(source: string, target: string): Promise<void> {
   const { mtimeMs, atime, mtime } = await stat(source);
   const present = await stat(target).catch(whenMissing);
-  if (present && present.mtimeMs >= mtimeMs) return;
+  // An index that is there knows projects of its own; the page adds those that it lists.
+  if (present && (present.mtimeMs >= mtimeMs || basename(target) === indexName)) return;
   await mkdir(dirname(target), { recursive: true });
   await replaceFile(target, part => copyContent(source, part));
   await utimes(target, atime, mtime);

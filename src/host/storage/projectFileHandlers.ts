@@ -13,7 +13,7 @@ const reporting = reportingTo(log);
 
 /** No project's file has this name: theirs have no dot before the extension. */
 const indexId = 'projects.index';
-const indexName = `${indexId}.json`;
+export const indexName = `${indexId}.json`;
 
 const isSet = (root: unknown) => typeof root === 'string' && root.trim() !== '';
 

@@ -48,7 +48,7 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   await mkdir(join(root, 'assets'), { recursive: true });
   await writeFile(stored, '{}');
   // It was in use before: the newer of two files of one project counts.
-  const projects = { new: 'older', old: 'newer', trashed: undefined };
+  const projects = { new: 'older', old: 'newer', trashed: undefined, 'projects.index': 'older' };
   for (const [name, there] of Object.entries(projects)) {
     await put(`root/projects/${name}.json`, 'left');
     if (there) await utimes(await put(`chosen/projects/${name}.json`, there), 1, there === 'older' ? 1 : 2e9);
@@ -61,7 +61,7 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   const copied = Object.keys(projects).map(name =>
     readFile(join(chosen, 'projects', `${name}.json`), 'utf8'),
   );
-  expect(await Promise.all(copied)).toEqual(['left', 'newer', 'left']);
+  expect(await Promise.all(copied)).toEqual(['left', 'newer', 'left', 'older']);
   const restarted = createHostStorage(paths);
   expect(restarted.getStorageRoot()).toBe('');
   restarted.load();
