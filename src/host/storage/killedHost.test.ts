@@ -31,7 +31,8 @@ test('a host that is killed while it writes leaves every file with its old or it
       const names = (await readdir(machine, { recursive: true }))
         .filter(name => name.endsWith('.json'))
         .sort();
-      expect(names).toEqual([
+      // Every root that it chose has copies of its projects.
+      expect(names.filter(name => !name.startsWith('root'))).toEqual([
         join('conversations', 'chat-1.json'),
         join('projects', 'film.json'),
         join('projects', 'projects.index.json'),

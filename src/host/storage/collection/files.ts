@@ -26,7 +26,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
     const copy = await open(to, 'r+');
     await copy.datasync().finally(() => copy.close());
   }
-  await rm(from).catch(async error => {
+  await rm(from, { force: true }).catch(async error => {
     await rm(to);
     throw error;
   });

@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { readdir, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '@/common/isRecord';
 import { fileNameForId } from '../fileNames';
@@ -16,8 +15,6 @@ const windowName = 'window.json';
 interface PageRecord {
   /** When the browser last left its list; 0 before the first time. */
   toldAt: number;
-  /** When it was last in use. */
-  seenAt: number;
   refs: unknown[];
 }
 
@@ -34,35 +31,40 @@ interface Options {
  */
 export function createPageReferences({ paths, hasWindow, now }: Options) {
   const folder = join(paths.userData, 'media-references');
+  const windowDatabases = join(paths.browserProfile, 'Default', 'IndexedDB');
   const nameOf = (browser: string) => (hasWindow ? windowName : `${fileNameForId(browser)}.json`);
 
   async function readRecord(name: string): Promise<PageRecord> {
     const record = await readJson(join(folder, name)).catch(whenMissing);
-    const { toldAt, seenAt, refs } = isRecord(record) ? record : {};
-    return {
-      toldAt: Number(toldAt) || 0,
-      seenAt: Number(seenAt) || now(),
-      refs: Array.isArray(refs) ? refs : [],
-    };
+    const { toldAt, refs } = isRecord(record) ? record : {};
+    return { toldAt: Number(toldAt) || 0, refs: Array.isArray(refs) ? refs : [] };
   }
 
-  async function readOthers(browser: string): Promise<(PageRecord & { name: string })[]> {
-    const names = new Set((await readdir(folder).catch(whenMissing)) ?? []);
-    // The window has been in use, perhaps by a version that left no list.
-    if (existsSync(join(paths.browserProfile, 'Default', 'IndexedDB'))) names.add(windowName);
+  /** A record's own time says when its browser was last in use. */
+  const timeOf = async (path: string) => (await stat(path).catch(whenMissing))?.mtimeMs;
+
+  async function readOthers(browser: string) {
+    const names = new Set([windowName, ...((await readdir(folder).catch(whenMissing)) ?? [])]);
     const others = [...names].filter(name => name.endsWith('.json') && name !== nameOf(browser));
-    const records = await Promise.all(others.map(async name => ({ name, ...(await readRecord(name)) })));
-    return records.filter(({ seenAt }) => now() - seenAt < forgottenAfterMs);
+    const records = others.map(async name => {
+      // A version that left no list may have run in the window.
+      const seenAt =
+        (await timeOf(join(folder, name))) ??
+        (name === windowName ? await timeOf(windowDatabases) : undefined);
+      return { name, seenAt: seenAt ?? 0, ...(await readRecord(name)) };
+    });
+    return (await Promise.all(records)).filter(({ seenAt }) => now() - seenAt < forgottenAfterMs);
   }
 
   return {
     /** A page in that browser is open, and may leave its list. Answers whether that is wanted. */
     async note(browser: string, told?: readonly unknown[]): Promise<boolean> {
-      const { toldAt, refs } = await readRecord(nameOf(browser));
-      const record = { toldAt: told ? now() : toldAt, seenAt: now(), refs: told ?? refs };
-      await writeTextFile(join(folder, nameOf(browser)), JSON.stringify(record));
-      if (record.toldAt === 0 && !hasWindow) return true;
-      return now() - record.toldAt > freshMs && (await readOthers(browser)).length > 0;
+      const path = join(folder, nameOf(browser));
+      const toldAt = told ? now() : (await readRecord(nameOf(browser))).toldAt;
+      if (told || toldAt === 0) await writeTextFile(path, JSON.stringify({ toldAt, refs: told ?? [] }));
+      await utimes(path, now() / 1000, now() / 1000);
+      if (toldAt === 0 && !hasWindow) return true;
+      return now() - toldAt > freshMs && (await readOthers(browser)).length > 0;
     },
 
     /** Fails while there is a browser that has left no list. */

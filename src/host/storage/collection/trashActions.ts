@@ -16,6 +16,7 @@ import {
   changeKeepList,
   entryPathOf,
   findTrashedCopy,
+  forgetListing,
   homeOf,
   type TrashBatch,
   type TrashEntry,
@@ -58,6 +59,7 @@ export async function moveToTrash(
       error => failed.push({ rel: entry.rel, error: errorMessage(error) }),
     );
   }
+  forgetListing(places.rootPath);
   if (failed.length > 0) {
     const repair = moved.length > 0 ? writeManifest(dir, now, installId, moved) : removeFolder(dir);
     await repair.catch(error => log.warn('清单重写失败，回收站统计可能偏大:', batch, error));
@@ -111,8 +113,8 @@ export async function recallFile(
     places,
     () => true,
   );
-  const home = homeOf(rel, places);
-  return home && (await isFile(home)) ? home : copy;
+  for (const place of [homeOf(rel, places), copy]) if (place && (await isFile(place))) return place;
+  return undefined;
 }
 
 export async function restoreBatches(

@@ -1,5 +1,5 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { createSerialQueue } from '@/common/async';
 import { isContentHash } from '@/common/contentHash';
 import { isRecord } from '@/common/isRecord';
@@ -53,22 +53,41 @@ export function entryPathOf(path: string, places: Places): string | undefined {
   return forms.find(rel => comparablePath(homeOf(rel, places) ?? '') === comparablePath(path));
 }
 
+const listings = new Map<string, Promise<Map<string, string>>>();
+/** Where many files are missing, all are asked for at once. */
+const listingLifetimeMs = 2000;
+
+export const forgetListing = (rootPath: string) => void listings.delete(rootPath);
+
+/** Every file of a trash by its entry path; one that is named after its hash also without the extension. */
+function listTrashedFiles(rootPath: string): Promise<Map<string, string>> {
+  const known = listings.get(rootPath);
+  if (known) return known;
+  const listing = readdir(trashOf(rootPath), { recursive: true })
+    .catch(() => [])
+    .then(paths => {
+      const files = new Map<string, string>();
+      for (const path of paths) {
+        const [folder, name = ''] = path.split(sep).slice(1);
+        const hash = name.replace(/\.\w+$/, '');
+        files.set(`${folder}/${name}`, join(trashOf(rootPath), path));
+        if (isContentHash(hash)) files.set(`${folder}/${hash}`, join(trashOf(rootPath), path));
+      }
+      return files;
+    });
+  listings.set(rootPath, listing);
+  setTimeout(forgetListing, listingLifetimeMs, rootPath).unref();
+  return listing;
+}
+
 /** A path that ends with a content hash stands for that file with any extension. */
 export async function findTrashedCopy(
   path: string,
   rootPath: string,
   cacheDir: string,
 ): Promise<string | undefined> {
-  const [folder, wanted = ''] = entryPathOf(path, { rootPath, cacheDir })?.split('/') ?? [];
-  if (!rootPath || !folder) return undefined;
-  const isWanted = (name: string) =>
-    name === wanted || (isContentHash(wanted) && name.replace(/\.\w+$/, '') === wanted);
-  for (const batch of await readdir(trashOf(rootPath)).catch(() => [])) {
-    const trashed = join(trashOf(rootPath), batch, folder);
-    const name = (await readdir(trashed).catch(() => [])).find(isWanted);
-    if (name) return join(trashed, name);
-  }
-  return undefined;
+  const rel = rootPath && entryPathOf(path, { rootPath, cacheDir });
+  return rel ? (await listTrashedFiles(rootPath)).get(rel) : undefined;
 }
 
 export function writeManifest(
