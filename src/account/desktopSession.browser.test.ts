@@ -66,6 +66,7 @@ test('a login keeps its secrets in the credential store only, and logging out le
   expect(Object.keys(localStorage).sort()).toEqual([
     settingsKeys.autoLoginHeld,
     settingsKeys.rememberedUsername,
+    settingsKeys.settingsWrittenAt,
   ]);
   expect(readIdentity).toThrow('未登录');
 });

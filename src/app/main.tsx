@@ -1,5 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { withTimeout } from '@/common/async';
+import { restoreSettings } from '@/common/settings';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { GlobalToastHost } from '@/kit/dialogs/GlobalToastHost';
 import { markBootPhase } from '@/platform/bootTiming';
@@ -8,10 +10,14 @@ import { Root } from './Root';
 import { RootErrorBoundary } from './rootErrorBoundary/RootErrorBoundary';
 import { startStudio } from './start';
 
-markBootPhase('script');
-await startStudio();
-const root = document.getElementById('root');
-if (root) {
+async function start(): Promise<void> {
+  markBootPhase('script');
+  const hasLostSettings = await withTimeout(restoreSettings(), 3000, 'settings').catch(() => false);
+  // Modules may have read the old ones.
+  if (hasLostSettings) return location.reload();
+  await startStudio();
+  const root = document.getElementById('root');
+  if (!root) return;
   createRoot(root).render(
     <StrictMode>
       <RootErrorBoundary reportIncident={reportIncident}>
@@ -22,3 +28,5 @@ if (root) {
     </StrictMode>,
   );
 }
+
+await start();

@@ -16,6 +16,8 @@ export const databases = {
   nodeWork: { name: 'OrvexaNodeWorkDB', belongsTo: 'work' },
   /** What was ordered and is paid for, until its place has it. Each order names its account. */
   orders: { name: 'OrvexaOrdersDB', belongsTo: 'everyone' },
+  /** See settingsJournal.ts. */
+  settings: { name: 'OrvexaSettingsDB', belongsTo: 'everyone' },
   speech: { name: 'OrvexaSpeechDB', belongsTo: 'work' },
   toolboxes: { name: 'OrvexaToolboxDB', belongsTo: 'work' },
   /** All databases of the video editor begin like this: see editorStores.ts. */

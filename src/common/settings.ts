@@ -1,4 +1,5 @@
 import type { Owner } from './belongings';
+import { noteWrite, readWritesSince } from './settingsJournal';
 
 type Declared = Record<string, { key: string; belongsTo: Owner }>;
 type KeysOf<Table extends Declared> = { readonly [Name in keyof Table]: Table[Name]['key'] };
@@ -150,6 +151,8 @@ export const settings = {
   retouchModel: { key: 'image_editor_retouch_model', belongsTo: 'device' },
   retouchTextModel: { key: 'image_editor_retouch_text_model', belongsTo: 'device' },
   rebateOutbox: { key: 'tavrel_rebate_outbox', belongsTo: 'everyone' },
+  /** When the last of them was written. */
+  settingsWrittenAt: { key: 'tavrel_settings_written_at', belongsTo: 'everyone' },
   settledTasks: { key: 'tavrel_settled_tasks', belongsTo: 'everyone' },
   speechTemplateBannerDismissed: { key: 'tts_template_banner_dismissed', belongsTo: 'device' },
   spendOutbox: { key: 'tavrel_spend_outbox', belongsTo: 'everyone' },
@@ -230,10 +233,24 @@ export function readSetting(key: string): string | null {
   }
 }
 
+const lastWriteAt = () => Number(localStorage.getItem(settingsKeys.settingsWrittenAt));
+
+/** After the change itself: what the disk has of the two must never be the time alone. */
+function noteChange(key: string, value: string | null): void {
+  const at = Math.max(Date.now(), lastWriteAt() + 1);
+  try {
+    localStorage.setItem(settingsKeys.settingsWrittenAt, String(at));
+  } catch {
+    // The change stands all the same.
+  }
+  noteWrite({ key, value, at });
+}
+
 /** False when the store is full or switched off. */
 export function writeSetting(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value);
+    noteChange(key, value);
     return true;
   } catch {
     return false;
@@ -242,10 +259,23 @@ export function writeSetting(key: string, value: string): boolean {
 
 export function removeSetting(key: string): void {
   try {
+    if (localStorage.getItem(key) === null) return;
     localStorage.removeItem(key);
+    noteChange(key, null);
   } catch {
     // A store that is switched off holds nothing to remove.
   }
+}
+
+/** Brings back what the browser hadn't written to the disk when it was killed. True when there was anything. */
+export async function restoreSettings(): Promise<boolean> {
+  const lost = await readWritesSince(lastWriteAt());
+  for (const { key, value, at } of lost) {
+    localStorage.setItem(settingsKeys.settingsWrittenAt, String(at));
+    if (value === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, value);
+  }
+  return lost.length > 0;
 }
 
 /** Every stored key that begins with the prefix; none when the store can't be read. */

@@ -34,7 +34,8 @@ test('a reset replaces the damaged database with what can be read of it, and beg
   const reloadPage = vi.fn();
   await forceReset(reloadPage);
   expect(reloadPage).toHaveBeenCalledOnce();
-  expect({ ...localStorage }).toEqual({ ...kept, [`${settingsPrefixes.project}p`]: standIn });
+  expect(localStorage).toMatchObject({ ...kept, [`${settingsPrefixes.project}p`]: standIn });
+  for (const key of Object.keys(gone)) expect(localStorage, key).not.toHaveProperty([key]);
   expect(await (await getMusicDB()).count('songs')).toBe(1);
   const nameOf = async (id: string) => (await storageService.projectManager.loadProject(id))?.projectName;
   expect([await nameOf('p'), await nameOf('q')]).toEqual(['新', '旧']);

@@ -5,6 +5,7 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { wait } from '@/common/async';
+import { databases } from '@/common/databases';
 import {
   addText,
   button,
@@ -100,7 +101,10 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
   expect(await user.project('定稿').count()).toBe(0);
 
   // Nobody has to sign in to find what lies on this machine's disk.
-  await page.evaluate(() => localStorage.clear());
+  await page.evaluate(name => {
+    localStorage.clear();
+    indexedDB.deleteDatabase(name);
+  }, databases.settings.name);
   await page.reload();
   await user.project('雨夜追车').locator('img').waitFor(patience);
   expect(await user.project('定稿').count()).toBe(0);

@@ -4,11 +4,13 @@ import { join } from 'node:path';
 import { node } from '@tests/builders/canvas';
 import { chromium, type Page } from 'playwright';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { wait } from '@/common/async';
 import type { CrashMarker } from '@/common/bridge/diagnosticsApi';
 import type { TelemetryEvent } from '@/platform/telemetry/eventSchema';
 import type { Incident } from '@/platform/telemetry/incidents';
 import { freePort } from './freePort';
 import {
+  button,
   clearFaults,
   logIn,
   openProject,
@@ -177,6 +179,48 @@ test('what went wrong offline arrives once after a restart, and holds no secret'
   expect(await (await fetch(device.sandbox.address)).text()).toMatch(
     /页面崩溃.*严重卡顿|严重卡顿.*页面崩溃/s,
   );
+}, 240_000);
+
+test('a browser that dies a second after a save has lost nothing of it', async () => {
+  const device = await newDevice();
+  const prompts = ({ page }: { page: Page }) => page.getByRole('region', { name: '提示词库' });
+  const openPrompts = async (page: Page) => {
+    await openProjectWith({ ...device, page }, { nodes: [] });
+    await button({ page }, '打开提示词库').click();
+  };
+  const saves: [save: (page: Page) => Promise<unknown>, check: (page: Page) => Promise<unknown>][] = [
+    [page => logIn({ ...device, page }), page => page.getByTitle('用户信息').waitFor()],
+    [
+      async page => {
+        await openPrompts(page);
+        await prompts({ page }).getByRole('button', { name: '新建提示词' }).click();
+        await prompts({ page }).getByLabel('标题').fill('雪夜车站');
+        await prompts({ page }).getByLabel('正文').click();
+      },
+      async page => {
+        await openPrompts(page);
+        await prompts({ page }).getByText('雪夜车站').waitFor();
+      },
+    ],
+    [
+      async page => {
+        await page.getByTitle('用户信息').click();
+        await page.getByRole('menuitem', { name: '退出登录' }).click();
+        await button({ page }, '登录').waitFor();
+      },
+      page => button({ page }, '登录').waitFor(),
+    ],
+  ];
+  let window = await startWindow(device);
+  for (const [save, check] of saves) {
+    await save(await window.look());
+    await wait(1000);
+    await kill(window, 'browser');
+    await window.host.ended;
+    window = await startWindow(device);
+    await check(await window.look());
+    await (await window.look()).reload();
+  }
 }, 240_000);
 
 test('a page that hangs while it starts is freed and loaded again', async () => {

@@ -49,7 +49,7 @@ test('clearing the cache spares what the user has made, and unsent reports', () 
   for (const key of [...kept, settingsKeys.login, settingsKeys.homeView, 'left by an earlier version'])
     localStorage.setItem(key, 'value');
   removeSettings('emptiedCache');
-  expect(Object.keys(localStorage).sort()).toEqual(kept.sort());
+  expect(Object.keys(localStorage).sort()).toEqual([...kept, settingsKeys.settingsWrittenAt].sort());
 });
 
 test('an account switch is taken up again once per press, and can be tried again when it fails', async () => {

@@ -1,5 +1,6 @@
 import { newRecordStore, pullRecords, type RecordStore, writeRecord } from '@sandbox/cloud/records';
 import { expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
 import { openSyncDb, type SyncDb } from '@/platform/cloudMedia/syncDb';
 import { promptLibraryManager } from '../../library/promptLibrary';
 import { libraryManager } from '../../services';
@@ -44,7 +45,7 @@ async function killedSwitch(db: SyncDb, to: string, writes: number): Promise<boo
   }
   const { setItem } = Storage.prototype;
   const spy = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
-    spend();
+    if (key !== settingsKeys.settingsWrittenAt) spend();
     setItem.call(localStorage, key, value);
   });
   const putPartition: SyncDb['putPartition'] = (key, value) => {

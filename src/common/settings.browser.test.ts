@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { readSetting, removeSetting, restoreSettings, settingsKeys, writeSetting } from './settings';
+import { readWritesSince } from './settingsJournal';
+
+test('what the settings store has lost comes back, and nothing newer goes', async () => {
+  localStorage.clear();
+  writeSetting('kept', 'old');
+  writeSetting('gone', 'x');
+  const onDisk = Object.entries(localStorage);
+  writeSetting('kept', 'new');
+  writeSetting('made', 'x');
+  removeSetting('gone');
+  await expect
+    .poll(async () => (await readWritesSince(0)).map(({ key }) => key))
+    .toEqual(expect.arrayContaining(['kept', 'made', 'gone']));
+  expect(await restoreSettings()).toBe(false);
+
+  localStorage.clear();
+  for (const [key, value] of onDisk) localStorage.setItem(key, value);
+  // By an earlier version, which knows nothing of this.
+  localStorage.setItem('other', 'x');
+  expect(await restoreSettings()).toBe(true);
+  expect(['kept', 'made', 'gone', 'other'].map(readSetting)).toEqual(['new', 'x', null, 'x']);
+  expect(readSetting(settingsKeys.settingsWrittenAt)).toBe(String((await readWritesSince(0)).at(-1)?.at));
+  expect(await restoreSettings()).toBe(false);
+});
