@@ -2,7 +2,7 @@ import { readJsonSetting, writeJsonSetting } from '@/common/settings';
 
 /**
  * A list under one settings key. It is read anew before each change, so that two tabs don't write over each other.
- * What the settings store refuses is kept for the page's life.
+ * A change that the settings store refuses is kept for the page's life, and goes into what others store meanwhile.
  */
 export interface SettingsList<Item> {
   read(): Item[];
@@ -13,21 +13,39 @@ export interface SettingsList<Item> {
   dropUnstored(): void;
 }
 
-export function createSettingsList<Item>(
+interface Change<Item> {
+  before: readonly Item[];
+  after: readonly Item[];
+}
+
+/** The list as it is stored now, with a change that was made to an earlier state of it. */
+function changed<Item extends { id: string }>(stored: Item[], { before, after }: Change<Item>): Item[] {
+  const texts = new Map(before.map(item => [item.id, JSON.stringify(item)]));
+  const known = new Set([...before, ...after].map(({ id }) => id));
+  const own = after.flatMap(item => {
+    if (texts.get(item.id) !== JSON.stringify(item)) return [item];
+    return stored.find(({ id }) => id === item.id) ?? [];
+  });
+  return [...own, ...stored.filter(({ id }) => !known.has(id))];
+}
+
+export function createSettingsList<Item extends { id: string }>(
   key: string,
   isItem: (value: unknown) => value is Item,
 ): SettingsList<Item> {
-  let unstored: Item[] | undefined;
+  let refused: Change<Item> | undefined;
+  const readStored = () => readJsonSetting<unknown[]>(key, Array.isArray, []).filter(isItem);
+  const withRefused = () => refused && changed(readStored(), refused);
   return {
-    read: () => unstored ?? readJsonSetting<unknown[]>(key, Array.isArray, []).filter(isItem),
+    read: () => withRefused() ?? readStored(),
     write(items) {
       const isStored = writeJsonSetting(key, items);
-      unstored = isStored ? undefined : items;
+      refused = isStored ? undefined : { before: readStored(), after: items };
       return isStored;
     },
-    unstored: () => unstored,
+    unstored: withRefused,
     dropUnstored() {
-      unstored = undefined;
+      refused = undefined;
     },
   };
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
 import { createCustomOptionsManager } from './presets/customOptions';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy, markProjectUnsynced } from './projects/unsyncedMarks';
+import { createSettingsList } from './settingsList';
 import { readRememberedRoot, resolveStorageRoot } from './storageRoot';
 
 beforeEach(() => localStorage.clear());
@@ -27,6 +28,24 @@ test('a push that ends late does not hide a newer local copy', () => {
   expect(hasUnsyncedLocalCopy('p')).toBe(true);
   clearProjectUnsynced('p');
   expect(hasUnsyncedLocalCopy('p')).toBe(false);
+});
+
+test('what a full store refuses waits, and takes nothing away that other windows store meanwhile', () => {
+  interface Item {
+    id: string;
+    text?: string;
+  }
+  const open = () => createSettingsList(settingsKeys.promptLibrary, (value): value is Item => !!value);
+  const [own, other] = [open(), open()];
+  own.write([{ id: 'a' }, { id: 'b' }, { id: 'c' }]);
+  const full = fillSettings();
+  expect(own.write([{ id: 'a', text: 'mine' }, { id: 'b' }])).toBe(false);
+  full.mockRestore();
+  other.write([{ id: 'a' }, { id: 'b', text: 'theirs' }, { id: 'c' }, { id: 'd' }]);
+  const both = [{ id: 'a', text: 'mine' }, { id: 'b', text: 'theirs' }, { id: 'd' }];
+  expect(own.read()).toEqual(both);
+  own.write(own.read());
+  expect([other.read(), own.unstored()]).toEqual([both, undefined]);
 });
 
 test('presets: made, changed and shared, with their prompts at hand once a list was read', async () => {

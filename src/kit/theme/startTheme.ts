@@ -27,6 +27,8 @@ function declarations(tokens: ThemeTokens): string {
     .join(' ');
 }
 
+let shown: string | undefined;
+
 function applyTheme(): void {
   const { theme, customThemes, fontScale } = themeStore.getState();
   const custom = customThemes.find(({ id }) => id === theme);
@@ -43,13 +45,16 @@ function applyTheme(): void {
   root.classList.add(custom ? 'theme-custom' : `theme-${effective}`);
   if (family !== 'light') root.classList.add(family);
   root.style.fontSize = `${16 * fontScale}px`;
-  writeSetting(settingsKeys.theme, effective);
+  // Another window's choice stays when this one only hears of a changed colour.
+  if (effective !== shown) writeSetting(settingsKeys.theme, effective);
+  shown = effective;
 }
 
 /** Shows the chosen theme and follows every change of it. Every page calls this once, before it draws. */
 export function startTheme(): () => void {
   const sheet = createThemeSheet();
   document.adoptedStyleSheets.push(sheet);
+  shown = undefined;
   applyTheme();
   const unsubscribe = themeStore.subscribe(applyTheme);
   return () => {

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import {
+  onSettingChangedElsewhere,
   readJsonSetting,
   readSetting,
   settingsKeys,
@@ -17,13 +18,19 @@ interface ThemeState {
   fontScale: number;
 }
 
+const readCustomThemes = () => readJsonSetting(settingsKeys.customThemes, isCustomThemeList, []);
+
 const readStoredTheme = (): ThemeState => ({
   theme: readChosenTheme(),
-  customThemes: readJsonSetting(settingsKeys.customThemes, isCustomThemeList, []),
+  customThemes: readCustomThemes(),
   fontScale: normalizeFontScale(Number(readSetting(settingsKeys.fontScale) ?? 1)),
 });
 
 export const themeStore = create(readStoredTheme);
+// The list is written whole: an old copy would undo what the other window has made.
+onSettingChangedElsewhere(settingsKeys.customThemes, () =>
+  themeStore.setState({ customThemes: readCustomThemes() }),
+);
 
 /** For a frame, when the page around it has changed the theme. */
 export const reloadTheme = () => themeStore.setState(readStoredTheme());

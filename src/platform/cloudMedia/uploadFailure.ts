@@ -29,3 +29,6 @@ export function classifyUploadFailure({ status, code = '' }: UploadFailure): Upl
 export const uploadRetryMs = (attempts: number): number => 1000 * Math.min(2 ** (attempts + 1), 300);
 
 export const quotaRetryMs = 3_600_000;
+
+/** Held by the window that sends an account's media. */
+export const uploadLockName = (accountId: string): string => `tavrel-uploads:${accountId}`;

@@ -4,7 +4,13 @@ import { createLog } from '@/common/log';
 import type { AccountIdentity } from '@/common/results';
 import type { SyncDb } from './syncDb';
 import type { CloudUploadRow } from './syncRows';
-import { classifyUploadFailure, quotaRetryMs, type UploadFailure, uploadRetryMs } from './uploadFailure';
+import {
+  classifyUploadFailure,
+  quotaRetryMs,
+  type UploadFailure,
+  uploadLockName,
+  uploadRetryMs,
+} from './uploadFailure';
 
 const log = createLog('cloudMedia');
 
@@ -95,10 +101,13 @@ export function createUploadLoop(options: UploadLoopOptions) {
     passes.run('pass', async () => {
       const caller = identity();
       if (!caller || isPaused) return 0;
-      const [row] = await (await db()).dueUploads(caller.apiId, now(), 1);
-      if (!row) return 0;
-      await upload(row, identityOf(row.owner) ?? caller);
-      return 1;
+      // The windows share the queue: the next one would send the same row.
+      return navigator.locks.request(uploadLockName(caller.apiId), async () => {
+        const [row] = await (await db()).dueUploads(caller.apiId, now(), 1);
+        if (!row) return 0;
+        await upload(row, identityOf(row.owner) ?? caller);
+        return 1;
+      });
     });
 
   async function loop(generation: symbol) {

@@ -77,6 +77,12 @@ test('a database of a newer version is left alone, and the user is told', async 
   expect(manager.isFallbackMode()).toBe(false);
 });
 
+test('a tab that another one has outdated asks for a reload, not for the deletion of everything', async () => {
+  await manager.getDB();
+  (await openDB(databases.studio.name, 8)).close();
+  await expect(manager.getDB()).rejects.toThrow('请刷新这个页面');
+});
+
 test('only a database that fails twice is given up, for later starts too', async () => {
   const open = vi.fn(openStudioDatabase).mockRejectedValueOnce(damage());
   const lucky = createDatabaseManager(open);

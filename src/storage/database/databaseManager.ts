@@ -52,12 +52,16 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     log.warn('降级模式已激活并保存到 localStorage');
   }
 
+  /** This page has worked with the database, so only another tab can have raised its version since. */
+  let hasOpened = false;
+
   async function openChecked(onClosed: () => void): Promise<StudioDatabase> {
     const database = await open(onClosed).catch(error => {
       // A busy or starved browser fails once in the same way as a damaged database, which fails again.
       if (isDamage(error)) return open(onClosed);
       throw error;
     });
+    hasOpened = true;
     warnOfMissingIndexes(database);
     await restoreSavedRecords(database).catch(error => log.error('抢救出的数据暂未写回', error));
     return database;
@@ -70,6 +74,7 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     };
     const opening = openChecked(forget).catch(error => {
       if (error instanceof Error && error.name === 'VersionError') {
+        if (hasOpened) throw new Error('Tavrel 已在另一个标签页更新，请刷新这个页面后继续', { cause: error });
         log.error(
           'DB_VERSION_TOO_OLD：本机主库版本高于当前应用（多为装过 v8~v10 内测包），需清理 OrvexaDB 后重开',
         );

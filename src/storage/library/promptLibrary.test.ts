@@ -29,8 +29,9 @@ test('only what the user changed is marked for the sync', () => {
 test("one tab doesn't write over another's prompts", () => {
   stubSettingsStore();
   const [first, second] = [openTab().prompts, openTab().prompts];
-  const own = first.create(1);
-  const other = second.create(1);
+  const own = first.create(Date.now());
+  const other = second.create(Date.now());
+  first.removeBlank();
   first.remove(own.id);
   second.reload();
   expect([first.list(), second.list()]).toEqual([[other], [other]]);

@@ -33,12 +33,17 @@ const blankEntry = (now: number): PromptEntry => ({
   updatedAt: now,
 });
 
+/** By then nobody is about to write into an entry that another window has made. */
+const abandonedMs = 86_400_000;
+
 export type PromptLibraryManager = ReturnType<typeof createPromptLibraryManager>;
 
 /** The user's saved prompts, oldest first. A change starts from what is stored: another tab may have written. */
 export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 'markDirty'>) {
   const stored = createSettingsList(settingsKeys.promptLibrary, isEntry);
   const listeners = new Set<Listener>();
+  /** The entries that this page has made. */
+  const made = new Set<string>();
   let known: readonly PromptEntry[] | undefined;
 
   function announce(entries: readonly PromptEntry[]) {
@@ -81,7 +86,11 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
       return () => void listeners.delete(listener);
     },
     save,
-    create: (now: number) => save(blankEntry(now)),
+    create(now: number): PromptEntry {
+      const entry = save(blankEntry(now));
+      made.add(entry.id);
+      return entry;
+    },
 
     /** What the user has written into an entry that may be gone, or have been shared, since he began. */
     edit(id: string, texts: Pick<PromptEntry, 'title' | 'body'>, updatedAt: number) {
@@ -109,7 +118,8 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
       drop(entry => entry.id === id);
       markDirty('prompts', id, 'delete');
     },
-    removeBlank: () => drop(isBlank),
+    removeBlank: () =>
+      drop(entry => isBlank(entry) && (made.has(entry.id) || entry.createdAt < Date.now() - abandonedMs)),
 
     /** Null deletes. */
     applyFromCloud(id: string, body: Omit<PromptEntry, 'id'> | null) {

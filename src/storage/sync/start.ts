@@ -1,6 +1,6 @@
 import { codedError } from '@/common/errors';
 import { onWindowEvent } from '@/common/windowEvents';
-import { getSyncDb } from '@/platform/cloudMedia/syncDb';
+import { getSyncDb, type SyncDb } from '@/platform/cloudMedia/syncDb';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { onTokenUpdated, ownerIdentity, readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -35,6 +35,17 @@ const refsFor = (owner: string) => async (url: string | undefined) => {
   return resolveCloudRef(url);
 };
 
+/** Each call asks for the connection anew: a reset in another window ends the one that there is. */
+function lasting(db: SyncDb): SyncDb {
+  const call =
+    (name: string) =>
+    async (...args: never[]) => {
+      const now: Record<string, (...args: never[]) => unknown> = await getSyncDb();
+      return now[name]?.(...args);
+    };
+  return Object.fromEntries(Object.keys(db).map(name => [name, call(name)])) as unknown as SyncDb;
+}
+
 let lastStart: symbol | undefined;
 
 /**
@@ -51,7 +62,7 @@ export async function startCloudSync(
   const isWanted = () => lastStart === thisStart && readAccountId() === owner;
   await cloudSync.stop();
   if (!isWanted() || (isDesktop && !(await claimLocalData(owner)))) return;
-  const db = await getSyncDb();
+  const db = lasting(await getSyncDb());
   if (!isWanted()) return;
 
   const families = getCurrentConfigs().cloud_storage;

@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
 import { storagePrefixOf } from '@/common/storageCredential';
-import { classifyUploadFailure, quotaRetryMs } from '../../cloudMedia/uploadFailure';
+import { classifyUploadFailure, quotaRetryMs, uploadLockName } from '../../cloudMedia/uploadFailure';
 import type { WebMediaStore } from '../media/mediaStore';
 import { type Medium, mediumOf, rowPrefixes, type WebUploadRow } from '../media/rows';
 import type { HttpFailure } from '../requests/backEnd';
@@ -84,11 +84,14 @@ export function createUploadQueue(options: UploadQueueOptions) {
   async function drain(): Promise<number> {
     const who = owner();
     if (pauses > 0 || !who) return 0;
-    const rows = await store.nextUploads(concurrency, now(), who);
-    const outcomes = await Promise.all(rows.map(upload));
-    const givenUp = rows.filter((_, at) => outcomes[at] === 'given-up').map(({ hash }) => hash);
-    if (givenUp.length > 0) options.onTerminalFailures?.(givenUp);
-    return outcomes.filter(outcome => outcome !== 'left').length;
+    // The tabs share the queue: the next one would send the same rows.
+    return navigator.locks.request(uploadLockName(who), async () => {
+      const rows = await store.nextUploads(concurrency, now(), who);
+      const outcomes = await Promise.all(rows.map(upload));
+      const givenUp = rows.filter((_, at) => outcomes[at] === 'given-up').map(({ hash }) => hash);
+      if (givenUp.length > 0) options.onTerminalFailures?.(givenUp);
+      return outcomes.filter(outcome => outcome !== 'left').length;
+    });
   }
 
   /** Answers how many rows it has handled. */

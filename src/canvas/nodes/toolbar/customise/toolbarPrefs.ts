@@ -1,6 +1,11 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import {
+  onSettingChangedElsewhere,
+  readJsonSetting,
+  settingsKeys,
+  writeJsonSetting,
+} from '@/common/settings';
 import type { NodeToolbarAction, ToolbarKind } from '../records';
 
 export interface ToolbarLayout {
@@ -20,9 +25,11 @@ const isLayout = (value: unknown) =>
 const isPrefs = (value: unknown): value is ToolbarPrefs =>
   isRecord(value) && Object.values(value).every(isLayout);
 
-export const useToolbarPrefs = create<ToolbarPrefs>(() =>
-  readJsonSetting(settingsKeys.nodeToolbarPrefs, isPrefs, {}),
-);
+const readPrefs = () => readJsonSetting(settingsKeys.nodeToolbarPrefs, isPrefs, {});
+
+export const useToolbarPrefs = create(readPrefs);
+// They are written whole: an old copy would undo what the other window has arranged.
+onSettingChangedElsewhere(settingsKeys.nodeToolbarPrefs, () => useToolbarPrefs.setState(readPrefs(), true));
 
 export const defaultPinnedIds = (tools: Tools) =>
   tools.filter(tool => !tool.defaultHidden).map(({ id }) => id);

@@ -27,6 +27,12 @@ let mayBeOutdated = false;
 // Their project may be deleted before they are pasted.
 joinMediaReferences(() => clipboard?.nodes);
 
+/** The windows share the system's clipboard, so only the latest of their copies counts. */
+const otherWindows = new BroadcastChannel('tavrel-copied-nodes');
+otherWindows.onmessage = () => {
+  clipboard = undefined;
+};
+
 /** The system's clipboard may hold something newer from now on. */
 export function noteExternalCopy(): void {
   mayBeOutdated = true;
@@ -46,6 +52,7 @@ export function handleCopy(): void {
   );
   clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id };
   mayBeOutdated = false;
+  otherWindows.postMessage(null);
   // What it held is older now. If it still holds nothing after a look at another window, these nodes are the latest copy.
   void navigator.clipboard?.writeText('').catch(() => {});
   // Also while the home shows: the user may copy something elsewhere on the way to another project.

@@ -1,7 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '@/canvas/model/listeners';
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import {
+  onSettingChangedElsewhere,
+  readJsonSetting,
+  settingsKeys,
+  writeJsonSetting,
+} from '@/common/settings';
 import { defaultChords, type ShortcutActionId, shortcutActionIds, shortcutActions } from './actions';
 import { formatChord, isSameChord, type ShortcutChord } from './chords';
 
@@ -29,11 +34,16 @@ function readOverrides(): Overrides {
 let overrides = readOverrides();
 const listeners = createListeners();
 
-function store(next: Overrides) {
+function show(next: Overrides) {
   overrides = next;
-  writeJsonSetting(settingsKeys.canvasShortcuts, next);
   listeners.call();
 }
+function store(next: Overrides) {
+  writeJsonSetting(settingsKeys.canvasShortcuts, next);
+  show(next);
+}
+// They are written whole: an old copy would undo what the other window has bound.
+onSettingChangedElsewhere(settingsKeys.canvasShortcuts, () => show(readOverrides()));
 
 const chordsOf = (action: ShortcutActionId) => overrides[action] ?? defaultChords(action);
 

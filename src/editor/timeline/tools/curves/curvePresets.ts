@@ -1,6 +1,11 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import {
+  onSettingChangedElsewhere,
+  readJsonSetting,
+  settingsKeys,
+  writeJsonSetting,
+} from '@/common/settings';
 import type { CubicBezier } from '../../../animation/bezier';
 import { generateUUID } from '../../../model/ids';
 import { LINEAR_CURVE } from './curveState';
@@ -42,9 +47,13 @@ const isPreset = (entry: unknown): entry is CurvePreset =>
   entry.value.length === 4 &&
   entry.value.every(Number.isFinite);
 
-export const useSavedCurvePresets = create<{ presets: CurvePreset[] }>(() => ({
+const readStored = () => ({
   presets: readJsonSetting<unknown[]>(settingsKeys.cutCurvePresets, Array.isArray, []).filter(isPreset),
-}));
+});
+
+export const useSavedCurvePresets = create(readStored);
+// The list is written whole: an old copy would undo what the other window has saved.
+onSettingChangedElsewhere(settingsKeys.cutCurvePresets, () => useSavedCurvePresets.setState(readStored()));
 
 function store(presets: CurvePreset[]): void {
   useSavedCurvePresets.setState({ presets });
