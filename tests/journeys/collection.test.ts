@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { newPicture } from './mediaFiles';
 import { button, goHome, openProject, openProjectWith, patience, projectItem } from './steps';
-import { openStudio } from './studio';
+import { newBrowserProfile, openStudio } from './studio';
 
 test('only files that nothing names go to the trash, and they come back; a new root loses no project', async () => {
   const studio = await openStudio();
@@ -27,8 +27,9 @@ test('only files that nothing names go to the trash, and they come back; a new r
   const { path: picture } = await newPicture(studio, 'a.png');
   const files = ['shared', 'own', 'stray'].map(name => join(root, 'images', `1735200000000-${name}.png`));
   const [shared = '', own = ''] = files;
+  const cover = join(root, 'images', '1735200000000-cover.png');
   for (const folder of ['images', 'videos']) await mkdir(join(root, folder), { recursive: true });
-  for (const file of files) await copyFile(picture, file).then(() => utimes(file, 1e9, 1e9));
+  for (const file of [...files, cover]) await copyFile(picture, file).then(() => utimes(file, 1e9, 1e9));
   await writeFile(join(root, 'videos', 'holiday.mp4'), 'mine');
   const there = () => files.map(file => existsSync(file));
   const pictures = (...paths: string[]) =>
@@ -43,6 +44,8 @@ test('only files that nothing names go to the trash, and they come back; a new r
   await page.keyboard.press('Escape');
   await expect.poll(there, patience).toEqual([true, false, true]);
 
+  // Named by this browser's own stores only.
+  await page.evaluate(url => localStorage.setItem('orvex_avatar_library', url), toAssetUrl(cover));
   await openStoragePage();
   await button(studio, '扫描可释放空间').click();
   await shows('已整个跳过');
@@ -58,6 +61,12 @@ test('only files that nothing names go to the trash, and they come back; a new r
   await button(studio, '全部恢复').click();
   await shows('已恢复 2 个文件');
   expect([...there(), existsSync(join(root, 'videos', 'holiday.mp4'))]).toEqual([true, true, true, true]);
+
+  const other = { ...studio, page: await (await newBrowserProfile()).newPage() };
+  await other.page.goto(await studio.host.address());
+  for (const name of ['设置', '存储路径', '扫描可释放空间']) await button(other, name).click();
+  await other.page.getByText('没有需要释放的素材').waitFor();
+  await other.page.close();
 
   await button(studio, '清理').click();
   await shows(/^已清理应用缓存，释放 [^；]+$/);

@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises';
+import { rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { hashFile } from './fileHash';
@@ -73,5 +73,7 @@ export function writeCachedAsset(
 async function writeOnce(path: string, bytes: Uint8Array): Promise<string> {
   const existing = await stat(path).catch(() => undefined);
   if (existing?.size !== bytes.length) await writeWholeFile(path, bytes);
+  // It is about to be named, and counts as new until then.
+  else await utimes(path, new Date(), new Date());
   return path;
 }

@@ -7,7 +7,8 @@ import { minimumAgeMs } from './candidates';
 import { readJson, whenMissing } from './files';
 import { forgottenAfterMs } from './sharedRoot';
 
-const freshMs = 86_400_000;
+/** While there are other browsers, a list is renewed when it is older. */
+const freshMs = 3_600_000;
 
 /** All pages of the studio's own window are one browser. */
 const windowName = 'window.json';
