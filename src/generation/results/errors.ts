@@ -63,7 +63,7 @@ export function collectErrorMessages(error: unknown): string {
   if (!text) return '';
   const status = statusOf(error);
   const withStatus = status === 429 && !/\b429\b/.test(text) ? `429 ${text}` : text;
-  return humanizeErrorText(maskSecrets(withStatus), { code: ownCode(error), status });
+  return humanizeErrorText(error, maskSecrets(withStatus));
 }
 
 /** Masked, like everything that goes into a node: nodes are saved and exported. */

@@ -45,7 +45,7 @@ function textOf(failure: unknown): string {
   expect(failure).toBeInstanceOf(Error);
   const raw = errorMessage(failure);
   expect(raw + JSON.stringify(failure)).not.toContain(gateways.key);
-  const text = humanizeErrorText(raw, failure as { code?: string; status?: number });
+  const text = humanizeErrorText(failure);
   expect(text).toMatch(/\p{Script=Han}/u);
   expect(text).not.toMatch(/runninghub|https?:|127\.0\.0\.1/i);
   return text;

@@ -99,7 +99,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'invalid-api-key',
     match:
-      '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误)|unauthorized',
+      '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误|not valid)|(无效|过期)的(令牌|密钥)|unauthorized',
     category: '密钥错误',
     cause: 'login',
     message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
@@ -144,6 +144,13 @@ export const builtInRules: readonly ErrorRule[] = [
     cause: 'service',
     message: '当前能力暂不可用，请更换其他能力或稍后重试',
     sample: 'no available channel for model',
+  },
+  {
+    id: 'too-large',
+    match: 'entity.?too.?large|payload too large|content too large',
+    category: '素材错误',
+    cause: 'tooLarge',
+    message: '素材或内容太大，请压缩或减少后重试',
   },
   {
     id: 'unreadable-media',

@@ -1,9 +1,16 @@
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage } from '@/common/errors';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { inPlainWords } from '@/common/plainWords';
 import { maskSecrets } from '@/common/redact';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
-import { describeUnknownOutcome, failureOf, mayBeCharged, withoutOutcomeMark } from '../transport/failure';
+import { statusOf } from '../transport/errors';
+import {
+  describeUnknownOutcome,
+  type Failure,
+  failureOf,
+  mayBeCharged,
+  splitAtOutcomeMark,
+} from '../transport/failure';
 import { findErrorSolution, humanizeGenerationError } from './humanize';
 import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
@@ -15,29 +22,46 @@ export const getErrorRuleTable = createRuleTableReader(() => getCurrentConfigs()
 const lostConnection = /网络|连接(已)?(中断|断开)/;
 /** The step stands behind the sentence, where it is known. */
 const stepOfNetworkFailure = /^网络错误：(?:(?:提交任务|上传素材|查询任务|请求)失败：)?/;
+/** A label of ours before a status. */
+const statusLead = /^(?:[^\n]{0,40}?[:：] ?)?(?:[\w ]+API 请求失败: |HTTP )(\d{3})\b[ \-:：]*/;
+const webPage = /(?<=^|\n|[：:-] ?)\s*<(?:!doctype )?html.*/is;
+
+/** Services that the user has an account of his own with: topping up the studio's or logging in again changes nothing. */
+const ownAccounts = { aliyun: '阿里云百炼', ark: '火山方舟' };
+
+function ofOwnAccount({ cause, payer }: Failure): string | undefined {
+  if (payer === 'account') return undefined;
+  const name = ownAccounts[payer];
+  if (cause === 'money') return `你的${name}账户余额或免费额度不足，请在${name}控制台处理后重试`;
+  if (cause === 'tooFast') return `${name}限制了请求频率，请稍后重试`;
+  return cause === 'ownKey'
+    ? `${name} API Key 无效，或没有开通这个模型，请在「设置 › ${name}」中检查`
+    : undefined;
+}
 
 /**
- * What the user reads about a raw failure text. The error's own code and status help where its words say little. Of a
- * submission of unknown outcome only that counts: its details stand in the report.
+ * What the user reads about whatever was thrown, or about a stored failure. `text` takes the place of the error's own
+ * message. Of a submission of unknown outcome only that counts: its details stand in the report.
  */
-export function humanizeErrorText(
-  raw: string,
-  { code, status }: { code?: string; status?: number } = {},
-): string {
-  if (mayBeCharged(raw)) {
-    const bare = withoutOutcomeMark(raw);
-    if (bare === raw) return raw;
-    const isCut = lostConnection.test(bare) || lowLevelErrorCode(bare);
-    return describeUnknownOutcome(isCut ? '网络中断' : '没有收到结果', failureOf(raw).payer);
+export function humanizeErrorText(error: unknown, text = errorMessage(error)): string {
+  const failure = failureOf(error);
+  if (failure.mayBeCharged) {
+    const { step, rest } = splitAtOutcomeMark(text);
+    if (rest === undefined && mayBeCharged(text)) return text;
+    const isCut = lostConnection.test(rest ?? text) || lowLevelErrorCode(rest ?? text);
+    return step + describeUnknownOutcome(isCut ? '网络中断' : '没有收到结果', failure.payer);
   }
+  const own = ofOwnAccount(failure);
+  if (own) return own;
+  const raw = text.replace(webPage, '').replace(statusLead, 'HTTP $1: \n');
   const parsed = parseUpstreamError(inPlainWords(raw));
   // Chinese words of the upstream tell more than the status behind them.
   const speaks = /\p{Script=Han}/u.test(parsed.semanticMessage);
   return humanizeGenerationError(
     {
       ...parsed,
-      errorCode: parsed.errorCode ?? code ?? null,
-      httpStatus: parsed.httpStatus ?? (speaks ? null : (status ?? null)),
+      errorCode: parsed.errorCode ?? errorCode(error) ?? null,
+      httpStatus: speaks ? null : (parsed.httpStatus ?? statusOf(error) ?? null),
     },
     getErrorRuleTable(),
   ).replace(stepOfNetworkFailure, '');

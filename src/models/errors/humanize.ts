@@ -70,21 +70,25 @@ function findRule(parsed: ParsedUpstreamError, { rules }: MergedRuleTable): Comp
 
 const isClientError = (status: number | null) => status !== null && status >= 400 && status < 500;
 
-/** For replies of which only the status says something: the rule that speaks for it, and the text without that rule. */
-function statusAnswer(status: number): { ruleId: string; text: string } | undefined {
-  if (status === 504) return { ruleId: 'upstream-timeout', text: '渠道错误：请求超时，请稍后重试' };
-  if (status >= 500) return { ruleId: 'upstream-crash', text: '渠道错误：服务繁忙，请稍后重试' };
-  if (status === 429) {
-    return { ruleId: 'rate-limited-429', text: '渠道错误：系统繁忙，请稍后再试或更换其他能力！' };
-  }
-  if (status === 401) {
-    return {
-      ruleId: 'invalid-api-key',
-      text: '渠道错误：登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
-    };
-  }
-  return undefined;
+/** The rule that speaks for a reply of which only the status says something, and the text without that rule. */
+function statusAnswer(status: number): readonly [ruleId: string, text: string] | undefined {
+  if (status === 504) return ['upstream-timeout', '渠道错误：请求超时，请稍后重试'];
+  if (status >= 500) return ['upstream-crash', '渠道错误：服务繁忙，请稍后重试'];
+  return statusAnswers[status];
 }
+
+const badLogin = [
+  'invalid-api-key',
+  '渠道错误：登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+] as const;
+const statusAnswers: Readonly<Record<number, readonly [ruleId: string, text: string]>> = {
+  401: badLogin,
+  402: ['insufficient-quota', '账户额度：余额不足，请充值后重试'],
+  403: badLogin,
+  404: ['no-channel', '渠道错误：当前能力暂不可用，请更换其他能力或稍后重试'],
+  413: ['too-large', '素材错误：素材或内容太大，请压缩或减少后重试'],
+  429: ['rate-limited-429', '渠道错误：系统繁忙，请稍后再试或更换其他能力！'],
+};
 
 const isClean = ({ text, hadBraces }: ScrubbedText) =>
   text !== '' && !hadBraces && text.length <= 140 && !/request ?id/i.test(text) && !stackLocation.test(text);
@@ -104,8 +108,9 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
   const status = parsed.innerStatus ?? parsed.httpStatus;
   const answer = status !== null && !isClientError(parsed.innerStatus) ? statusAnswer(status) : undefined;
   if (answer) {
-    const builtIn = table.rules.find(({ id }) => id === answer.ruleId);
-    return builtIn ? say(builtIn) : answer.text;
+    const [ruleId, text] = answer;
+    const builtIn = table.rules.find(({ id }) => id === ruleId);
+    return builtIn ? say(builtIn) : text;
   }
   return (
     (scrubbed.segments.length > 1 ? sentence() : undefined) ??

@@ -1,6 +1,7 @@
 import { maskSecrets } from '@/common/redact';
 import { productBase } from '../contract/endpoints';
 import { firstText, parseJson } from '../tasks/readFields';
+import { markIfUnknown } from '../transport/deliveryOutcome';
 import { ApiRequestError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
 import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
@@ -73,8 +74,17 @@ async function refuseWholeAnswer(response: Response): Promise<void> {
   throw new UpstreamFailure(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
 }
 
-/** Asks a text model, and answers its whole text. */
+/** Asks a text model, and answers its whole text. A failure tells whether the answer may be charged all the same. */
 export async function callTextModel(call: TextCall): Promise<string> {
+  try {
+    return await send(call);
+  } catch (error) {
+    const hasAnswered = error instanceof UpstreamFailure || error instanceof EmptyAnswerError;
+    throw hasAnswered || call.signal?.aborted ? error : markIfUnknown(error);
+  }
+}
+
+async function send(call: TextCall): Promise<string> {
   const { protocol, apiKey, stream, texts } = call;
   await call.order?.leaves();
   const response = await gatewayFetch(protocol.address(productBase(call.apiEndpoint), call), {
@@ -87,14 +97,10 @@ export async function callTextModel(call: TextCall): Promise<string> {
   const { ok, status, statusText } = response;
   if (!ok) {
     const body = maskSecrets(await response.text().catch(() => ''));
-    throw new ApiRequestError(
-      texts.refused(status, statusText, body),
-      status,
-      undefined,
-      undefined,
-      body,
-      false,
-    );
+    const message = texts.refused(status, statusText, body);
+    const reply = parseJson(body);
+    const code = firstText(reply, ['error.code', 'code']);
+    throw new ApiRequestError(message, status, code, reply, body, false);
   }
   if (stream) {
     await refuseWholeAnswer(response);

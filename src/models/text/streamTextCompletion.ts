@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import { markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { callTextModel } from './callTextModel';
 import { attachmentsOf, type TextMessage } from './content/attachments';
 import { StalledStream } from './eventStream';
@@ -57,7 +58,7 @@ export async function streamTextCompletion(
   } catch (given) {
     const isStalled = given instanceof StalledStream;
     if (!signal?.aborted && !(isStalled && text)) {
-      const error = isStalled ? new Error('Gemini streaming timed out') : given;
+      const error = isStalled ? markOutcomeUnknown('Gemini streaming timed out') : given;
       settle({ code: 'STREAM_ERROR' });
       return onError(error instanceof Error ? error : new Error(errorMessage(error)));
     }

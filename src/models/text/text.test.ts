@@ -2,6 +2,7 @@ import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
+import { mayBeCharged } from '../transport/failure';
 import { readSseText } from './eventStream';
 import { extractAnthropicDelta } from './protocols/anthropic';
 import { extractChatDelta } from './protocols/chat';
@@ -89,6 +90,8 @@ describe('every protocol', () => {
     }
     stopLog();
     expect(texts).toHaveLength(2 * faults.length);
+    // Whoever was refused hasn't paid; a lost answer may stand on the bill.
+    expect(texts.map(mayBeCharged)).toEqual(texts.map((_, index) => index >= 4));
     expect(texts[0]).toMatch(/ API 请求失败: 401 - .*bad key/);
     expect(texts[2]).toMatch(/^API 返回非流式响应：no stream/);
     expect(texts[4]).toContain('请求失败：');

@@ -101,6 +101,12 @@ export const markOutcomeText = (text: string, payer: Payer = 'account') =>
 
 export const withoutOutcomeMark = (text: string) => text.replace(outcomeMarks, '');
 
+/** The words of ours before the mark, and the failure behind it; all of the text is the step without a mark. */
+export function splitAtOutcomeMark(text: string): { step: string; rest?: string } {
+  const [step = '', ...rest] = text.split(new RegExp(outcomeMarks.source.replace('(', '(?:')));
+  return rest.length > 0 ? { step, rest: rest.join('') } : { step: '' };
+}
+
 /** What the user reads of a payment whose fate nobody knows. */
 export const describeUnknownOutcome = (whatHappened: string, payer: Payer = 'account') =>
   `${whatHappened}，${unknownFate}。重试前请看一眼${bills[payer]}。`;

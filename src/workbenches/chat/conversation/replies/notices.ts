@@ -1,7 +1,4 @@
-import { errorMessage } from '@/common/errors';
 import { humanizeErrorText } from '@/models/errors/errorText';
-import { UpstreamFailure } from '@/models/text/eventStream';
-import { markIfUnknown } from '@/models/transport/deliveryOutcome';
 import type { ChatMessage } from '@/storage/conversations/records';
 
 const fallback = '对话失败，请稍后重试；若反复出现，请点下方「复制错误详情」发给客服';
@@ -17,10 +14,6 @@ export function buildChatErrorNotice(raw = '', model?: string): Omit<ChatMessage
     ...(model && { model }),
   };
 }
-
-/** The raw text of a failure. One that leaves open whether the question was answered, and paid for, says so. */
-export const rawErrorOf = (error: Error): string =>
-  errorMessage(error instanceof UpstreamFailure ? error : markIfUnknown(error));
 
 export const missingKeyNotice = (): Omit<ChatMessage, 'id'> => ({
   role: 'system',

@@ -1,4 +1,5 @@
 import { useAuthState } from '@/account/authState';
+import { errorMessage } from '@/common/errors';
 import { streamTextCompletion } from '@/models/text/streamTextCompletion';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { ChatMessage } from '@/storage/conversations/records';
@@ -7,7 +8,7 @@ import { chatAccess, currentChatModel } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
 import { messageKey, rememberParts } from '../messageText';
 import { saveConversation } from '../saving';
-import { buildChatErrorNotice, missingKeyNotice, rawErrorOf } from './notices';
+import { buildChatErrorNotice, missingKeyNotice } from './notices';
 import { createReplyText } from './replyText';
 
 /** So much of a long answer is lost at most when the page is killed. */
@@ -88,7 +89,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     running = undefined;
     for (const stop of stops) stop();
     show(stopped && { stopped });
-    if (error) addNotice(buildChatErrorNotice(rawErrorOf(error), modelId));
+    if (error) addNotice(buildChatErrorNotice(errorMessage(error), modelId));
     useChatController.setState({ reply: undefined });
     void saveConversation(conversationId, { now: true });
   }
