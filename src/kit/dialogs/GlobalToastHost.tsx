@@ -56,9 +56,9 @@ export function GlobalToastHost() {
   });
 }
 
-/** What tells of running work stands until its outcome comes under the same id. */
+/** What tells of running work stands until its outcome comes under the same id; some errors until they are clicked. */
 const isStanding = ({ id, type, duration }: Toast) =>
-  id !== undefined && type === 'info' && duration === undefined;
+  duration === Number.POSITIVE_INFINITY || (id !== undefined && type === 'info' && duration === undefined);
 
 function ToastView({ toast }: { toast: Toast }) {
   const [closed, setClosed] = useState<Toast>();

@@ -85,7 +85,7 @@ export function StatusSpecimens() {
           title="生成失败"
           note={'余额不足\n请充值后重试'}
           detail="HTTP 402 insufficient_quota"
-          onTopup={doNothing}
+          wayOut={{ label: '充值', go: doNothing }}
           onRetry={doNothing}
           onReconnect={doNothing}
           onDismiss={doNothing}

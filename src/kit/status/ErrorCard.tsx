@@ -10,7 +10,8 @@ export interface ErrorCardProps {
   detail?: ReactNode;
   note?: ReactNode;
   onClose?: () => void;
-  onTopup?: () => void;
+  /** Where the user can mend it: the login, the settings, more credit. */
+  wayOut?: { label: string; go(): void };
   onRetry?: () => void;
   retryBusy?: boolean;
   onReconnect?: () => void;
@@ -31,7 +32,9 @@ export interface ErrorCardProps {
 /** What failed, why, and every way on that the caller offers. */
 export function ErrorCard({ title, detail, note, onClose, className, ...actions }: ErrorCardProps) {
   const badge = <CircleAlert size={18} aria-hidden />;
-  const hasActions = Object.values(actions).some(action => typeof action === 'function');
+  const hasActions = Object.values(actions).some(
+    action => typeof action === 'function' || typeof action === 'object',
+  );
   return (
     <div role="alert" className={`cx-errcard ${className ?? ''}`}>
       {!onClose && <span className="cx-errcard-badge">{badge}</span>}
@@ -58,7 +61,7 @@ export function ErrorCard({ title, detail, note, onClose, className, ...actions 
 type ErrorActionsProps = Omit<ErrorCardProps, 'title' | 'detail' | 'note' | 'onClose' | 'className'>;
 
 function ErrorActions({
-  onTopup,
+  wayOut,
   onRetry,
   retryBusy = false,
   onReconnect,
@@ -82,7 +85,7 @@ function ErrorActions({
   const feedbackLabel = canReview ? '已反馈·看二维码' : feedbackDone ? '已反馈' : '一键反馈';
   return (
     <div className="cx-errcard-actions">
-      {action('充值', onTopup)}
+      {wayOut && action(wayOut.label, wayOut.go)}
       {action('重试', onRetry, { disabled: retryBusy, 'aria-busy': retryBusy })}
       {action('重新连接', onReconnect)}
       {action('移除', onDismiss)}

@@ -20,8 +20,8 @@ import { createRuleTableReader } from './ruleTable';
 export const getErrorRuleTable = createRuleTableReader(() => getCurrentConfigs()['error.rules']);
 
 const lostConnection = /网络|连接(已)?(中断|断开)/;
-/** The step stands behind the sentence, where it is known. */
-const stepOfNetworkFailure = /^网络错误：(?:(?:提交任务|上传素材|查询任务|请求)失败：)?/;
+/** The sentence says enough; the transport's own step stands behind it, where it is known. */
+const stepOfNetworkFailure = /^网络错误：(.*：)?(?:提交任务|上传素材|查询任务|请求)失败：|^网络错误：/;
 /** A label of ours before a status. */
 const statusLead = /^(?:[^\n]{0,40}?[:：] ?)?(?:[\w ]+API 请求失败: |HTTP )(\d{3})\b[ \-:：]*/;
 const webPage = /(?<=^|\n|[：:-] ?)\s*<(?:!doctype )?html.*/is;
@@ -29,11 +29,12 @@ const webPage = /(?<=^|\n|[：:-] ?)\s*<(?:!doctype )?html.*/is;
 /** Services that the user has an account of his own with: topping up the studio's or logging in again changes nothing. */
 const ownAccounts = { aliyun: '阿里云百炼', ark: '火山方舟' };
 
-function ofOwnAccount({ cause, payer }: Failure): string | undefined {
+/** What to do about a failure that lies with such an account. */
+export function ofOwnAccount({ cause, payer }: Failure): string | undefined {
   if (payer === 'account') return undefined;
   const name = ownAccounts[payer];
   if (cause === 'money') return `你的${name}账户余额或免费额度不足，请在${name}控制台处理后重试`;
-  if (cause === 'tooFast') return `${name}限制了请求频率，请稍后重试`;
+  if (cause === 'tooFast') return `请求过于频繁，被${name}限制，请稍后重试`;
   return cause === 'ownKey'
     ? `${name} API Key 无效，或没有开通这个模型，请在「设置 › ${name}」中检查`
     : undefined;
@@ -64,7 +65,7 @@ export function humanizeErrorText(error: unknown, text = errorMessage(error)): s
       httpStatus: speaks ? null : (parsed.httpStatus ?? statusOf(error) ?? null),
     },
     getErrorRuleTable(),
-  ).replace(stepOfNetworkFailure, '');
+  ).replace(stepOfNetworkFailure, '$1');
 }
 
 /** The advice for a failure, where there is one. */

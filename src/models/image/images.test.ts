@@ -131,6 +131,7 @@ describe('every image route', () => {
   const faults = [
     { kind: 'status', status: 401 },
     { kind: 'status', status: 500 },
+    { kind: 'status', status: 524, body: '<html>a time-out occurred', isLost: true },
     { kind: 'nonsense' },
     { kind: 'drop-before-answer', isLost: true },
     { kind: 'drop-after-accept', isLost: true, accepted: 1 },
@@ -147,7 +148,7 @@ describe('every image route', () => {
       await gateways.fail({ path: submissionPath(model), times: 1, body, ...play });
       const error = await make(request(model, more)).catch(failure => failure);
       expect(error, fault.kind).toBeInstanceOf(Error);
-      if (isLost) expect(mayBeCharged(error), fault.kind).toBe(true);
+      if (isLost || fault.kind === 'status') expect(mayBeCharged(error), JSON.stringify(fault)).toBe(isLost);
       expect((await gateways.tasks()).length - before, fault.kind).toBe(accepted);
       lines.push(`${error.message} ${JSON.stringify(error)}`);
     }

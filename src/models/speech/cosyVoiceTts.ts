@@ -84,9 +84,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
       url,
       language_hints: nonEmpty(languageHints),
     };
-    const reply = await manageVoices(apiKey, input, payDashscope).catch(
-      failAs('音色克隆失败: ', 'key', 'quota'),
-    );
+    const reply = await manageVoices(apiKey, input, payDashscope).catch(failAs('音色克隆失败: '));
     return required(firstText(reply, ['output.voice_id']), '音色克隆失败：未返回音色 ID');
   }
 
@@ -112,9 +110,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
   }
 
   async deleteVoice(voiceId: string, apiKey: string): Promise<void> {
-    await manageVoices(apiKey, { action: 'delete_voice', voice_id: voiceId }).catch(
-      failAs('删除音色失败: ', 'key'),
-    );
+    await manageVoices(apiKey, { action: 'delete_voice', voice_id: voiceId }).catch(failAs('删除音色失败: '));
   }
 
   async updateVoice(voiceId: string, url: string, apiKey: string): Promise<void> {

@@ -4,12 +4,14 @@ import { installationAddresses } from '@/common/installation';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { parseJson } from '../tasks/readFields';
+import { ofOwnAccount } from '../errors/errorText';
+import { firstText, parseJson } from '../tasks/readFields';
 import { markOutcomeUnknown, submitPaid } from '../transport/deliveryOutcome';
-import { makeTransportError } from '../transport/errors';
-import { mayBeCharged, withoutOutcomeMark } from '../transport/failure';
+import { ApiRequestError, makeTransportError } from '../transport/errors';
+import { failureOf, judgeFailure } from '../transport/failure';
 import type { GatewayReply } from '../transport/gateway';
 import type { PaidOrder } from '../transport/paidOrder';
+import { wrapError } from '../transport/wrapError';
 
 const log = createLog('QwenTTS');
 
@@ -45,10 +47,11 @@ export async function httpClientDashscope(url: string, key: string, body: object
     );
     if (success && data) return JSON.parse(data);
     log.error('代理错误详情:', { statusCode, error });
-    if (statusCode === undefined) throw makeTransportError('submit', error);
-    throw Object.assign(new Error(describeRefusal(error || `HTTP ${statusCode}`, data)), {
-      status: statusCode,
-    });
+    if (statusCode === undefined) throw makeTransportError('submit', error, undefined, url);
+    const reply = parseJson(data ?? '');
+    const message = describeRefusal(error || `HTTP ${statusCode}`, data);
+    const code = firstText(reply, ['code']);
+    throw new ApiRequestError(message, statusCode, code, reply, data, false, { url });
   } catch (cause) {
     // The error itself tells whether the request may have arrived.
     const failure = cause instanceof Error ? cause : new Error(errorMessage(cause, '未知错误'));
@@ -69,21 +72,14 @@ export async function payDashscope(
   return submitPaid(order, () => httpClientDashscope(url, key, body));
 }
 
-/** The failures that have a text of their own wherever they are looked for. */
-const knownFailures = {
-  key: { pattern: /API Key|\b40[13]\b/, text: 'API Key 无效或已过期，请检查配置' },
-  quota: { pattern: /quota|\b429\b/, text: 'API 额度不足，请充值后重试' },
-};
-
 /** For `catch`: logs a failure, and throws it on in the user's words. */
 export const failAs =
-  (lead: string, ...known: (keyof typeof knownFailures)[]) =>
+  (lead: string) =>
   (cause: unknown): never => {
-    const message = withoutOutcomeMark(errorMessage(cause, '未知错误'));
+    const message = errorMessage(cause, '未知错误');
     log.error(lead, message);
-    const own = known.map(name => knownFailures[name]).find(({ pattern }) => pattern.test(message));
-    const failure = new Error(own?.text ?? lead + message, { cause });
-    throw mayBeCharged(cause) ? markOutcomeUnknown(failure) : failure;
+    const own = ofOwnAccount(failureOf(cause));
+    throw wrapError(cause, own ? `${own}（${message}）` : lead + message);
   };
 
 /** A voice's details, or null when DashScope doesn't know it. */
@@ -94,8 +90,12 @@ export function voiceDetails(asked: Promise<GatewayReply>): Promise<Record<strin
   );
 }
 
-export function audioOf({ success, audioUrl, error, outcomeUnknown }: SpeechAnswer): string {
+export function audioOf({ success, audioUrl, error, code, outcomeUnknown }: SpeechAnswer): string {
   if (success && audioUrl) return audioUrl;
-  const failure = new Error(error || 'WebSocket 语音合成失败');
-  throw outcomeUnknown ? markOutcomeUnknown(failure) : failure;
+  const message = error || 'WebSocket 语音合成失败';
+  // A socket that is refused says so in words only.
+  const status = Number(/server response: (\d{3})/.exec(message)?.[1]) || undefined;
+  const failure = { ...judgeFailure({ status, code, said: message, payer: 'aliyun' }) };
+  const refused = Object.assign(new Error(message), { failure });
+  throw outcomeUnknown ? markOutcomeUnknown(refused) : refused;
 }

@@ -85,9 +85,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       input,
       optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
     };
-    const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(
-      failAs('', 'key', 'quota'),
-    );
+    const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(failAs(''));
     const audioUrl = required(firstText(reply, ['output.audio.url']), 'TTS 生成失败：未返回音频 URL');
     return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts' };
   }
@@ -117,7 +115,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     const { output } = await createVoice(apiKey, 'qwen-voice-design', input, {
       sample_rate: 24_000,
       response_format: 'wav',
-    }).catch(failAs('声音设计失败: ', 'key', 'quota'));
+    }).catch(failAs('声音设计失败: '));
     const [voice, preview, targetModel = designedVoiceModel] = [
       'voice',
       'preview_audio.data',
@@ -142,7 +140,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
         text: text || undefined,
         language: language || undefined,
       });
-    const reply = await enroll().catch(failAs('音色克隆失败: ', 'key', 'quota'));
+    const reply = await enroll().catch(failAs('音色克隆失败: '));
     return required(firstText(reply, ['output.voice']), '音色克隆失败：未返回音色 ID');
   }
 
@@ -157,6 +155,6 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
   }
 
   async deleteVoice(voice: string, model: string, apiKey: string): Promise<void> {
-    await manageVoices(apiKey, model, { action: 'delete', voice }).catch(failAs('删除音色失败: ', 'key'));
+    await manageVoices(apiKey, model, { action: 'delete', voice }).catch(failAs('删除音色失败: '));
   }
 }

@@ -18,6 +18,8 @@ export function classifyDeliveryOutcome(error: unknown): DeliveryOutcome {
       ? 'not-delivered'
       : 'unknown';
   }
+  // A gateway that finds nobody to ask has asked nobody.
+  if (/no (available )?channel|无可用渠道/i.test(errorMessage(error))) return 'rejected';
   const status = statusOf(error);
   // A gateway answers 408 when its own upstream was too slow, which may still be at work.
   return status !== undefined && status >= 400 && status < 500 && status !== 408 ? 'rejected' : 'unknown';

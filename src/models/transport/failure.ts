@@ -2,6 +2,7 @@ import { errorCode, errorMessage } from '@/common/errors';
 import { installationAddresses } from '@/common/installation';
 import { networkFaultOf } from '@/common/networkFaults';
 import { builtInRules } from '../errors/errorRules';
+import { parseUpstreamError } from '../errors/parseUpstreamError';
 
 /** Why something failed. The words for it stand in `errors/failureWords`. */
 export type FailureCause =
@@ -112,7 +113,7 @@ export const describeUnknownOutcome = (whatHappened: string, payer: Payer = 'acc
   `${whatHappened}，${unknownFate}。重试前请看一眼${bills[payer]}。`;
 
 const payerIn = (text: string): Payer =>
-  (['aliyun', 'ark'] as const).find(payer => text.includes(bills[payer])) ?? 'account';
+  /阿里云/.test(text) ? 'aliyun' : /方舟/.test(text) ? 'ark' : 'account';
 
 interface Known {
   failure?: Failure;
@@ -142,7 +143,7 @@ export function failureOf(error: unknown): Failure {
   const text = errorMessage(error);
   const judged = judgeFailure({
     status: typeof status === 'number' ? status : undefined,
-    code: errorCode(error),
+    code: errorCode(error) ?? parseUpstreamError(text).errorCode ?? undefined,
     said: withoutOutcomeMark(text),
     payer: payerIn(text),
   });

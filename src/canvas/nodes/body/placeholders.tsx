@@ -6,8 +6,7 @@ import { clearedErrorFields } from '@/canvas/model/runFields';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
-import { platformHost } from '@/platform/platformHost';
-import { isOutOfCredit } from '../run/waysOut';
+import { nodeWayOut } from '../run/waysOut';
 import styles from './body.module.css';
 import { GatedImage } from './pictures/GatedImage';
 
@@ -53,17 +52,16 @@ export function MissingMediaBadge({ label }: { label: string }) {
 
 /** The node shows what it had before, and says why until the user has read it. */
 export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNodeData }) {
-  const reason = rerunFailureOf(data);
-  const canTopUp = platformHost.capabilities.payments && isOutOfCredit({ ...data, errorMessage: reason });
+  const wayOut = nodeWayOut({ ...data, errorMessage: rerunFailureOf(data) });
   const dismiss = () =>
     sendWindowEvent('orvex_update_node_data', { nodeId, data: clearedErrorFields, recordHistory: false });
   return (
     <div role="status" className={`nodrag ${styles.missingBadge} ${styles.rerunFailure}`}>
       <TriangleAlert size={12} aria-hidden />
       <span>{data.errorMessage}</span>
-      {canTopUp && (
-        <Button variant="secondary" size="sm" onClick={() => sendWindowEvent('orvex_open_topup')}>
-          充值
+      {wayOut && (
+        <Button variant="secondary" size="sm" onClick={wayOut.go}>
+          {wayOut.label}
         </Button>
       )}
       <IconButton size="sm" label="知道了" title="知道了" onClick={dismiss}>

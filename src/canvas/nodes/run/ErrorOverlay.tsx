@@ -2,9 +2,9 @@ import { type MouseEvent, useSyncExternalStore } from 'react';
 import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorCard } from '@/kit/status/ErrorCard';
+import { mayOrderAgain } from '@/models/errors/waysOut';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
-import { platformHost } from '@/platform/platformHost';
 import { openNodeDialog } from '../NodeDialogs';
 import type { NodeView } from '../registry/records';
 import styles from './errorOverlay.module.css';
@@ -14,7 +14,7 @@ import { nodeReportText } from './feedback/reportText';
 import { parseServiceQr } from './feedback/submitFeedback';
 import { copyText } from './runFacts';
 import { SolutionDialog } from './SolutionDialog';
-import { canReconnect, isOutOfCredit, retryOf, trackSolutionView } from './waysOut';
+import { canReconnect, nodeWayOut, retryOf, trackSolutionView } from './waysOut';
 
 interface ErrorOverlayProps {
   node: Pick<NodeView, 'id' | 'data'>;
@@ -40,7 +40,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
   const helpUrl = webLinkOf(configs['feedback.helpUrl']);
   const serviceQr = parseServiceQr(configs['feedback.serviceQr']);
   const solution = data.errorSolution?.trim() ?? '';
-  const canTopUp = platformHost.capabilities.payments && isOutOfCredit(data);
+  const retry = onRetry ?? retryOf(nodeId, data);
 
   function showSolution() {
     trackSolutionView(data);
@@ -57,8 +57,8 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
       <ErrorCard
         title={data.errorMessage}
         className={styles.card}
-        onTopup={canTopUp ? () => sendWindowEvent('orvex_open_topup') : undefined}
-        onRetry={onRetry ?? retryOf(nodeId, data)}
+        wayOut={nodeWayOut(data)}
+        onRetry={retry && (async () => (await mayOrderAgain(data.errorMessage)) && retry())}
         onReconnect={
           canReconnect(data) ? () => sendWindowEvent('orvex_reconnect_task', { nodeId }) : undefined
         }

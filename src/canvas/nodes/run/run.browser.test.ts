@@ -10,7 +10,7 @@ import { readUsedReferences, referenceLabel } from './details/usedReferences';
 import { buildErrorReportText } from './feedback/reportText';
 import { parseServiceQr, readFeedbackAnswer } from './feedback/submitFeedback';
 import type { RunRecord } from './runFacts';
-import { isOutOfCredit, retryOf } from './waysOut';
+import { nodeWayOut, retryOf } from './waysOut';
 
 const canvas = {
   nodes: [
@@ -110,7 +110,7 @@ test('credit is offered where it can be bought, and a retry where there is a rec
     { errorMessage, keyProvider: 'volcengine' },
     { errorMessage: '请充值' },
   ];
-  expect(failures.map(isOutOfCredit)).toEqual([true, false, false]);
+  expect(failures.map(data => nodeWayOut(data)?.label)).toEqual(['充值', undefined, undefined]);
   expect([{ apiModel: 'm' }, { apiModel: 'Asset' }, {}].map(data => Boolean(retryOf('a', data)))).toEqual([
     true,
     false,

@@ -1,6 +1,7 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
+import { wayOutOf } from '@/models/errors/waysOut';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { runRecordOf } from './runFacts';
@@ -24,10 +25,8 @@ export const canReconnect = ({
 }: CanvasNodeData) => Boolean(timeoutReconnectable && (taskId || generationTask || slotsPending));
 
 /** Ark is paid at its own site. */
-export const isOutOfCredit = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>
-  (errorMessage.trim().startsWith('账户额度：') || errorMessage.includes('账户余额或调用额度不足')) &&
-  errorMessage.includes('充值') &&
-  keyProvider !== 'volcengine';
+export const nodeWayOut = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>
+  wayOutOf(errorMessage, keyProvider === 'volcengine' ? 'ark' : undefined);
 
 export function trackSolutionView(data: CanvasNodeData): void {
   const { mode, taskType, apiRefImages, refImages, errorClass, errorStage } = runRecordOf(data);

@@ -57,7 +57,7 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
           for (const piece of pieces) session.order(message('continue-task', { input: { text: piece } }));
           return session.send(message('finish-task', { input: {} }));
         case 'task-failed':
-          return session.fail(header.error_message || 'Task failed');
+          return session.fail(header.error_message || 'Task failed', header.error_code);
         case 'task-finished': {
           if (session.audio.length === 0) return session.fail('No audio data received');
           const mimeType = format === 'wav' || format === 'pcm' ? `audio/${format}` : 'audio/mpeg';

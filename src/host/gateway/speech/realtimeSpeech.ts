@@ -47,7 +47,7 @@ export function synthesizeRealtime(
     onEvent(event, session) {
       switch (event.type ?? event.event) {
         case 'error':
-          return session.fail(event.error?.message || 'Server error');
+          return session.fail(event.error?.message || 'Server error', event.error?.code);
         case 'session.created':
           sessionId = event.session?.id;
           return send(session, 'session.update', {

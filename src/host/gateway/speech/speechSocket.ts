@@ -11,8 +11,8 @@ export interface SpeechSession {
   order(message: object): void;
   /** The first outcome counts, and closes the socket. */
   end(answer: SpeechAnswer): void;
-  /** The service has refused, or answered nothing of use. */
-  fail(error: string): void;
+  /** The service has refused, with its code, or answered nothing of use. */
+  fail(error: string, code?: string): void;
 }
 
 interface SpeechProtocol {
@@ -56,7 +56,7 @@ export function runSpeechSocket({
         resolve(answer);
         socket.close();
       },
-      fail: error => session.end({ success: false, error }),
+      fail: (error, code) => session.end({ success: false, error, code }),
     };
     socket.on('open', () => onOpen?.(session));
     socket.on('message', (data: Buffer, isBinary) => {

@@ -9,7 +9,7 @@ import { upstreamName } from '../../contract/upstreamName';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { imageToBase64Downscaled } from '../../media/encodeImage';
 import { describeMediaForLog } from '../../media/imageText';
-import { markOutcomeUnknown } from '../../transport/deliveryOutcome';
+import { markIfUnknown, markOutcomeUnknown } from '../../transport/deliveryOutcome';
 import { statusOf } from '../../transport/errors';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess } from '../../transport/sendRequest';
@@ -114,9 +114,6 @@ async function askFromPage(url: string, body: object, request: ImageRequest): Pr
   return parseAnswer(text, request, 'response body parse failed');
 }
 
-/** The gateway gave up waiting for its upstream, or has the result elsewhere: the image may be made and charged. */
-const mayStillWork = (status = 0) => status === 408 || status === 504 || (status >= 300 && status < 400);
-
 /** Makes an image with a model of the Gemini family. Sent once: whatever may have been accepted is never repeated. */
 export async function submitGeminiImageRequest(request: ImageRequest): Promise<GeminiImageAnswer> {
   const references = referenceImagesOf(request);
@@ -136,7 +133,8 @@ export async function submitGeminiImageRequest(request: ImageRequest): Promise<G
   try {
     return (await askHost(url, body, request)) ?? (await askFromPage(url, body, request));
   } catch (error) {
-    throw mayStillWork(statusOf(error)) ? markOutcomeUnknown(error) : error;
+    // Without a status the gateway has answered, and no picture.
+    throw statusOf(error) === undefined ? error : markIfUnknown(error);
   }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { markOutcomeText, mayBeCharged } from '@/models/transport/failure';
 import { avatarDriverOf, avatarDrivers } from '../drivers';
 import type { PendingClip, SampleClipInput } from '../records';
@@ -115,7 +116,7 @@ test('words around an unknown outcome leave it unknown', async () => {
   });
   const failure = await generateSampleClip(photo, deps).catch((error: Error) => error);
   expect(mayBeCharged(failure)).toBe(true);
-  expect((failure as Error).message).toContain('生成底片失败：网络中断');
+  expect(humanizeErrorText(failure)).toMatch(/^生成底片失败：网络中断，不确定是否已扣费/);
 });
 
 test.each([

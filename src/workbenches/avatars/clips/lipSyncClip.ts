@@ -1,5 +1,5 @@
+import { failedAt } from '@/models/transport/wrapError';
 import type { SampleClipInput } from '../records';
-import { failedAt } from './failedAt';
 import type { ClipPhase } from './sampleClip';
 
 export interface FoundFaces {

@@ -1,7 +1,7 @@
 import { isWebAddress } from '@/models/media/loadMedia';
+import { failedAt } from '@/models/transport/wrapError';
 import { type AvatarDriver, avatarDriverOf } from '../drivers';
 import type { SampleClip, SampleClipInput } from '../records';
-import { failedAt } from './failedAt';
 import { type LipSyncDeps, orderLipSyncClip } from './lipSyncClip';
 
 export type ClipPhase = 'voice' | 'prepare' | 'render';

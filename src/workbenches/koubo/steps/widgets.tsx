@@ -10,6 +10,7 @@ import { Banner } from '@/kit/status/Banner';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
+import { wayOutOf } from '@/models/errors/waysOut';
 import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';
 import { composeFailureReport } from '../../avatars/clips/reports/stageReport';
@@ -81,6 +82,7 @@ export function KouboErrorBanner({ stage }: { stage: KouboStageName }) {
     <ErrorCard
       title={friendly}
       detail={error && error !== friendly ? maskedError(error) : undefined}
+      wayOut={wayOutOf(error)}
       copyLabel="复制报错信息"
       onCopyError={() => void copy()}
       onClose={() => setClosedFor(error)}

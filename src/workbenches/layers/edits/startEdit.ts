@@ -2,7 +2,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
-import { humanizeErrorText } from '@/models/errors/errorText';
+import { toastFailure } from '@/models/errors/waysOut';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import type { LayerEditRequest } from '../requests';
 import { chooseLayerSplitChannel, readLayerSplitSize } from '../split/channel';
@@ -81,7 +81,7 @@ export function startLayerEdit(request: LayerEditRequest): void {
       await land({ step: 'editFailed', keepsPainting: !painting && !(error instanceof UnfitPaintingError) });
       telemetry.fail(errorMessage(error));
       // Wherever the user is: nothing else tells it.
-      toast.error(`${label}失败：${humanizeErrorText(errorMessage(error))}`);
+      toastFailure(`「${layer.name}」${label}失败`, error, true);
     } finally {
       unmark();
       telemetry.end();

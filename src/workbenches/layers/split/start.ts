@@ -1,6 +1,5 @@
 import { connectNodes } from '@/canvas/nodes/neighbours';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import { errorMessage } from '@/common/errors';
 import { onWindowEvents } from '@/common/windowEvents';
 import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
 import { toast } from '@/kit/dialogs/toast';
@@ -10,7 +9,7 @@ import { parseLayerEditRequest, parseLayerResplitRequest, parseLayerSplitRequest
 import { openRegionTool } from '../view/region/regions';
 import { layerSplitModelId, layerSplitSizes, readLayerSplitSize, writeLayerSplitSize } from './channel';
 
-const tell = (error: unknown) => toast.error(humanizeErrorText(errorMessage(error)));
+const tell = (error: unknown) => toast.error(humanizeErrorText(error));
 
 /** Whoever can't be understood gets no answer. What runs the job comes when it is first needed. */
 function hear<Request>(

@@ -1,10 +1,10 @@
 import { Info, MicVocal } from 'lucide-react';
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
+import { toastFailure } from '@/models/errors/waysOut';
 import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import { characterCount } from '../model/characters';
@@ -41,7 +41,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       await act();
       onClose();
     } catch (error) {
-      toast.error(`${failureLabel}：${errorMessage(error)}`);
+      toastFailure(failureLabel, error);
       setWorking(undefined);
     }
   }

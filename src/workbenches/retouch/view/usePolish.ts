@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { toastFailure } from '@/models/errors/waysOut';
 import { readExtraPictures } from '../../imageTools/jobs/pictures';
 import type { ToolPicture } from '../../imageTools/jobs/records';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
@@ -31,7 +31,7 @@ export function usePolish({ prompt, textModelId, screenshot, onPromptChange }: P
       setBefore(prompt);
       onPromptChange(polished);
     } catch (error) {
-      toast.error(errorMessage(error));
+      toastFailure('润色失败', error);
     } finally {
       setPolishing(false);
     }

@@ -16,8 +16,7 @@ export type SpeechFailureFamily = keyof typeof fallbacks;
 
 /** What the user reads of a failure. */
 export function speechErrorText(error: unknown, family: SpeechFailureFamily): string {
-  const raw = errorMessage(error);
-  return (raw && humanizeErrorText(raw)) || fallbacks[family];
+  return (errorMessage(error) && humanizeErrorText(error)) || fallbacks[family];
 }
 
 export function describeSpeechFailure(

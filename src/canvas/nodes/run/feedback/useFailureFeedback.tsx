@@ -1,6 +1,7 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import type { FeedbackQr } from '@/canvas/model/records';
 import { zLayers } from '@/kit/zLayers';
+import { type WayOut, wayOutOf } from '@/models/errors/waysOut';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { version } from '../../../../../package.json';
@@ -40,6 +41,7 @@ export function useFailureFeedback({
   zIndex?: number;
 }): {
   card: {
+    wayOut?: WayOut;
     onHelp?(): void;
     onFeedback(): void;
     onContactService?(): void;
@@ -73,6 +75,7 @@ export function useFailureFeedback({
 
   return {
     card: {
+      wayOut: wayOutOf(source.errorRawMessage || source.errorMessage),
       onHelp: helpUrl ? () => openWebLink(helpUrl) : undefined,
       onFeedback: () => void openReport(),
       onContactService: serviceQr ? () => setDialog({ kind: 'service' }) : undefined,

@@ -1,6 +1,7 @@
 import { useFailureFeedback } from '@/canvas/nodes/run/feedback/useFailureFeedback';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { ErrorCard } from '@/kit/status/ErrorCard';
+import { mayOrderAgain } from '@/models/errors/waysOut';
 import { version } from '../../../../../package.json';
 import {
   buildClipFailureReport,
@@ -55,7 +56,7 @@ export function ClipFailureCard({ job, onRetry, compact = false }: ClipFailureCa
         {...card}
         title={title}
         note={compact ? undefined : note}
-        onRetry={onRetry}
+        onRetry={async () => (job.clip || job.task || (await mayOrderAgain(raw))) && onRetry()}
         onCopyError={raw ? copy : undefined}
         copyLabel={compact ? '复制错误' : '复制原始错误（供技术分析）'}
       />

@@ -1,7 +1,6 @@
 import { Palette, X } from 'lucide-react';
 import { useId, useState } from 'react';
 import { mapList } from '@/canvas/model/lists';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -9,11 +8,10 @@ import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
-import { humanizeErrorText } from '@/models/errors/errorText';
+import { toastFailure } from '@/models/errors/waysOut';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComicWorkbench } from '../../editor/comicState';
-import { comicToast } from '../../editor/projectEdits';
 import { sheetRatios } from '../../pages/drawing/referenceSheet';
 import { currentComic, patchComic } from '../../project/patch';
 import type { ComicAsset } from '../../records';
@@ -49,7 +47,7 @@ function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: Open
         ),
       }));
     } catch (error) {
-      comicToast(`画风分析失败：${humanizeErrorText(errorMessage(error))}`);
+      toastFailure('画风分析失败', error);
     } finally {
       setAnalyzing(false);
     }

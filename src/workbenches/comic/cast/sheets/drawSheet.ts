@@ -1,5 +1,4 @@
 import { create } from 'zustand';
-import { errorMessage } from '@/common/errors';
 import {
   collectPicture,
   isPictureTask,
@@ -85,7 +84,7 @@ export async function drawSheet(
       // What is known can be asked for again: the user needn't wonder whether it was paid for.
       if (isOrdered && !hasFailed) unmarkOutcome(error);
       if (mayBeCharged(error)) lostSheets.add(assetId);
-      useSheetErrors.setState({ [assetId]: humanizeErrorText(errorMessage(error)) });
+      useSheetErrors.setState({ [assetId]: humanizeErrorText(error) });
       await land({
         assetId,
         // The upstream's own word: there is nothing left to ask for.

@@ -6,9 +6,9 @@ import { awaitGatewaySpeech, buildGatewayTtsBody, orderGatewaySpeech } from '@/m
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import { failedAt } from '@/models/transport/wrapError';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { audioManager } from '@/storage/services';
-import { maskErrorText } from '../../project/maskErrorText';
 import type { ComicPage, ComicVoiceoverSettings, ComicVoiceTask } from '../../records';
 import { buildVoiceSegments, type VoiceSegment } from '../voiceSegments';
 import { joinSounds } from './joinSounds';
@@ -56,10 +56,6 @@ const isFor =
   ({ modelId, voiceId, text }: Spoken) =>
   (task: ComicVoiceTask) =>
     task.modelId === modelId && task.voiceId === voiceId && task.text === text && !isOfOtherAccount(task);
-
-/** The failure with where it has happened in front, in the user's words. */
-const failedAt = (place: string, cause: unknown) =>
-  new Error(`${place}：${maskErrorText(cause) || '未知错误'}`, { cause });
 
 interface SpeakOptions {
   /** Hears of all pieces that were ordered and not used yet, before anybody waits for them. Store them at once. */

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
 import { createComicLog, findPage, readComic } from '../../project/comicProject';
@@ -37,8 +38,8 @@ export async function voicePage(place: ComicPlace, pageId: string): Promise<bool
       isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
       await land({ pageId, pageNo, inputs, audio, logs: [log('success', '生成完成。')] });
     } catch (error) {
+      useVoiceErrors.setState({ [pageId]: humanizeErrorText(error) });
       const text = maskErrorText(error) || '未知错误';
-      useVoiceErrors.setState({ [pageId]: text });
       // Most failures name their page already.
       const named = `第 ${pageNo} 页配音`;
       const reason = text.startsWith(named) ? text.slice(named.length) : `生成失败：${text}`;

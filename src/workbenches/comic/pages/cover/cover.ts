@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { drawPicture } from '@/generation/panels/drawPicture';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { leftOriginProject } from '@/projects/open/openProject';
@@ -60,7 +59,7 @@ export function drawCover(nodeId: string): void {
       await land({ cover: { image, prompt: fullPrompt }, logs: [createComicLog('success', '封面已生成。')] });
       if (!leftOriginProject(projectId)) comicToast('封面已生成');
     } catch (error) {
-      useCoverErrors.setState({ [nodeId]: humanizeErrorText(errorMessage(error)) });
+      useCoverErrors.setState({ [nodeId]: humanizeErrorText(error) });
       await land({ logs: [createComicLog('error', `封面生成失败：${maskErrorText(error)}`)] });
     }
   });

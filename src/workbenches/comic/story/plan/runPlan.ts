@@ -1,7 +1,6 @@
 import { create } from 'zustand';
 import { getParloApiKey } from '@/account/apiConfig';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
@@ -138,7 +137,7 @@ function startPlan(nodeId: string, scope: ComicScope): void {
     } catch (failure) {
       // The user may be at another chapter by then.
       const chapter = comic.meta.chapters.find(({ id }) => id === scope);
-      const why = humanizeErrorText(errorMessage(failure));
+      const why = humanizeErrorText(failure);
       setError(nodeId, chapter ? `「${chapter.title}」${why}` : why);
       await land({ scope, status: 'error', logs: failureLogs(failure) });
     }

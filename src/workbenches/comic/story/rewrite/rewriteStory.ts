@@ -1,11 +1,9 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
-import { toast } from '@/kit/dialogs/toast';
-import { humanizeErrorText } from '@/models/errors/errorText';
+import { toastFailure } from '@/models/errors/waysOut';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
@@ -70,7 +68,7 @@ export function rewriteStory(nodeId: string, copy: string): void {
       if (!isHere() || !typeStory(nodeId, scope, text)) await land({ scope, text });
       if (isHere()) comicToast('改写完成');
     } catch (failure) {
-      if (isHere()) toast.error(humanizeErrorText(errorMessage(failure)) || '改写失败');
+      if (isHere()) toastFailure('改写失败', failure);
     }
   });
 }

@@ -1,5 +1,5 @@
 import { errorMessage } from '@/common/errors';
-import { markOutcomeText, mayBeCharged, withoutOutcomeMark } from '@/models/transport/failure';
+import { wrapError } from '@/models/transport/wrapError';
 import type { OrderKind } from '@/orders/records';
 import type { LipSyncSession } from '../../records';
 import type { StageTask } from '../runner';
@@ -9,16 +9,10 @@ import type { FoundFaces, PresenterServices } from './services';
 /** What the lip-sync service takes. */
 const largestVoice = 5 * 1024 * 1024;
 
-/** What may still be made keeps its mark in front, where every later reader looks for it. */
-function failedAt(step: string, cause: unknown): Error {
-  const message = step + withoutOutcomeMark(errorMessage(cause, '未知原因'));
-  return new Error(mayBeCharged(cause) ? markOutcomeText(message) : message, { cause });
-}
-
 /** The failure with what was being done in front; its cause still tells whether a task has failed. */
 export const during = <Result>(step: string, work: Promise<Result>): Promise<Result> =>
   work.catch(cause => {
-    throw failedAt(step, cause);
+    throw wrapError(cause, step + errorMessage(cause, '未知原因'));
   });
 
 /** Gives the work an address of these bytes, for as long as it takes. */

@@ -221,6 +221,6 @@ function summary(segments: readonly KouboSegment[]): Error {
     failed.length > 1
       ? failed.map(({ index, error }) => `第 ${index + 1} 段：${error}`).join('；')
       : failed[0]?.error;
-  const kept = done > 0 ? ` 已完成的 ${done} 段会保留，重新生成时只补没跑完的。` : '';
-  return new Error(`第 ${numbers} 段（共 ${segments.length} 段）失败：${details}${kept}`);
+  const kept = done > 0 ? `，已完成的 ${done} 段会保留，重新生成时只补没跑完的` : '';
+  return new Error(`第 ${numbers} 段（共 ${segments.length} 段）失败${kept}：${details}`);
 }

@@ -1,9 +1,8 @@
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { mayOrderAgain, toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import { musicSongStore } from '../../model/songs';
-import { mayOrderAgain } from '../../view/mayOrderAgain';
 
 /** Has a song split. Answers whether that began; why it didn't, the user reads. */
 export async function startStems(id: string, mode: string, { isQuiet = false } = {}): Promise<boolean> {
@@ -18,7 +17,7 @@ export async function startStems(id: string, mode: string, { isQuiet = false } =
     if (!isQuiet) toast.info('已开始分离音轨');
     return true;
   } catch (error) {
-    toast.error(`音轨分离失败：${errorMessage(error)}`);
+    toastFailure('音轨分离失败', error);
     return false;
   }
 }

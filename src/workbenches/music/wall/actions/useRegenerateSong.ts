@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
@@ -25,7 +25,7 @@ export function useRegenerateSong(
       actions.select(id);
       toast.info('已按相同参数提交生成任务');
     } catch (error) {
-      toast.error(`再次生成失败：${errorMessage(error)}`);
+      toastFailure('再次生成失败', error);
     } finally {
       isRunning.current = false;
       setBusy(false);

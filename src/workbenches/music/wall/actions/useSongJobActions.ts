@@ -2,12 +2,12 @@ import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { mayOrderAgain, toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
 import type { MusicWorkbenchActions } from '../../state/records';
-import { mayOrderAgain } from '../../view/mayOrderAgain';
 
 const paidAnyway = {
   title: '取消本次生成？',
@@ -37,7 +37,7 @@ export function useSongJobActions(
       await musicJobRunner.retry(id, job?.textModelId ?? null);
       toast.info('已重新提交生成任务');
     } catch (error) {
-      toast.error(`重试失败：${errorMessage(error)}`);
+      toastFailure('重试失败', error);
     } finally {
       isBusy.current = false;
       setRetrying(false);

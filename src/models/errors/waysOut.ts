@@ -1,0 +1,49 @@
+import { openLogin } from '@/account/login/askToLogIn';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
+import { failureOf, mayBeCharged, type Payer } from '../transport/failure';
+import { humanizeErrorText } from './errorText';
+
+export interface WayOut {
+  label: string;
+  go(): void;
+}
+
+const settingsOf = { aliyun: 'alibaba', ark: 'volcengine' } as const;
+
+/** The one place where the user can mend a failure, or see what it has cost. Takes what was thrown, or its text. */
+export function wayOutOf(error: unknown, payer: Payer = failureOf(error).payer): WayOut | undefined {
+  const { cause, mayBeCharged } = failureOf(error);
+  if (payer !== 'account') {
+    if (mayBeCharged || (cause !== 'login' && cause !== 'ownKey')) return undefined;
+    const provider = settingsOf[payer];
+    return { label: '设置', go: () => sendWindowEvent('orvex_open_settings', { tab: 'api', provider }) };
+  }
+  if (mayBeCharged) {
+    return { label: '消费记录', go: () => sendWindowEvent('orvex_open_account_hub', { section: 'wallet' }) };
+  }
+  if (cause === 'login') return { label: '登录', go: openLogin };
+  const canPay = cause === 'money' && platformHost.capabilities.payments;
+  return canPay ? { label: '充值', go: () => sendWindowEvent('orvex_open_topup') } : undefined;
+}
+
+/** Asks first where nobody knows whether the failed order was charged. */
+export const mayOrderAgain = async (error: unknown): Promise<boolean> =>
+  !mayBeCharged(error) ||
+  confirmDialog({
+    title: '重新提交？',
+    message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
+    confirmLabel: '重新提交',
+  });
+
+/**
+ * Says that something has failed, and why. It `stands` until the user clicks it where it may have cost money, or where he
+ * has waited long and nothing else tells it.
+ */
+export function toastFailure(what: string, error: unknown, stands = mayBeCharged(error)): void {
+  toast.error(`${what}：${humanizeErrorText(error) || '请稍后重试'}`, {
+    ...(stands && { id: what, duration: Number.POSITIVE_INFINITY }),
+  });
+}
