@@ -7,7 +7,7 @@ import {
   removeSetting,
   settingsKeys,
   settingsPrefixes,
-  writeJsonSetting,
+  writeSetting,
 } from '@/common/settings';
 
 interface StoredDraft {
@@ -16,16 +16,21 @@ interface StoredDraft {
 }
 
 const mostStored = 200;
+/** The settings store holds 5 MB for everything. A larger draft lasts as long as the page. */
+const mostCharacters = 200_000;
 
-/** What the full settings store has refused. */
-const unstored = new Map<string, StoredDraft>();
+const pauseMs = 300;
+
+/** Not stored yet, or refused by a full settings store. */
+const waiting = new Map<string, StoredDraft>();
+let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isStored = (value: unknown): value is StoredDraft => isRecord(value) && typeof value.at === 'number';
 
 const keyOf = (place: string) =>
   `${settingsPrefixes.draft}${readSetting(settingsKeys.accountId) ?? ''}/${place}`;
 const draftAt = (key: string) =>
-  unstored.get(key) ?? readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
+  waiting.get(key) ?? readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
 
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
@@ -35,6 +40,21 @@ function forgetOldest() {
   if (keys.length < mostStored) return;
   const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
   for (const { key } of ages.slice(0, mostStored / 4)) removeSetting(key);
+}
+
+function store() {
+  clearTimeout(timer);
+  timer = undefined;
+  if (waiting.size > 0) forgetOldest();
+  for (const [key, draft] of waiting) {
+    const text = JSON.stringify(draft);
+    if (text.length <= mostCharacters && writeSetting(key, text)) waiting.delete(key);
+  }
+}
+
+function storeSoon() {
+  globalThis.addEventListener?.('pagehide', store);
+  timer ??= setTimeout(store, pauseMs);
 }
 
 /**
@@ -49,15 +69,12 @@ export const drafts = {
     return (isRecord(value) && isRecord(empty) ? { ...empty, ...value } : value) as Value;
   },
   write(place: string, value: unknown): void {
-    const key = keyOf(place);
-    const draft = { at: Date.now(), value };
-    if (!draftAt(key)) forgetOldest();
-    if (writeJsonSetting(key, draft)) unstored.delete(key);
-    else unstored.set(key, draft);
+    waiting.set(keyOf(place), { at: Date.now(), value });
+    storeSoon();
   },
   remove(place: string): void {
     const key = keyOf(place);
-    unstored.delete(key);
+    waiting.delete(key);
     removeSetting(key);
   },
 };

@@ -1,4 +1,5 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { leaveFocusedField } from '@/kit/keys';
 import { platformHost } from '@/platform/platformHost';
 import { saveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject } from '@/projects/open/openProject';
@@ -10,6 +11,8 @@ import { flushPendingWrites } from './pendingWrites';
 export function saveOnHostRequest(): () => void {
   const { onSaveRequest, ackSaveRequest } = platformHost.shell;
   return onSaveRequest(async () => {
+    // A name that is being typed is taken only when its field is left.
+    leaveFocusedField();
     const workbenches = saveWorkbenches();
     try {
       const project = currentProject();

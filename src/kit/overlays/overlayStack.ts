@@ -88,6 +88,9 @@ export function isAnyModalOpen(): boolean {
   return presenceCount > 0 || topModal() !== undefined;
 }
 
+/** For the keys of a workbench: a question or another dialog lies over it. */
+export const isUnderDialog = (): boolean => document.querySelector('.cx-modal.show') !== null;
+
 /** A dialog, menu, select or popover is open: the keys are its own. */
 export function isAnyOverlayOpen(): boolean {
   return presenceCount > 0 || openOverlays.length > 0;

@@ -4,6 +4,7 @@ import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { Field } from '@/library/Field';
@@ -45,6 +46,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
     const { nodes, connections } = openDocument;
     const projectId = currentProject()?.id;
     return {
+      place: `${projectId}/${nodeId}`,
       nodes,
       chain: readableChain(serializeChain(nodeId, nodes, connections)),
       onSubmitted(mktSubmission) {
@@ -65,7 +67,7 @@ interface PublishWorkDialogProps {
 /** Hands a work in. What goes with it stands on the left, before anything has left. */
 export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProps) {
   const { chain, nodes } = work;
-  const [form, setForm] = useState<SubmissionForm>({
+  const [form, setForm, settle] = useDraft<SubmissionForm>(`publish/${work.place}/${kind}`, {
     kind,
     title: '',
     categoryId: null,
@@ -73,7 +75,7 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
     intro: '',
   });
   const change = (patch: Partial<SubmissionForm>) => setForm(now => ({ ...now, ...patch }));
-  const { created, error, isSubmitting, submit } = useSubmission(work);
+  const { created, error, isSubmitting, submit } = useSubmission(work, settle);
   const limits = topicLimits(useMktClientConfig());
   const { missing, softWarnings } = getSubmissionGaps(form);
   const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;
@@ -87,11 +89,18 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
       width={860}
       title={title}
       initialFocus="input"
+      keepsTexts
       onClose={onClose}
       footer={
         <>
           <span className={styles.missing}>{missing.length > 0 && `还差：${missing.join('、')}`}</span>
-          <Button variant="secondary" onClick={onClose}>
+          <Button
+            variant="secondary"
+            onClick={() => {
+              if (!isSubmitting) settle();
+              onClose();
+            }}
+          >
             {isSubmitting ? '在后台继续' : '取消'}
           </Button>
           <Button

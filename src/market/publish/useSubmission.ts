@@ -24,6 +24,8 @@ export interface PublishedWork {
   nodes: readonly CanvasNode[];
   /** Whoever holds the work keeps this. The dialog may have closed by then. */
   onSubmitted(submission: MktSubmission): void;
+  /** What the user writes about it is kept under this name until it was accepted. */
+  place: string;
 }
 
 async function send({ chain, nodes }: PublishedWork, form: SubmissionForm): Promise<CreatedWork> {
@@ -41,7 +43,7 @@ async function send({ chain, nodes }: PublishedWork, form: SubmissionForm): Prom
 }
 
 /** Hands a work in. It goes on when its dialog closes. */
-export function useSubmission(published: PublishedWork) {
+export function useSubmission(published: PublishedWork, onAccepted: () => void) {
   const [created, setCreated] = useState<CreatedWork>();
   const [error, setError] = useState<string>();
   const [isSubmitting, setSubmitting] = useState(false);
@@ -63,6 +65,7 @@ export function useSubmission(published: PublishedWork) {
     const report = { featureKey: PLAZA_PROMPT, kind } as const;
     try {
       const work = await send(published, form);
+      onAccepted();
       if (work.id) published.onSubmitted(submissionOf(work, kind, Date.now()));
       trackPlazaUpload({ ...report, status: 'success' });
       sendWindowEvent('orvex_market_changed');
@@ -72,7 +75,8 @@ export function useSubmission(published: PublishedWork) {
       trackPlazaUpload({ ...report, status: 'failed', errorCode: errorCode(failure) });
       const message = errorMessage(failure, '提交失败，请稍后重试');
       setError(message);
-      if (!isShown.current) toast.error(`「${form.title.trim()}」${message}`);
+      if (!isShown.current)
+        toast.error(`「${form.title.trim()}」${message}。填写的内容还在，重新打开发布窗口就能再试`, 8000);
     }
     isBusy.current = false;
     setSubmitting(false);

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { currentProject } from '@/projects/open/openProject';
 import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */
@@ -45,6 +46,11 @@ export interface LayerEditRequest {
   /** The new words, for "retext". */
   text?: string;
 }
+
+/** Where it is kept what the user has drawn and written for a split of the picture, or for a change of the layer. */
+export const splitDraft = (nodeId: string) => `layer-split/${currentProject()?.id}/${nodeId}`;
+export const editDraft = ({ nodeId, layerId, kind }: Pick<LayerEditRequest, 'nodeId' | 'layerId' | 'kind'>) =>
+  `layer-edit/${currentProject()?.id}/${nodeId}/${layerId}/${kind}`;
 
 const words = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
 const id = (value: unknown) => (typeof value === 'string' && value) || undefined;

@@ -1,9 +1,11 @@
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
+import { drafts } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
 import type { Shot } from './records';
 import type { KeptScene } from './scene/openScene';
 
-/** What the user has done to a photo and not sent yet. It waits until the page closes. */
+/** What the user has done to a photo and not sent yet. It waits until the page closes, and what he has written longer. */
 export interface RetouchSession {
   /** The picture that the marks belong to. */
   imageUrl: string;
@@ -12,6 +14,10 @@ export interface RetouchSession {
   prompt: string;
   referenceImages: string[];
 }
+
+type Written = Pick<RetouchSession, 'imageUrl' | 'prompt' | 'referenceImages'>;
+
+const draftOf = (nodeId: string) => `retouch/${currentProject()?.id}/${nodeId}`;
 
 const sessions = new Map<string, RetouchSession>();
 
@@ -30,7 +36,14 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const kept = sessions.get(nodeId);
   if (kept?.imageUrl === imageUrl) return kept;
   forget(nodeId);
-  return { imageUrl, prompt: '', referenceImages: [] };
+  const draft = drafts.read<Partial<Written>>(draftOf(nodeId), {});
+  return { prompt: '', referenceImages: [], ...(draft.imageUrl === imageUrl && draft), imageUrl };
+}
+
+export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages }: Written): void {
+  if (prompt || referenceImages.length > 0)
+    drafts.write(draftOf(nodeId), { imageUrl, prompt, referenceImages } satisfies Written);
+  else drafts.remove(draftOf(nodeId));
 }
 
 /** A panel that closes because its node has gone leaves nothing. */

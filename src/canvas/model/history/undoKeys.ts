@@ -1,16 +1,23 @@
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takesText } from '@/kit/keys';
 import { keyOwner } from '@/kit/turns';
 
 const isInside = (target: EventTarget | null, root: string) =>
   target instanceof Element && (target.closest(root) ?? keyOwner(target)?.closest(root)) != null;
 
-/** Takes the keys of undo and redo that are pressed inside an element that matches `root`. Answers how to stop. */
+/** A name, say, has an undo of its own until it is taken. */
+const isOwnField = (target: EventTarget | null, root: string) =>
+  target instanceof HTMLInputElement && takesText(target) && !target.matches(root);
+
+/**
+ * Takes the keys of undo and redo that are pressed inside an element that matches `root`. An input belongs to the history
+ * only where it is itself the root. Answers how to stop.
+ */
 export function listenToUndoKeys(root: string, history: { undo(): void; redo(): void }): () => void {
   function take(event: KeyboardEvent) {
     const { target, ctrlKey, metaKey, altKey, shiftKey } = event;
     if (event.defaultPrevented || isComposingKey(event) || !(ctrlKey || metaKey) || altKey) return;
     const key = event.key.toLowerCase();
-    if ((key !== 'z' && key !== 'y') || !isInside(target, root)) return;
+    if ((key !== 'z' && key !== 'y') || isOwnField(target, root) || !isInside(target, root)) return;
     event.preventDefault();
     event.stopPropagation();
     if (key === 'z' && !shiftKey) history.undo();

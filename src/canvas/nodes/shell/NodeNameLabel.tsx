@@ -67,12 +67,13 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
     endRenaming();
   }
 
-  function commit(input: HTMLInputElement) {
+  /** A refused name can be changed, unless the user has turned to something else. */
+  function commit(input: HTMLInputElement, isLeft = false) {
     if (isClosed.current) return;
     const verdict = validateAssetName(input.value);
     if (!verdict.ok) {
       toast.warning(verdict.error);
-      return input.focus({ preventScroll: true });
+      return isLeft && close();
     }
     close();
     if (verdict.name !== stored) sendWindowEvent('orvex_edit_node_name', { nodeId, newName: verdict.name });
@@ -96,7 +97,7 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
       onClick={keepInside}
       onDoubleClick={keepInside}
       onKeyDown={onKeyDown}
-      onBlur={event => commit(event.currentTarget)}
+      onBlur={event => commit(event.currentTarget, true)}
     />
   );
 }

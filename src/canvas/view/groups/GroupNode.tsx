@@ -69,8 +69,9 @@ function LabelChip({ groupId, label }: { groupId: string; label: string }) {
           aria-label="分组名称"
           defaultValue={label}
           onKeyDown={event => {
-            if (event.key !== 'Enter' || isComposingKey(event)) return;
+            if ((event.key !== 'Enter' && event.key !== 'Escape') || isComposingKey(event)) return;
             event.stopPropagation();
+            if (event.key === 'Escape') event.currentTarget.value = label;
             event.currentTarget.blur();
             canvasViewport.element()?.focus({ preventScroll: true });
           }}

@@ -10,6 +10,7 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
@@ -27,7 +28,7 @@ const log = createLog('CollageEditor');
 function listenToKeys(session: CollageSession): () => void {
   function press(event: KeyboardEvent) {
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
-    if (isComposingKey(event) || isTypingTarget(event.target)) return;
+    if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
     event.preventDefault();
     session.removeChosen();
   }

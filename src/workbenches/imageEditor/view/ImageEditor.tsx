@@ -45,12 +45,11 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   const [isHelpOpen, setHelpOpen] = useState(false);
 
   const isAsking = useRef(false);
-  const isCovered = useEffectEvent(() => isHelpOpen || isAsking.current);
   useEffect(() => {
     if (!session) return;
     // The dialog has given the focus to the name, where the keys would be text.
     stage.current?.focus();
-    return listenToEditorKeys(session, () => isCovered());
+    return listenToEditorKeys(session);
   }, [session]);
 
   async function mayDiscard(): Promise<boolean> {

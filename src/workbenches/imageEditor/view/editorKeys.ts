@@ -1,8 +1,9 @@
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import type { EditorSession } from '../editorSession';
 
 /** The editor's keys. Those pressed in fields and texts are theirs. Answers how to stop. */
-export function listenToEditorKeys(session: EditorSession, isCovered: () => boolean): () => void {
+export function listenToEditorKeys(session: EditorSession): () => void {
   const commands: Record<string, () => unknown> = {
     'mod+z': () => session.handleHistory('undo'),
     'mod+shift+z': () => session.handleHistory('redo'),
@@ -14,7 +15,7 @@ export function listenToEditorKeys(session: EditorSession, isCovered: () => bool
   };
 
   function press(event: KeyboardEvent) {
-    if (isCovered() || isComposingKey(event) || isTypingTarget(event.target)) return;
+    if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
     if (session.state.getState().busy) return;
     const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
     const name = modifiers + event.key.toLowerCase();

@@ -5,6 +5,7 @@ import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { lendObjectUrl } from '@/storage/media/assetBytes';
 import styles from './emotion.module.css';
 import { type EmotionLibraryEntry, saveEmotionToLibrary } from './library';
@@ -16,8 +17,7 @@ interface EmotionAddFormProps {
 
 export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
   const [picture, setPicture] = useState<File>();
-  const [label, setLabel] = useState('');
-  const [text, setText] = useState('');
+  const [{ label, text }, change, settle] = useDraft('emotion', { label: '', text: '' });
   const [isSaving, setSaving] = useState(false);
   const [shown, setShown] = useState<string>();
   useEffect(() => {
@@ -34,7 +34,9 @@ export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
     }
     setSaving(true);
     try {
-      onSaved(await saveEmotionToLibrary(picture, label, text));
+      const entry = await saveEmotionToLibrary(picture, label, text);
+      settle();
+      onSaved(entry);
     } catch (error) {
       toast.error(errorMessage(error));
       setSaving(false);
@@ -53,16 +55,29 @@ export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
           {picture ? '换一张' : '选择图片'}
         </FileButton>
       </div>
-      <TextField aria-label="表情标题" placeholder="表情标题，如「坏笑」" value={label} onChange={setLabel} />
+      <TextField
+        aria-label="表情标题"
+        placeholder="表情标题，如「坏笑」"
+        value={label}
+        onChange={label => change({ label, text })}
+      />
       <TextArea
         aria-label="表情描述"
         placeholder="描述眉毛方向、眼睑开合、视线与嘴角状态"
         rows={3}
         value={text}
-        onChange={setText}
+        onChange={text => change({ label, text })}
       />
       <footer>
-        <Button variant="ghost" size="sm" disabled={isSaving} onClick={onCancel}>
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={isSaving}
+          onClick={() => {
+            settle();
+            onCancel();
+          }}
+        >
           取消
         </Button>
         <Button size="sm" disabled={isSaving} onClick={save}>

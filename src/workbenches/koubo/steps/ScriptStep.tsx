@@ -1,17 +1,19 @@
 import { useState } from 'react';
+import { isEqual } from '@/canvas/model/plainValues';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { textModelFor, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { useDraft } from '@/kit/drafts';
 import { Select } from '@/kit/overlays/Select';
+import { currentProject } from '@/projects/open/openProject';
 import { longestVoiceSec } from '../model/predicates';
 import { titleOfScript } from '../model/title';
 import type { KouboOutputs } from '../records';
 import type { KouboScriptRequest } from '../stages/scriptStage';
 import { patchKoubo, patchParams, runStage, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
-import { type ScriptDraft, scriptDrafts } from './scriptDrafts';
 import styles from './steps.module.css';
 import { KouboErrorBanner, KouboNotice, KouboRunButton, KouboStepHeader, Section } from './widgets';
 
@@ -29,25 +31,20 @@ const longestMinutes = Math.floor(longestVoiceSec / 60);
 
 const charactersOf = (text: string) => [...text.replace(/\s/g, '')].length;
 
+type ScriptDraft = Record<'text' | 'title' | 'link', string>;
+
 const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
   text: output?.text ?? '',
   title: output?.title ?? '',
   link: output?.sourceUrl ?? '',
 });
 
-/** What is typed is a draft until it is saved. It stays while the project is open, and gives way to what a run writes. */
+/** What is typed is a draft until it is saved. It gives way to what a run writes. */
 function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
-  const [draft, setDraft] = useState(() => scriptDrafts.get(nodeId, output) ?? draftOf(output));
-  const [seen, setSeen] = useState(output);
-  if (seen !== output) {
-    setSeen(output);
-    setDraft(draftOf(output));
-  }
-  function change(fields: Partial<ScriptDraft>) {
-    const next = { ...draft, ...fields };
-    setDraft(next);
-    scriptDrafts.set(nodeId, output, next);
-  }
+  const saved = draftOf(output);
+  const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
+  const draft = isEqual(kept.saved, saved) ? kept.draft : saved;
+  const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
   return [draft, change] as const;
 }
 

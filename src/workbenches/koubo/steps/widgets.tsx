@@ -5,12 +5,14 @@ import { FileButton } from '@/kit/controls/FileButton';
 import { Slider } from '@/kit/controls/Slider';
 import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { Banner } from '@/kit/status/Banner';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { wayOutOf } from '@/models/errors/waysOut';
+import { isWebAddress } from '@/models/media/loadMedia';
 import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';
 import { composeFailureReport } from '../../avatars/clips/reports/stageReport';
@@ -239,7 +241,18 @@ export function KouboMediaField({
 }: MediaFieldProps) {
   const [isStoring, setStoring] = useState(false);
   const [error, setError] = useState('');
+  const [typed, setTyped] = useState('');
   const isSet = value.trim() !== '';
+
+  /** Half an address would be taken for a medium. */
+  function takeTyped() {
+    const address = typed.trim();
+    if (!address) return;
+    if (!isWebAddress(address)) return setError('请填写完整的网址，以 http:// 或 https:// 开头');
+    setError('');
+    setTyped('');
+    onChange(address);
+  }
 
   async function take(file: File) {
     setError('');
@@ -260,11 +273,15 @@ export function KouboMediaField({
         <KouboMediaPreview key={value} url={value} kind={kind} />
       ) : (
         <TextField
-          value={value}
+          value={typed}
           placeholder={placeholder}
           aria-label={label}
           disabled={disabled}
-          onChange={text => onChange(text.trim() || undefined)}
+          onChange={setTyped}
+          onBlur={takeTyped}
+          onKeyDown={event => {
+            if (event.key === 'Enter' && !isComposingKey(event)) takeTyped();
+          }}
         />
       )}
       <div className={styles.row}>

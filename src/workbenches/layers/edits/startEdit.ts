@@ -2,9 +2,10 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
 import { toastFailure } from '@/models/errors/waysOut';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import type { LayerEditRequest } from '../requests';
+import { editDraft, type LayerEditRequest } from '../requests';
 import { chooseLayerSplitChannel, readLayerSplitSize } from '../split/channel';
 import { readBitmap, storePicture } from '../split/pictures';
 import { beginLayerTelemetry } from '../split/telemetry';
@@ -44,6 +45,7 @@ export function startLayerEdit(request: LayerEditRequest): void {
   });
 
   const words = wordsOf(request);
+  const draft = editDraft(request);
   const found = findPainting(contentNode(nodeId)?.data, layer, kind);
   const painting = found?.words === words ? found.paintedImage : undefined;
   const edit = {
@@ -74,6 +76,7 @@ export function startLayerEdit(request: LayerEditRequest): void {
         prompt: kind === 'retext' ? `改成「${words}」` : words,
       };
       await land({ step: 'edit', layerId, version, fields: edited.fields });
+      drafts.remove(draft);
       telemetry.succeed();
       if (!leftOriginProject(projectId)) toast.success(`${label}完成`);
     } catch (error) {

@@ -8,11 +8,12 @@ import { addBesideSource, contentNode } from '@/canvas/view/results/besideSource
 import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
 import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
-import { type LayerResplitRequest, type LayerSplitRequest, resplitEntries } from '../requests';
+import { type LayerResplitRequest, type LayerSplitRequest, resplitEntries, splitDraft } from '../requests';
 import { layerStackOf } from '../stack/changeLayers';
 import type { LayerStack, SplitWish } from '../stack/records';
 import { awaitsPictures, findLayer, layersNodeData } from '../stack/stack';
@@ -115,6 +116,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     { id: nodeId, feature: '分层', size: fitMediaNodeSize(size.width, size.height), select: false },
   );
   if (!added) return;
+  for (const part of ['boxes', 'words']) drafts.remove(`${splitDraft(sourceId)}/${part}`);
   const isCustom = request.regions !== undefined || request.prompt !== undefined;
   order({
     nodeId,

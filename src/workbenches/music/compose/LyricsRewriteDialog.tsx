@@ -1,13 +1,14 @@
 import { Info, MicVocal } from 'lucide-react';
 import { useState } from 'react';
+import { characterCount } from '@/common/characters';
 import { Button } from '@/kit/controls/Button';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { toastFailure } from '@/models/errors/waysOut';
 import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
-import { characterCount } from '../model/characters';
 import { lyricsLimit } from '../model/engines';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
@@ -28,7 +29,7 @@ interface LyricsRewriteDialogProps {
 
 /** Changes a song's words, or has it sung anew with them. The song itself stays as it is. */
 export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteDialogProps) {
-  const [lyrics, setLyrics] = useState(record.lyrics);
+  const [lyrics, setLyrics, settle] = useDraft(`lyrics/${record.id}`, record.lyrics);
   const [working, setWorking] = useState<'save' | 'remix'>();
   const { instrumental } = record;
   const saveLimit = lyricsLimit(record.engine);
@@ -39,6 +40,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
     setWorking(kind);
     try {
       await act();
+      settle();
       onClose();
     } catch (error) {
       toastFailure(failureLabel, error);
@@ -71,7 +73,8 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       width={680}
       initialFocus="textarea"
       title={<DialogTitle icon={MicVocal}>改歌词 · {songTitle(record)}</DialogTitle>}
-      onClose={onClose}
+      keepsTexts
+      onClose={() => working || onClose()}
       footer={
         <>
           {!instrumental && (
@@ -79,7 +82,14 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
               <MusicPriceSlot estimate={estimateRemix(lyricsRemix(record, lyrics))} />
             </div>
           )}
-          <Button variant="secondary" onClick={onClose}>
+          <Button
+            variant="secondary"
+            disabled={working !== undefined}
+            onClick={() => {
+              settle();
+              onClose();
+            }}
+          >
             取消
           </Button>
           <Button

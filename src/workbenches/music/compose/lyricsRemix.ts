@@ -1,5 +1,5 @@
+import { characterCount } from '@/common/characters';
 import { planRemix, shortestCoverLyrics } from '../model/chains';
-import { characterCount } from '../model/characters';
 import { lyricsLimit } from '../model/engines';
 import { isPlayable, type MusicWork, type RemixSongInput } from '../model/musicWork';
 import { normalizeRemix, remixEngine } from '../model/remixRules';

@@ -1,5 +1,5 @@
+import { characterCount, firstCharacters } from '@/common/characters';
 import { shortestCoverLyrics } from '../model/chains';
-import { characterCount, firstCharacters } from '../model/characters';
 import { fitLyrics, musicModels } from '../model/engines';
 import type { CreateEngine, RemixMode, UploadStepName } from '../model/musicWork';
 

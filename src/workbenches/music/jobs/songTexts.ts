@@ -1,6 +1,6 @@
 import { getParloApiKey } from '@/account/apiConfig';
+import { firstCharacters } from '@/common/characters';
 import { askTextModel } from '@/generation/panels/askTextModel';
-import { firstCharacters } from '../model/characters';
 import { highestTempo, lowestTempo } from '../model/tempoRules';
 import { notSignedIn } from './gatewayClient';
 

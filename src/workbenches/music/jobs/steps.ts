@@ -1,10 +1,10 @@
 import { mapWithLimit } from '@/common/async';
+import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
 import { extensionOf } from '@/common/mediaTypes';
 import type { GatewayTaskStatus } from '@/models/tasks/gatewayTask';
 import { UnreachableMediaError } from '@/storage/media/assetBytes';
 import { fileNameFromUrl } from '../media/fileNameFromUrl';
-import { firstCharacters } from '../model/characters';
 import { isCreateEngine } from '../model/engines';
 import type {
   MusicAudioRef,

@@ -1,4 +1,4 @@
-import { solidCharacterCount } from './characters';
+import { solidCharacterCount } from '@/common/characters';
 import { needsLyrics } from './engines';
 import type { CreateSongInput, MusicStepName, RemixSongInput } from './musicWork';
 import { normalizeRemix, remixLyrics, remixPreparation } from './remixRules';

@@ -1,4 +1,4 @@
-import { characterCount, firstCharacters } from './characters';
+import { characterCount, firstCharacters } from '@/common/characters';
 import type { CreateEngine, SongEngine } from './musicWork';
 
 /** What the gateway calls the models. Prices are looked up by the same names. */

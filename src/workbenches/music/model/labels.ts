@@ -1,4 +1,4 @@
-import { firstCharacters } from './characters';
+import { firstCharacters } from '@/common/characters';
 import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
 
 export const untitledSong = '未命名作品';

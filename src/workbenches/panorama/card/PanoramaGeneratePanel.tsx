@@ -14,9 +14,11 @@ import { FileButton } from '@/kit/controls/FileButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import { currentProject } from '@/projects/open/openProject';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { OverlayProps } from '../../frame/records';
@@ -139,7 +141,8 @@ export function PanoramaGeneratePanel({
   onClose,
 }: OverlayProps<WindowEvents['orvex_open_panorama_generation']>) {
   const [stored] = useState(() => openDocument.node(nodeId)?.data ?? {});
-  const [prompt, setPrompt] = useState(trimmedText(stored.originalPrompt));
+  const place = `panorama/${currentProject()?.id}/${nodeId}/${mode}`;
+  const [prompt, setPrompt, settle] = useDraft(place, trimmedText(stored.originalPrompt));
   const [groups] = useState(() => listPanoramaModelGroups(mode));
   const options = groups.flatMap(group => group.options);
   const best = options.find(({ ratios }) => ratios[0] === (mode === 've720' ? '2:1' : '4:1')) ?? options[0];
@@ -179,7 +182,9 @@ export function PanoramaGeneratePanel({
       requestId: `panorama-${nodeId}-${Date.now()}`,
       ...(guide && { referenceImage: guide.url, referenceName: guide.name, referenceMode }),
     });
-    if (isStarted) onClose();
+    if (!isStarted) return;
+    settle();
+    onClose();
   }
 
   return (
@@ -187,6 +192,7 @@ export function PanoramaGeneratePanel({
       open
       title={text.title}
       width={560}
+      keepsTexts
       onClose={onClose}
       initialFocus="textarea"
       footer={

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Shot } from '../records';
 import { removeReferenceMention } from '../request/mentions';
 import type { KeptScene } from '../scene/openScene';
-import { keepSession, type RetouchSession, takeSession } from '../sessions';
+import { keepSession, keepWritten, type RetouchSession, takeSession } from '../sessions';
 
 /** What the user has prepared for a photo. It is there again when the panel opens the next time. */
 export function useRetouchWork(nodeId: string, imageUrl: string) {
@@ -11,6 +11,11 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
   useEffect(() => {
     current.current = work;
   }, [work]);
+  const { prompt, referenceImages } = work;
+  useEffect(
+    () => keepWritten(nodeId, { imageUrl, prompt, referenceImages }),
+    [nodeId, imageUrl, prompt, referenceImages],
+  );
   const change = (changed: Partial<RetouchSession>) => setWork(before => ({ ...before, ...changed }));
 
   return {

@@ -29,6 +29,7 @@ async function prepare(entry: TtsHistoryEntry): Promise<PublishedWork> {
       voiceLabel: id => voiceLabelOf(id, names),
       isPublicVoice: voice => known.has(voice),
     }),
+    place: `speech/${entry.id}`,
     onSubmitted: mktSubmission => void ttsHistoryStore.patch(entry.id, { mktSubmission }),
   };
 }

@@ -3,6 +3,7 @@ import { useShallow } from 'zustand/shallow';
 import { type BurstHistory, type EditKind, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { isEqual } from '@/canvas/model/plainValues';
 import { onWindowEvent } from '@/common/windowEvents';
+import { drafts } from '@/kit/drafts';
 import type { TtsPageId } from '../records';
 import '../events';
 import { resetWithAccount } from './accountChange';
@@ -28,8 +29,8 @@ export interface TtsUndoHistory {
 }
 
 /**
- * What the user has set on a page. It lives as long as the studio's page: closing the editor loses nothing. Its values are
- * never changed in place.
+ * What the user has set on a page. It lives as long as the studio's page, so closing the editor loses nothing, and what
+ * has a name outlives that too. Its values are never changed in place.
  */
 export interface SpeechDocument<Doc extends object> {
   store: StoreApi<Doc>;
@@ -63,15 +64,20 @@ const namedWithinMs = 500;
 
 export function createSpeechDocument<Doc extends object>({
   page,
+  name,
   initial,
   fields,
 }: {
   page: TtsPageId;
+  /** By which the fields that undo brings back are kept on this device. */
+  name?: string;
   initial(): Doc;
   /** The fields that undo brings back. */
   fields: UndoFields<Doc>;
 }): SpeechDocument<Doc> {
-  const store = createStore<Doc>(initial);
+  const place = `speech/${name}`;
+  const kept = (): Doc => ({ ...initial(), ...(name && drafts.read(place, {})) });
+  const store = createStore<Doc>(kept);
   const keys = Object.keys(fields) as (keyof Doc)[];
   const read = (): Partial<Doc> => {
     const doc = store.getState();
@@ -92,11 +98,12 @@ export function createSpeechDocument<Doc extends object>({
   const summary = createStore<UndoSummary>(summarize);
 
   store.subscribe(steps.notice);
+  if (name) store.subscribe(() => drafts.write(place, read()));
   onWindowEvent('tts-undo-step', detail => {
     if (detail.page === page) setTimeout(steps.nameNext(detail.label), namedWithinMs);
   });
   resetWithAccount(() => {
-    store.setState(initial(), true);
+    store.setState(kept(), true);
     steps.clear();
   });
 

@@ -2,6 +2,7 @@ import { Copy, Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
@@ -161,8 +162,7 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
   const apiKey = useDashScopeKey();
   const [language, setLanguage] = useState(() => cloneDocument.read().language);
   const text = useSpeechDocument(cloneDocument, doc => doc.previewText);
-  const setText = (typed: string) =>
-    cloneDocument.change({ previewText: [...typed].slice(0, mostPreviewCharacters).join('') });
+  const setText = (previewText: string) => cloneDocument.change({ previewText });
   const { isGenerating, failure, result } = useSpeechRun(previewRun);
   const [earlier] = useState(result);
   const speak = () => previewClone(voiceId, text, language, apiKey);
@@ -176,6 +176,7 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
           placeholder="输入任何你想要转换成逼真语音的文本..."
           value={text}
           onChange={setText}
+          {...limitedText(text, mostPreviewCharacters, setText)}
         />
         <div className={styles.row}>
           <span className={styles.hint}>模型 声音复刻 2.0</span>

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { IconButton } from '@/kit/controls/IconButton';
+import { plainName } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
@@ -45,6 +46,8 @@ const languages = [
 const modelNames = { 'cosyvoice-v3-plus': 'V3 Plus', 'cosyvoice-v3-flash': 'V3 Flash' };
 const steps = { idle: '克隆音色', uploading: '上传中...', cloning: '克隆中...' };
 const reviewPauseMs = 4000;
+
+const setPrefix = (prefix: string) => cosyCloneDocument.change({ prefix });
 
 interface CosyVoiceClonePanelProps extends VoicePanelProps {
   /** The voices are made for it, and speak with no other. */
@@ -176,9 +179,9 @@ function CloneForm({
         <TextField
           id="cosy-prefix"
           value={prefix}
-          maxLength={10}
           placeholder="my_voice_01"
-          onChange={text => cosyCloneDocument.change({ prefix: text.replace(/\W/g, '').slice(0, 10) })}
+          onChange={setPrefix}
+          {...plainName(10, setPrefix)}
         />
         <span className={styles.hint}>字母或数字开头，最多10字符</span>
       </div>

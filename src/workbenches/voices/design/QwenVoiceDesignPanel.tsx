@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { IconButton } from '@/kit/controls/IconButton';
+import { plainName } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
@@ -24,13 +25,18 @@ const mostNameCharacters = 16;
 
 function NameAndLanguage() {
   const { customName, language } = useSpeechDocument(designDocument);
-  const setName = (text: string) =>
-    designDocument.change({ customName: text.replace(/\W/g, '').slice(0, mostNameCharacters) });
+  const setName = (customName: string) => designDocument.change({ customName });
   return (
     <>
       <div className={styles.field}>
         <label htmlFor="design-name">自定义名称 （英文/数字/下划线，最多 16 字符；留空自动生成）</label>
-        <TextField id="design-name" value={customName} onChange={setName} placeholder="my_voice_name" />
+        <TextField
+          id="design-name"
+          value={customName}
+          placeholder="my_voice_name"
+          onChange={setName}
+          {...plainName(mostNameCharacters, setName)}
+        />
       </div>
       <div className={styles.field}>
         <label htmlFor="design-language">语言</label>

@@ -3,6 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { IconButton } from '@/kit/controls/IconButton';
+import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { SpeechFailure } from '../../speech/failure/records';
@@ -47,8 +48,8 @@ function PromptField({ label, placeholder, value, max, clearLabel, onChange, chi
         aria-label={label}
         placeholder={placeholder}
         value={value}
-        // Counted in characters: an emoji is one.
-        onChange={text => onChange([...text].slice(0, max).join(''))}
+        onChange={onChange}
+        {...limitedText(value, max, onChange)}
       />
       <div className={styles.row}>
         {children}

@@ -20,6 +20,7 @@ const log = createLog('voices');
 /** What the user has written for the next voice. Both engines make it of the same words. */
 export const designDocument = createSpeechDocument({
   page: 'voice-design',
+  name: 'design',
   initial: () => ({
     engine: 'seed-audio' as 'seed-audio' | 'qwen',
     voicePrompt: '',

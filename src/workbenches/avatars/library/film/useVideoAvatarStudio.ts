@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
+import { useDraft } from '@/kit/drafts';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { prepareAvatarVideoSource } from '../../clips/videoSource';
 import { freeAvatarName, isAvatarNameTaken } from '../../names';
@@ -43,7 +44,7 @@ export function useVideoAvatarStudio({
   intake = prepareAvatarVideoSource,
   measure = url => probeMediaSeconds(url, 'video'),
 }: FilmStudioOptions) {
-  const [form, setForm] = useState(emptyFilmForm);
+  const [form, setForm, settle] = useDraft('avatar-film', emptyFilmForm);
   const [state, setState] = useState(atRest);
   const [view, setView] = useState<FilmView>('session');
   const [startedIds, setStartedIds] = useState<readonly string[]>([]);
@@ -62,7 +63,8 @@ export function useVideoAvatarStudio({
   function open() {
     opening.current += 1;
     startedAt.current = 0;
-    setForm(emptyFilmForm);
+    // A film takes minutes to upload: one that nothing was made of yet is still there.
+    if (startedIds.length > 0) settle();
     setState(atRest);
     setView('session');
     setStartedIds([]);

@@ -10,6 +10,7 @@ import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { useDraft } from '@/kit/drafts';
 import { Banner } from '@/kit/status/Banner';
 import { AudioPlayer as VoicePlayer } from '@/library/audio/AudioPlayer';
 import { humanizeErrorText } from '@/models/errors/errorText';
@@ -78,9 +79,16 @@ export function VoiceStep(props: MakerStepProps) {
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
   const models = useTextModelChoice('kouboRewrite');
   const [source, setSource] = useState<'new' | 'existing'>('new');
-  const [title, setTitle] = useState(() => displayTitle(script.output));
-  const [text, setText] = useState(script.output?.text ?? '');
-  const [seen, setSeen] = useState(script.output);
+  // Until something is made of it, a job goes with its window, and the next one for this digital human takes over.
+  const place = script.output ? job.id : `new/${job.avatarId}`;
+  const [draft, change, settle] = useDraft(`talking-head/${place}`, {
+    title: displayTitle(script.output),
+    text: script.output?.text ?? '',
+    seen: script.output,
+  });
+  const { title, text, seen } = draft;
+  const setTitle = (title: string) => change(now => ({ ...now, title }));
+  const setText = (text: string) => change(now => ({ ...now, text }));
   const [link, setLink] = useState<string>();
   const [voiceId, setVoiceId] = useState(state.params.voice.voiceId || avatar?.voiceId || '');
   const [speed, setSpeed] = useState(
@@ -93,9 +101,11 @@ export function VoiceStep(props: MakerStepProps) {
   const isAutomatic = seen?.titleAuto === true && title === displayTitle(seen);
   const ownTitle = isAutomatic ? '' : title;
   if (seen?.text !== script.output?.text) {
-    setSeen(script.output);
-    setText(script.output?.text ?? '');
-    if (isAutomatic) setTitle(displayTitle(script.output));
+    change({
+      seen: script.output,
+      text: script.output?.text ?? '',
+      title: isAutomatic ? displayTitle(script.output) : title,
+    });
   }
 
   async function work(what: NonNullable<typeof busy>, run: () => Promise<unknown>) {
@@ -105,6 +115,7 @@ export function VoiceStep(props: MakerStepProps) {
     setReused(false);
     try {
       await run();
+      if (!script.output) settle();
     } catch (failure) {
       setError(humanizeErrorText(readableFailure(failure)));
     } finally {

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { openDocument } from '@/canvas/model/openDocument';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import type { PendingFile } from './composeMessage';
 import type { ChatMention } from './mentions';
@@ -30,9 +31,13 @@ const emptyComposer = {
 /** The next question. */
 export const useComposer = create<ComposerState>(() => emptyComposer);
 
-/** Begins with the text that wasn't sent. */
-export const startComposer = (): void =>
-  useComposer.setState({ ...emptyComposer, text: readSetting(settingsKeys.chatDraft) ?? '' });
+/** Begins with what wasn't sent. Only what the question refers to of another canvas stays behind. */
+export function startComposer(): void {
+  const { mentions } = useComposer.getState();
+  const here = mentions.filter(({ nodeId }) => !nodeId || openDocument.node(nodeId));
+  useComposer.setState({ mentions: here, text: readSetting(settingsKeys.chatDraft) ?? '' });
+  if (here.length < mentions.length) showProblem('引用的节点不在这个项目里，已从消息中移除');
+}
 
 export const writeChatDraft = (text: string): unknown => writeSetting(settingsKeys.chatDraft, text);
 

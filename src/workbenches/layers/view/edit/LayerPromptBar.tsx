@@ -1,13 +1,14 @@
 import { SendHorizontal } from 'lucide-react';
-import { useState } from 'react';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { isContent } from '@/canvas/model/records';
 import { nodesNeighbours } from '@/canvas/nodes/neighbours';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
+import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import { useImageToolQuote } from '../../../imageTools/useImageToolQuote';
+import { editDraft } from '../../requests';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';
 import { findPainting } from '../../work/layerEdit';
@@ -42,7 +43,8 @@ export function LayerPromptBar({ nodeId, mode, layer, onSubmit, onClose }: Layer
   const isRetext = mode === 'retext';
   const node = useOpenNode(nodeId);
   const painting = findPainting(node && isContent(node) ? node.data : undefined, layer, mode);
-  const [words, setWords] = useState(
+  const [words, setWords] = useDraft(
+    editDraft({ nodeId, layerId: layer.id, kind: mode }),
     painting?.words ?? (isRetext ? (layer.text?.content ?? layer.sourceText ?? '') : ''),
   );
   const isPainted = painting?.words === words.trim();

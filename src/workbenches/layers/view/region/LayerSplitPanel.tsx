@@ -1,15 +1,17 @@
-import { type CSSProperties, useState } from 'react';
+import type { CSSProperties } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { keepInside } from '@/kit/keepInside';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { splitDraft } from '../../requests';
 import type { LayerBox } from '../../stack/records';
 import { SplitPrice } from '../SplitPrice';
 import styles from './region.module.css';
-import { exitRegionTool, layerSplitRegionStore } from './regions';
+import { dropRegions, exitRegionTool, layerSplitRegionStore } from './regions';
 
 /** A part of a picture that fills its frame. */
 const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
@@ -28,7 +30,7 @@ interface LayerSplitPanelProps {
 /** What to split out, in words, and what it costs. */
 export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanelProps) {
   const regions = layerSplitRegionStore(state => state.regions);
-  const [words, setWords] = useState('');
+  const [words, setWords, settle] = useDraft(`${splitDraft(nodeId)}/words`, '');
   const src = useDisplayMediaUrl(thumbnail || imageUrl);
 
   function submit() {
@@ -75,7 +77,14 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
         />
       </div>
       <footer>
-        <Button size="sm" variant="ghost" onClick={exitRegionTool}>
+        <Button
+          size="sm"
+          variant="ghost"
+          onClick={() => {
+            settle();
+            dropRegions();
+          }}
+        >
           取消
         </Button>
         <SplitPrice />

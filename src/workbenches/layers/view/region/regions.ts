@@ -1,5 +1,7 @@
 import { create } from 'zustand';
 import type { LayerSplitRegionTool } from '@/canvas/nodes/neighbours';
+import { drafts } from '@/kit/drafts';
+import { splitDraft } from '../../requests';
 import type { LayerBox } from '../../stack/records';
 
 type Regions = readonly LayerBox[];
@@ -16,14 +18,29 @@ interface RegionState {
 
 const closed: RegionState = { nodeId: null, regions: [], selectedIndex: null, past: [], future: [] };
 
-/** Boxes around what to split out of a picture. Nothing of it is stored. */
+/** Boxes around what to split out of a picture. They are a draft until that has begun. */
 export const layerSplitRegionStore = create<RegionState>(() => closed);
 
 const { getState, setState, subscribe } = layerSplitRegionStore;
 
-export const openRegionTool = (nodeId: string): void => setState({ ...closed, nodeId });
+const draftOf = (nodeId: string) => `${splitDraft(nodeId)}/boxes`;
+
+subscribe(({ nodeId, regions }, before) => {
+  if (nodeId && nodeId === before.nodeId && regions !== before.regions)
+    drafts.write(draftOf(nodeId), regions);
+});
+
+export const openRegionTool = (nodeId: string): void =>
+  setState({ ...closed, nodeId, regions: drafts.read<Regions>(draftOf(nodeId), []) });
 
 export const exitRegionTool = (): void => setState(closed);
+
+/** Closes the tool, and gives its boxes up. */
+export function dropRegions(): void {
+  const { nodeId } = getState();
+  if (nodeId) drafts.remove(draftOf(nodeId));
+  exitRegionTool();
+}
 
 export function selectRegion(index: number | null): void {
   const { nodeId, regions } = getState();

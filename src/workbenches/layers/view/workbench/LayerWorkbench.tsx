@@ -12,6 +12,7 @@ import { Slider } from '@/kit/controls/Slider';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey, isTypingTarget, leaveFocusedField } from '@/kit/keys';
+import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import type { OverlayProps } from '../../../frame/records';
 import { WorkbenchFrame } from '../../../frame/WorkbenchFrame';
@@ -40,7 +41,7 @@ function useWorkbenchKeys(draft: LayerDraft, selectedId: string | undefined) {
     if (!selectedId) return;
     function press(event: KeyboardEvent) {
       if (event.key !== 'Delete' && event.key !== 'Backspace') return;
-      if (isComposingKey(event) || isTypingTarget(event.target)) return;
+      if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
       event.preventDefault();
       if (selectedId) deleteLayer(draft, selectedId);
     }

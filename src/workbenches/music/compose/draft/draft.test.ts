@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
+import { fitEdit } from '@/kit/controls/limitedText';
 import { externalSong, externalSongId } from '../../model/sources';
-import { fitEdit } from '../fields/limitedText';
 import { openComposerDraft } from './composerDraft';
 import { draftFromRecord, missingPart, remixTitle } from './prefill';
 import { deriveRemixView, tempoHint } from './remixView';

@@ -1,4 +1,4 @@
-import { firstCharacters } from '../../model/characters';
+import { firstCharacters } from '@/common/characters';
 import { isCreateEngine } from '../../model/engines';
 import { songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';

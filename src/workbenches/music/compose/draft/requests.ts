@@ -1,5 +1,5 @@
+import { characterCount } from '@/common/characters';
 import { needsWrittenLyrics, planRemix } from '../../model/chains';
-import { characterCount } from '../../model/characters';
 import { lyricsLimit } from '../../model/engines';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../../model/musicWork';
 import type { RemixView } from './remixView';

@@ -1,16 +1,16 @@
 import { Shuffle } from 'lucide-react';
 import { useRef } from 'react';
+import { characterCount, firstCharacters } from '@/common/characters';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
+import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { polishPrompt } from '../../jobs/songTexts';
-import { characterCount, firstCharacters } from '../../model/characters';
 import { draftLimits } from '../draft/songDraft';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
 import styles from './fields.module.css';
-import { limitedText } from './limitedText';
 import type { SongForm } from './songForm';
 import { pickInspiration, songExamples } from './suggestions';
 

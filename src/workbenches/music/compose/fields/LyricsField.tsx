@@ -1,13 +1,13 @@
 import { useStore } from 'zustand';
+import { characterCount } from '@/common/characters';
+import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { genLyrics, polishLyrics } from '../../jobs/songTexts';
-import { characterCount } from '../../model/characters';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
 import styles from './fields.module.css';
-import { limitedText } from './limitedText';
 import { Note } from './Note';
 import type { SongForm } from './songForm';
 

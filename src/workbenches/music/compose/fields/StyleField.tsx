@@ -1,16 +1,16 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { characterCount, firstCharacters } from '@/common/characters';
 import { Chip } from '@/kit/controls/Chip';
+import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
-import { characterCount, firstCharacters } from '../../model/characters';
 import { draftLimits } from '../draft/songDraft';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
 import styles from './fields.module.css';
-import { limitedText } from './limitedText';
 import type { SongForm } from './songForm';
 import { addStyleTag, styleTags } from './suggestions';
 

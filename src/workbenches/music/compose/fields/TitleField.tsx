@@ -1,11 +1,11 @@
+import { firstCharacters } from '@/common/characters';
+import { limitedText } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
 import { genTitle } from '../../jobs/songTexts';
-import { firstCharacters } from '../../model/characters';
 import { draftLimits } from '../draft/songDraft';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
-import { limitedText } from './limitedText';
 import type { SongForm } from './songForm';
 
 export function TitleField({

@@ -1,12 +1,12 @@
 import { Check } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { firstCharacters } from '../../model/characters';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
 import type { MusicWorkbenchActions } from '../../state/records';

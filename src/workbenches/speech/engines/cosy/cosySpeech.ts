@@ -44,6 +44,7 @@ const instruction = { group: 'instruction', label: '输入指令' };
 function createCosySpeech(model: CosyVoiceModel) {
   const document = createSpeechDocument<CosyDoc>({
     page: 'audio-gen',
+    name: model,
     initial,
     fields: {
       text: { group: 'text', label: '编辑文案' },

@@ -14,6 +14,7 @@ export const usualLanguage = 'Chinese';
 
 export const qwenDocument = createSpeechDocument({
   page: 'audio-gen',
+  name: 'qwen',
   initial: () => ({ text: '', voice: 'Cherry', languageType: usualLanguage, instruction: '' }),
   fields: {
     text: { group: 'text', label: '编辑文案' },

@@ -36,6 +36,7 @@ const settings = { group: 'settings', label: '调整参数' };
 
 export const referenceDocument = createSpeechDocument<ReferenceDoc>({
   page: 'audio-gen',
+  name: 'reference',
   initial: () => ({ ...usualSettings, mode: 'standard', text: '', refItems: [] }),
   fields: {
     mode: { group: 'mode', label: '切换参考类型', lock: true },

@@ -90,6 +90,7 @@ export const initialSeedSpeech = (): SeedSpeechDoc => ({
 
 export const seedSpeechDocument = createSpeechDocument<SeedSpeechDoc>({
   page: 'speech',
+  name: 'speech',
   initial: initialSeedSpeech,
   fields: seedSpeechFields,
 });

@@ -1,5 +1,5 @@
 import type { CompositionEvent, InputEvent } from 'react';
-import { characterCount, firstCharacters } from '../../model/characters';
+import { characterCount, firstCharacters } from '@/common/characters';
 
 type TextElement = HTMLInputElement | HTMLTextAreaElement;
 
@@ -14,15 +14,13 @@ export function fitEdit(before: string, after: string, caret: number, max: numbe
   return firstCharacters(head, Math.max(0, characterCount(head) - surplus)) + after.slice(caret);
 }
 
-/**
- * The handlers of a field that holds at most `max` characters as people count them: `maxLength` counts an emoji twice.
- * While an input method composes, nothing is cut.
- */
-export function limitedText(text: string, max: number, onChange: (text: string) => void) {
+/** The handlers of a field whose text must fit. While an input method composes, nothing is cut or left out. */
+function fittedText(fit: (typed: string, caret: number) => string, onChange: (text: string) => void) {
   function cut(field: TextElement) {
-    const fitted = fitEdit(text, field.value, field.selectionStart ?? field.value.length, max);
+    const caret = field.selectionStart ?? field.value.length;
+    const fitted = fit(field.value, caret);
     if (fitted === field.value) return;
-    const end = field.value.length - (field.selectionStart ?? field.value.length);
+    const end = Math.min(fitted.length, field.value.length - caret);
     field.value = fitted;
     field.setSelectionRange(fitted.length - end, fitted.length - end);
   }
@@ -38,3 +36,11 @@ export function limitedText(text: string, max: number, onChange: (text: string) 
     },
   };
 }
+
+/** For at most `max` characters as people count them: `maxLength` counts an emoji twice. */
+export const limitedText = (text: string, max: number, onChange: (text: string) => void) =>
+  fittedText((typed, caret) => fitEdit(text, typed, caret, max), onChange);
+
+/** For a name of at most `max` letters, digits and underscores. */
+export const plainName = (max: number, onChange: (text: string) => void) =>
+  fittedText(typed => typed.replace(/\W/g, '').slice(0, max), onChange);
