@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import {
   addRegion,
+  dropRegions,
   exitRegionTool,
   layerSplitRegionStore,
   layerSplitRegionTool,
@@ -14,7 +15,11 @@ const first = [0, 0, 0.5, 0.5] as const;
 const second = [0.5, 0.5, 1, 1] as const;
 const third = [0, 0.5, 0.5, 1] as const;
 
-beforeEach(() => openRegionTool('photo'));
+beforeEach(() => {
+  openRegionTool('photo');
+  dropRegions();
+  openRegionTool('photo');
+});
 
 it('forgets what was undone once another box is drawn', () => {
   for (const box of [first, second]) addRegion(box);
@@ -43,4 +48,13 @@ it('takes nothing while it is closed', () => {
   exitRegionTool();
   addRegion(first);
   expect(layerSplitRegionStore.getState()).toMatchObject({ nodeId: null, regions: [] });
+});
+
+it('keeps the boxes of a picture until they are given up', () => {
+  addRegion(first);
+  exitRegionTool();
+  openRegionTool('other');
+  expect(layerSplitRegionStore.getState().regions).toEqual([]);
+  openRegionTool('photo');
+  expect(layerSplitRegionStore.getState().regions).toEqual([first]);
 });
