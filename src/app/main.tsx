@@ -1,5 +1,5 @@
 import { StrictMode } from 'react';
-import { createRoot } from 'react-dom/client';
+import { createRoot, type RootOptions } from 'react-dom/client';
 import { withTimeout } from '@/common/async';
 import { restoreSettings } from '@/common/settings';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
@@ -10,6 +10,13 @@ import { Root } from './Root';
 import { RootErrorBoundary } from './rootErrorBoundary/RootErrorBoundary';
 import { startStudio } from './start';
 
+/** Of parts that fail in their own place. */
+const reportCaught: RootOptions['onCaughtError'] = (error, { componentStack, errorBoundary }) => {
+  if (errorBoundary instanceof RootErrorBoundary) return;
+  console.error(error, componentStack);
+  reportIncident('part-boundary', error);
+};
+
 async function start(): Promise<void> {
   markBootPhase('script');
   const hasLostSettings = await withTimeout(restoreSettings(), 3000, 'settings').catch(() => false);
@@ -18,7 +25,7 @@ async function start(): Promise<void> {
   await startStudio();
   const root = document.getElementById('root');
   if (!root) return;
-  createRoot(root).render(
+  createRoot(root, { onCaughtError: reportCaught }).render(
     <StrictMode>
       <RootErrorBoundary reportIncident={reportIncident}>
         <Root />

@@ -1,4 +1,6 @@
 import { memo, useLayoutEffect } from 'react';
+import { LateFailure } from '@/kit/late/LateFailure';
+import { PartBoundary } from '@/kit/late/PartBoundary';
 import { LipSyncCard } from './model/lipSync/LipSyncCard';
 import { ConsolePrompt } from './prompt/ConsolePrompt';
 import { ReferenceRow } from './references/strip/ReferenceRow';
@@ -16,11 +18,13 @@ export const GenerationConsole = memo(function GenerationConsole() {
   const isLipSyncTask = useConsole(state => state.activeTaskType === 'LIP_SYNC');
   return (
     <ConsoleShell narrow={isLipSyncTask}>
-      <div className={styles.promptSection}>
-        <ReferenceRow dockedLeft={dockedLeft} />
-        {isLipSyncTask ? <LipSyncCard /> : <ConsolePrompt />}
-      </div>
-      <ControlConsole dockedLeft={dockedLeft} />
+      <PartBoundary failed={redraw => <LateFailure onRetry={redraw} isRetrying={false} isBroken />}>
+        <div className={styles.promptSection}>
+          <ReferenceRow dockedLeft={dockedLeft} />
+          {isLipSyncTask ? <LipSyncCard /> : <ConsolePrompt />}
+        </div>
+        <ControlConsole dockedLeft={dockedLeft} />
+      </PartBoundary>
     </ConsoleShell>
   );
 });

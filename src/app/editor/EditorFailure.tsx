@@ -3,11 +3,11 @@ import { LateFailure } from '@/kit/late/LateFailure';
 import type { LateFailureProps } from '@/kit/late/latePart';
 import { projectActions } from '@/projects/services';
 
-/** The project is open, but its screen couldn't be loaded. */
-export function EditorFailure({ onRetry, isRetrying }: LateFailureProps<object>) {
+/** The project is open, but its screen couldn't be loaded or drawn. */
+export function EditorFailure({ given: _, ...failure }: LateFailureProps<object>) {
   return (
     <main>
-      <LateFailure onRetry={onRetry} isRetrying={isRetrying}>
+      <LateFailure {...failure}>
         <Button size="sm" variant="ghost" onClick={projectActions.handleCloseProject}>
           返回首页
         </Button>

@@ -5,7 +5,8 @@ import type { LateFailureProps } from './latePart';
 import { retryLater } from './retryLater';
 import './late.css';
 
-const text = '没能加载，请检查网络后重试。';
+const textOf = (isBroken?: boolean) =>
+  isBroken ? '这里显示出错了，请重试。' : '没能加载，请检查网络后重试。';
 
 /** Nobody needs to press the button once the network is back. */
 function useRetryOnline(onRetry: () => void): void {
@@ -21,6 +22,7 @@ function useRetryOnline(onRetry: () => void): void {
 export function LateFailure({
   onRetry,
   isRetrying,
+  isBroken,
   children,
 }: Omit<LateFailureProps<object>, 'given'> & {
   /** Other ways out. */
@@ -29,7 +31,7 @@ export function LateFailure({
   useRetryOnline(onRetry);
   return (
     <div role="alert" className="cx-late nodrag">
-      <span>{text}</span>
+      <span>{textOf(isBroken)}</span>
       <Button size="sm" variant="secondary" loading={isRetrying} onClick={onRetry}>
         重试
       </Button>
@@ -42,6 +44,7 @@ export function LateFailure({
 export function LateDialogFailure({
   onRetry,
   isRetrying,
+  isBroken,
   given,
 }: LateFailureProps<{ open?: boolean; onClose?(): void }>) {
   useRetryOnline(onRetry);
@@ -57,14 +60,15 @@ export function LateDialogFailure({
         </Button>
       }
     >
-      {text}
+      {textOf(isBroken)}
     </Modal>
   );
 }
 
 /** For what comes up unasked, or only decorates: the page does without, and keeps trying. */
-export function LateNothing({ onRetry, isRetrying }: Omit<LateFailureProps<object>, 'given'>) {
+export function LateNothing({ onRetry, isRetrying, isBroken }: Omit<LateFailureProps<object>, 'given'>) {
   const retry = useEffectEvent(onRetry);
-  useEffect(() => (isRetrying ? undefined : retryLater(() => retry())), [isRetrying]);
+  const isWaiting = !isRetrying && !isBroken;
+  useEffect(() => (isWaiting ? retryLater(() => retry()) : undefined), [isWaiting]);
   return null;
 }

@@ -1,11 +1,14 @@
 import { type ComponentType, createElement, type FunctionComponent, use } from 'react';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { LateFailure } from './LateFailure';
+import { PartBoundary } from './PartBoundary';
 
 export interface LateFailureProps<Props> {
   /** Loads it again, and shows it once that works. */
   onRetry(): void;
   isRetrying: boolean;
+  /** It was loaded, and can't be drawn. */
+  isBroken?: boolean;
   /** What the part itself would have been given. */
   given: Props;
 }
@@ -32,7 +35,15 @@ function LateView<Props extends object>({ part, given }: { part: LatePart<Props>
   part.first ??= attempt(part);
   use(part.first);
   const state = useStore(part.state);
-  if ('Part' in state) return <state.Part {...given} />;
+  if ('Part' in state) {
+    return (
+      <PartBoundary
+        failed={redraw => <part.Failure onRetry={redraw} isRetrying={false} isBroken given={given} />}
+      >
+        <state.Part {...given} />
+      </PartBoundary>
+    );
+  }
   function retry() {
     part.state.setState({ isRetrying: true }, true);
     void attempt(part);
@@ -42,7 +53,7 @@ function LateView<Props extends object>({ part, given }: { part: LatePart<Props>
 
 /**
  * A component whose module loads when it is first shown, below a `Suspense` as with React's `lazy`. When the module can't
- * be loaded, that shows in the component's own place, with a way to try again; the page around it lives on.
+ * be loaded, or the component not be drawn, that shows in its own place, with a way to try again; the page around it lives on.
  */
 export function latePart<Props extends object>(
   load: () => Promise<ComponentType<Props>>,

@@ -1,7 +1,5 @@
-import { Component, type ReactNode, Suspense } from 'react';
-import { createLog } from '@/common/log';
-
-const log = createLog('canvas');
+import { type ReactNode, Suspense } from 'react';
+import { PartBoundary } from '@/kit/late/PartBoundary';
 
 interface PluggedPartProps {
   children: ReactNode;
@@ -10,18 +8,10 @@ interface PluggedPartProps {
 }
 
 /** Holds a part that loads on demand. One that fails takes neither its node nor the canvas with it. */
-export class PluggedPart extends Component<PluggedPartProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override componentDidCatch(error: unknown) {
-    log.error('a part of a node failed:', error);
-  }
-
-  override render() {
-    return this.state.hasFailed ? this.props.failed : <Suspense>{this.props.children}</Suspense>;
-  }
+export function PluggedPart({ children, failed }: PluggedPartProps) {
+  return (
+    <PartBoundary failed={failed}>
+      <Suspense>{children}</Suspense>
+    </PartBoundary>
+  );
 }

@@ -29,7 +29,10 @@ export function useHubPages<List extends Page<unknown>>(load: (page: number) => 
   const { data } = list;
   // Its last row was taken away.
   const isPastEnd = !list.loading && page > 1 && data?.items.length === 0;
-  if (isPastEnd) setPage(Math.max(1, Math.ceil(data.total / hubPageSize)));
+  const lastPage = Math.max(1, Math.min(page - 1, Math.ceil((data?.total ?? 0) / hubPageSize)));
+  useEffect(() => {
+    if (isPastEnd) choose({ page: lastPage, of: load });
+  }, [isPastEnd, lastPage, load]);
   return { ...list, page, setPage };
 }
 

@@ -1,5 +1,5 @@
 import { MessageCircle } from 'lucide-react';
-import { Suspense, useEffect, useState } from 'react';
+import { type ComponentProps, Suspense, useEffect, useState } from 'react';
 import { settingsKeys } from '@/common/settings';
 import { coversCanvas } from '@/kit/covers/covers';
 import { openSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
@@ -10,7 +10,14 @@ import { ChatErrorBoundary } from '../thread/errorBoundaries';
 import { chatDrawerId } from './chatDrawer';
 import styles from './tab.module.css';
 
-const AIChatDrawer = latePart(async () => (await import('./AIChatDrawer')).AIChatDrawer);
+const AIChatDrawer = latePart(async () => {
+  const { AIChatDrawer: Drawer } = await import('./AIChatDrawer');
+  return (props: ComponentProps<typeof Drawer>) => (
+    <ChatErrorBoundary>
+      <Drawer {...props} />
+    </ChatErrorBoundary>
+  );
+});
 
 /** The width of the reading panel beside the conversation. */
 const zoomRoom = 480;
@@ -56,9 +63,7 @@ export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
         widthBoost={isZoomed ? zoomRoom : 0}
         idleWhenCollapsed
       >
-        <ChatErrorBoundary>
-          <Suspense>{wasOpen && <AIChatDrawer onZoomChange={setZoomed} />}</Suspense>
-        </ChatErrorBoundary>
+        <Suspense>{wasOpen && <AIChatDrawer onZoomChange={setZoomed} />}</Suspense>
       </SideDrawer>
     </>
   );

@@ -1,6 +1,7 @@
 import { Canvas } from '@react-three/fiber';
-import { Component, type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
+import { PartBoundary } from '@/kit/late/PartBoundary';
 import { defaultView } from '../document/defaults';
 import { provideViewportCapture } from '../store/bindings';
 import { director, useDirectorStore } from '../store/director';
@@ -23,18 +24,6 @@ function NoDrawing() {
   return noDrawingMessage;
 }
 
-class DrawingBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override render() {
-    return this.state.hasFailed ? <NoDrawing /> : this.props.children;
-  }
-}
-
 function Backdrop({ onFailure }: { onFailure(hasFailed: boolean): void }) {
   const { backgroundColor, panoramaRadius, panoramaYaw } = useDirectorStore(({ project }) => project.scene);
   const panoramaAsset = useDirectorStore(({ project: { assets, panoramaAssetId } }) =>
@@ -49,7 +38,7 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
   const [isLost, setIsLost] = useState(false);
   const [isBackdropMissing, setIsBackdropMissing] = useState(false);
   return (
-    <DrawingBoundary>
+    <PartBoundary failed={<NoDrawing />}>
       <Canvas
         className="director-canvas"
         frameloop="demand"
@@ -83,6 +72,6 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
           请重新导入 JPG / PNG / WEBP 图片
         </div>
       )}
-    </DrawingBoundary>
+    </PartBoundary>
   );
 }
