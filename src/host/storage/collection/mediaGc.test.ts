@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
@@ -123,7 +123,8 @@ test.each([
     `${'['.repeat(50)}${']'.repeat(50)}`,
     '对话文件 c.json 引用数据嵌套过深，本次不清理',
   ],
-  ['.installs/other.json', { installId: 'other', hostname: '工作站' }, '工作站'],
+  ['.installs/other.json', { installId: 'other', hostname: '工作站' }, '请为本机选择独立的文件夹。'],
+  ['.installs/old.json', { installId: 'old', hostname: hostname() }, '.installs/old.json 后再试'],
   ['.media-keep.json', '{', '保留清单'],
   ['unplugged', '', '磁盘没有连接'],
 ])('nothing is collected beside %s', async (name, content, reason) => {

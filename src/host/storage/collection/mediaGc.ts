@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { hostname } from 'node:os';
 import { basename, join } from 'node:path';
 import { createSerialQueue } from '@/common/async';
 import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
@@ -84,12 +85,17 @@ export function createMediaGc(options: MediaGcOptions) {
       return '存储文件夹由 iCloud 同步，其他设备可能还在使用这些素材。请先换到不同步的文件夹。';
     const id = await ownId();
     if (!id) return '无法识别本机的安装，请重启后再试。';
+    const installs = await listOtherInstalls(rootPath, id, now());
     const others = [
-      ...(await listOtherInstalls(rootPath, id, now())),
+      ...installs.map(({ computer }) => computer),
       ...(await findProfilesSharingRoot(rootPath, paths)),
     ];
+    const earlier = installs.find(({ computer }) => computer === hostname());
     if (others.length > 0)
-      return `存储文件夹还被另一个Tavrel（${others.join('、')}）使用，无法确认哪些素材不再需要。请为本机选择独立的文件夹。`;
+      return [
+        `存储文件夹还被另一个Tavrel（${others.join('、')}）使用，无法确认哪些素材不再需要。请为本机选择独立的文件夹。`,
+        earlier && `如果那是本机重装前的Tavrel，请删除 ${earlier.record} 后再试。`,
+      ].join('');
     return readKeepList(rootPath).then(
       () => undefined,
       error => {

@@ -31,9 +31,13 @@ export function writeInstallRecord(
   return writeTextFile(join(registryOf(root), `${installId}.json`), JSON.stringify(record));
 }
 
-/** Their computers' names, as far as they are known. */
-export async function listOtherInstalls(root: string, ownId: string, now: number): Promise<string[]> {
-  const others: string[] = [];
+/** Each with its computer's name, as far as that is known. */
+export async function listOtherInstalls(
+  root: string,
+  ownId: string,
+  now: number,
+): Promise<{ computer: string; record: string }[]> {
+  const others: { computer: string; record: string }[] = [];
   for (const name of await readdir(registryOf(root)).catch(() => [])) {
     const notDownloaded = /^\.(.+)\.json\.icloud$/i.exec(name)?.[1];
     const record = name.endsWith('.json')
@@ -41,7 +45,10 @@ export async function listOtherInstalls(root: string, ownId: string, now: number
       : { installId: notDownloaded };
     if (!isRecord(record) || !record.installId || record.installId === ownId) continue;
     if (!(now - Number(record.lastSeen) > forgottenAfterMs))
-      others.push(String(record.hostname || '另一台电脑'));
+      others.push({
+        computer: String(record.hostname || '另一台电脑'),
+        record: join(registryOf(root), name),
+      });
   }
   return others;
 }
