@@ -1,6 +1,10 @@
+import { useEffect } from 'react';
 import { removeSettings } from '@/common/belongings';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { platformHost } from '@/platform/platformHost';
+import { flushPendingWrites } from '../leaving/pendingWrites';
+import { WindowControls } from '../titleBar/WindowControls';
 import styles from './recovery.module.css';
 
 export function describeThrown(error: unknown): string {
@@ -23,9 +27,18 @@ function clearAndReload() {
   }
 }
 
+/** Nothing is left here that could ask the user. */
+async function closeWindow() {
+  platformHost.shell.ackCloseConfirm();
+  await flushPendingWrites(3000).catch(() => {});
+  platformHost.shell.confirmClose();
+}
+
 export function RecoveryScreen({ detail }: { detail: string }) {
+  useEffect(() => platformHost.shell.onShowCloseConfirm(closeWindow), []);
   return (
     <main className={styles.screen}>
+      <WindowControls closeMode="confirm" corner />
       <section className={styles.card}>
         <h1>应用启动出错</h1>
         <p>界面未能正常加载。下面是错误详情，请「复制错误」后发给开发者协助排查。</p>

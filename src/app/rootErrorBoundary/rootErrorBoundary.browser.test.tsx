@@ -23,7 +23,17 @@ test('a page that can not be drawn gives way to the recovery screen, whoever els
   const logError = vi.fn(() => {
     throw new Error('no host');
   });
-  globalThis.DesktopBridge = { logError };
+  let pressClose = () => {};
+  const confirmClose = vi.fn();
+  globalThis.DesktopBridge = {
+    logError,
+    confirmClose,
+    ackCloseConfirm: vi.fn(),
+    onShowCloseConfirm(listener) {
+      pressClose = listener;
+      return () => {};
+    },
+  };
   const reportIncident = vi.fn();
   await render(
     <RootErrorBoundary reportIncident={reportIncident}>
@@ -42,6 +52,8 @@ test('a page that can not be drawn gives way to the recovery screen, whoever els
   vi.spyOn(navigator, 'clipboard', 'get').mockReturnValue(undefined as unknown as Clipboard);
   await page.getByRole('button', { name: '复制错误' }).click();
   await expect.element(page.getByRole('button', { name: '刷新重试' })).toBeEnabled();
+  pressClose();
+  await expect.poll(() => confirmClose).toHaveBeenCalledOnce();
 });
 
 test('clearing the cache spares what the user has made, and unsent reports', () => {

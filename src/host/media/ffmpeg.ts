@@ -42,7 +42,7 @@ interface RunOptions {
   signal?: AbortSignal;
   /** Kills a run that takes longer. It fails with a `RunTimeout`, as does the next. */
   timeoutMs?: number;
-  /** Kills a run that has printed nothing for so long, not even its progress. */
+  /** Kills a run that has printed nothing for so long, not even its progress: ten minutes, unless it says otherwise. */
   silenceMs?: number;
   /** Hears the seconds of output that are done. */
   onProgress?(seconds: number): void;
@@ -62,6 +62,9 @@ export interface Ffmpeg {
   /** What ffmpeg says about a file when it opens it. It fails only when a limit is given, and that passes. */
   describe(path: string, timeoutMs?: number): Promise<string>;
 }
+
+/** Moving the index of a long film to its front, on a slow disk, takes minutes without a word. */
+const usualSilenceMs = 600_000;
 
 const running = new Set<ChildProcess>();
 process.once('exit', () => {
@@ -84,6 +87,9 @@ export function createFfmpeg(getFfmpegPath: () => string, owner?: AbortSignal): 
         windowsHide: true,
         cwd: workingFolder,
       });
+      child.on('error', reject);
+      // With too many files open there is no child to hear.
+      if (!child.stdout) return;
       const kill = () => child.kill('SIGKILL');
       const expire = (ms: number) => limit.abort(new RunTimeout(`ffmpeg 超时（${ms / 1000} 秒）`));
       const deadline = timeoutMs && setTimeout(expire, timeoutMs, timeoutMs);
@@ -108,10 +114,7 @@ export function createFfmpeg(getFfmpegPath: () => string, owner?: AbortSignal): 
         clearTimeout(silence);
         stop.removeEventListener('abort', kill);
       }
-      child.on('error', error => {
-        settle();
-        reject(error);
-      });
+      child.on('error', settle);
       child.on('close', code => {
         settle();
         resolve({ code, stderr, stop });
@@ -121,7 +124,10 @@ export function createFfmpeg(getFfmpegPath: () => string, owner?: AbortSignal): 
 
   return {
     async run(args, options = {}) {
-      const { code, stderr, stop } = await start(['-v', 'error', '-progress', 'pipe:1', ...args], options);
+      const { code, stderr, stop } = await start(['-v', 'error', '-progress', 'pipe:1', ...args], {
+        silenceMs: usualSilenceMs,
+        ...options,
+      });
       stop.throwIfAborted();
       if (code !== 0)
         throw new Error(stderr.trim().replace(/^\[[^\]]+\] /, '') || `ffmpeg 意外退出（${code}）`);

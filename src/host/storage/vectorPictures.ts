@@ -32,6 +32,11 @@ const side = ${bitmapSide};
 });
 `;
 
+class DrawingTimeout extends Error {}
+
+/** Of drawings that took too long: a machine that is busy may need another try. */
+const mostFailures = 3;
+
 /** A process of its own: no limit inside the library stops a picture that was made to be drawn for hours. */
 function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
   const sharpPath = createRequire(import.meta.url).resolve('sharp');
@@ -41,6 +46,9 @@ function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
       killSignal: 'SIGKILL',
       windowsHide: true,
     });
+    child.on('error', reject);
+    // With too many files open there is no child to hear.
+    if (!child.stdout) return;
     const picture: Buffer[] = [];
     let complaint = '';
     child.stdout.on('data', piece => picture.push(piece));
@@ -49,10 +57,9 @@ function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
     });
     // It may end before it has read everything.
     child.stdin.on('error', () => {});
-    child.on('error', reject);
     child.on('close', (code, signal) => {
       if (code === 0) resolve(Buffer.concat(picture));
-      else reject(new Error(signal ? '绘制超时' : complaint.trim()));
+      else reject(signal ? new DrawingTimeout('绘制超时') : new Error(complaint.trim()));
     });
     child.stdin.end(vector);
   });
@@ -65,25 +72,26 @@ const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest(
  * them into it: so the pages never draw them. Each is drawn once, and one that can't be drawn in time is no picture.
  */
 export function createVectorPictures(folder: string, timeoutMs = 10_000) {
-  const known = new Map<string, string | undefined>();
+  /** The hashes of files that haven't changed. */
+  const known = new Map<string, string>();
   const drawings = createSingleFlight<string, string | undefined>();
   const limit = createLimiter(1);
   /** By their hashes: a page asks again and again. */
-  const undrawable = new Set<string>();
+  const failures = new Map<string, number>();
 
   /** Copies of one picture share a drawing. */
-  function bitmapOf(vector: Uint8Array): Promise<string | undefined> {
-    const hash = hashOf(vector);
-    return drawings.run(hash, () => drawOnce(hash, vector));
-  }
+  const bitmapOf = (hash: string, read: () => Promise<Uint8Array>) =>
+    drawings.run(hash, () => drawOnce(hash, read));
 
-  async function drawOnce(hash: string, vector: Uint8Array): Promise<string | undefined> {
-    if (undrawable.has(hash)) return undefined;
+  async function drawOnce(hash: string, read: () => Promise<Uint8Array>): Promise<string | undefined> {
+    const failed = failures.get(hash) ?? 0;
+    if (failed >= mostFailures) return undefined;
     const bitmap = join(folder, `${hash}.png`);
     if (await isFile(bitmap)) return bitmap;
     try {
+      const vector = await read();
       const drawn = await limit(() => draw(vector, timeoutMs)).catch(error => {
-        undrawable.add(hash);
+        failures.set(hash, error instanceof DrawingTimeout ? failed + 1 : mostFailures);
         throw error;
       });
       await writeWholeFile(bitmap, drawn);
@@ -96,18 +104,16 @@ export function createVectorPictures(folder: string, timeoutMs = 10_000) {
 
   return {
     /** The file of the bitmap, for a picture that is no file. */
-    findForBytes: bitmapOf,
+    findForBytes: (vector: Uint8Array) => bitmapOf(hashOf(vector), async () => vector),
 
     /** The file of the bitmap; nothing when there can be none. */
     async find(path: string): Promise<string | undefined> {
       const { size, mtimeMs } = await stat(path);
       if (size > largestVector) return undefined;
       const key = `${path}\n${size}\n${mtimeMs}`;
-      const bitmap = known.get(key);
-      if (known.has(key) && (!bitmap || (await isFile(bitmap)))) return bitmap;
-      const found = await bitmapOf(await readFile(path));
-      known.set(key, found);
-      return found;
+      const hash = known.get(key) ?? hashOf(await readFile(path));
+      known.set(key, hash);
+      return bitmapOf(hash, () => readFile(path));
     },
   };
 }

@@ -26,6 +26,9 @@ export function runWatermarkTool({
 }: ToolRun): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(toolPath, ['-i', inputPath, '-o', outputPath, '-r', '-v'], { windowsHide: true });
+    child.on('error', reject);
+    // With too many files open there is no child to hear.
+    if (!child.stdout) return;
     const heard = { stdout: '', stderr: '' };
     for (const stream of ['stdout', 'stderr'] as const) {
       child[stream].setEncoding('utf8').on('data', (text: string) => {

@@ -25,7 +25,9 @@ test('the window closes only when the page confirms', () => {
   expect(close).toHaveBeenCalledOnce();
 });
 
-test('a page that doesn’t even acknowledge can’t keep the window open', () => {
+test('a page that doesn’t acknowledge can’t keep the window open, also when it has heard an earlier question', () => {
+  handshake.requestCloseConfirm();
+  handshake.ack();
   handshake.requestCloseConfirm();
   time = 3000;
   handshake.requestCloseConfirm();

@@ -1,5 +1,3 @@
-type State = 'open' | 'asked' | 'acknowledged';
-
 export interface CloseHandshakeOptions {
   /** Asks the page to show its confirmation. */
   ask(): void;
@@ -16,22 +14,20 @@ const patienceMs = 5000;
 
 /** Lets the page confirm before its window closes. */
 export function createCloseHandshake({ ask, close, now = Date.now }: CloseHandshakeOptions) {
-  let state: State = 'open';
-  let askedAt = 0;
+  /** When the page was asked, until it says that it has heard. It may hang later: each question counts anew. */
+  let unheardSince: number | undefined;
+  const forget = () => {
+    unheardSince = undefined;
+  };
   return {
     /** The user wants to close the window. */
     requestCloseConfirm() {
-      if (state === 'asked' && now() - askedAt >= patienceMs) return close();
-      if (state !== 'asked') askedAt = now();
-      state = state === 'acknowledged' ? state : 'asked';
+      unheardSince ??= now();
+      if (now() - unheardSince >= patienceMs) return close();
       ask();
     },
-    ack() {
-      if (state === 'asked') state = 'acknowledged';
-    },
-    cancel() {
-      state = 'open';
-    },
+    ack: forget,
+    cancel: forget,
     confirm: close,
   };
 }
