@@ -44,6 +44,17 @@ export function openReleases(userData: string) {
     pointAt(version: string, previous: string): void {
       writeRecordFile(pointer, { version, previous, isOnTrial: true });
     },
+    /** Answers how often the release on trial was closed before its page had drawn. */
+    noteEmptyClose(): number {
+      const current = readRecordFile(pointer);
+      const emptyCloses = (Number(current.emptyCloses) || 0) + 1;
+      try {
+        writeRecordFile(pointer, { ...current, emptyCloses });
+      } catch {
+        // On a full disk it counts as the first time.
+      }
+      return emptyCloses;
+    },
     /** Goes back to the version before. The files that didn't start go too, so that another try downloads them anew. */
     giveUp(version: string): void {
       writeRecordFile(pointer, { version: readRecordFile(pointer).previous });

@@ -6,7 +6,7 @@ import type { Releases } from './releases';
 const trialMs = 90_000;
 
 interface TrialParts {
-  releases: Pick<Releases, 'isOnTrial' | 'endTrial'>;
+  releases: Pick<Releases, 'isOnTrial' | 'endTrial' | 'noteEmptyClose'>;
   version: string;
   /** Without one, nobody may ever open the page. */
   hasWindow: boolean;
@@ -14,17 +14,23 @@ interface TrialParts {
 }
 
 /**
- * A new release whose window stays empty ends with a failure, on which the launcher goes back to the one before.
+ * A new release whose window stays empty ends with a failure, on which the launcher goes back to the one before. A user
+ * who closes it may only have been impatient, once.
  * Answers what to call when the page has drawn.
  */
 export function startTrial({ releases, version, hasWindow, application }: TrialParts): () => void {
   // Not read from the pointer: on a disk that the download has filled, it would end a studio in which somebody works.
   let hasDrawn = false;
   if (hasWindow && releases.isOnTrial(version)) {
+    let isLate = false;
     application.onQuit(() => {
-      if (!hasDrawn) process.exitCode ||= 1;
+      if (!hasDrawn && (isLate || releases.noteEmptyClose() > 1)) process.exitCode ||= 1;
     });
-    setTimeout(() => hasDrawn || application.quit(), trialMs).unref();
+    const giveUp = () => {
+      isLate = true;
+      if (!hasDrawn) application.quit();
+    };
+    setTimeout(giveUp, trialMs).unref();
   }
   return () => {
     hasDrawn = true;
