@@ -30,6 +30,7 @@ import { registerAssetProtocol } from './storage/assetProtocol';
 import { createMediaGc } from './storage/collection/mediaGc';
 import { registerMediaGcHandlers } from './storage/collection/mediaGcHandlers';
 import { createHostStorage, type HostStorage } from './storage/hostStorage';
+import { removeLeftovers } from './storage/leftovers';
 import { getAppVersion } from './update/appVersion';
 import { openReleases } from './update/releases';
 import { startTrial } from './update/trial';
@@ -90,6 +91,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   });
   const storage: HostStorage = createHostStorage(paths, mediaGc);
   storage.load();
+  void removeLeftovers(storage, paths.userData);
   markBootMilestone('storage-config-loaded');
 
   // What jobs left behind when the last host was killed.

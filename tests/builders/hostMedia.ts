@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { openCaller } from '@tests/builders/hostChannels';
 import type { HostMember } from '@/common/bridge/api';
 import { channelOf } from '@/common/bridge/members';
 import { type Caller, createChannels } from '@/host/channels';
@@ -25,15 +26,7 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
   const channels = createChannels();
   for (const register of [registerMediaOpsHandlers, registerPromptReverseHandlers])
     register(channels, { storage, paths, getFfmpegPath });
-  const gone = new Set<() => void>();
-  const page: Caller = {
-    id: 'page',
-    push,
-    onGone(listener) {
-      gone.add(listener);
-      return () => gone.delete(listener);
-    },
-  };
+  const { caller, closePage } = openCaller(push);
   return {
     folder,
     jobs: paths.jobs,
@@ -41,9 +34,9 @@ export function openMediaHost(push: Caller['push'] = () => {}) {
     rootPath,
     // biome-ignore lint/suspicious/noExplicitAny: each case reads the answer of its own job
     call: (member: HostMember, request: unknown): Promise<any> =>
-      channels.call(page, channelOf(member), [request]),
+      channels.call(caller, channelOf(member), [request]),
     channels,
-    closePage: () => [...gone].forEach(listener => void listener()),
+    closePage,
     /** Makes a medium from filter sources; `options` are split at their blanks. */
     make(name: string, sources: readonly string[], options = ''): string {
       const path = join(folder, name);

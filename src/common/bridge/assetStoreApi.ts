@@ -16,6 +16,8 @@ export interface HashedBytes {
  */
 export interface FilePiece {
   offset: number;
+  /** Tells the pieces of one transfer from those of another to the same target. */
+  transferId?: string;
   /** "discard" gives up what was sent. */
   end?: 'complete' | 'discard';
 }

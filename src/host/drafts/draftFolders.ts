@@ -1,8 +1,7 @@
 import { constants } from 'node:fs';
-import { access, lstat, rename, stat } from 'node:fs/promises';
+import { access, lstat, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { sanitizeDownloadName } from '../storage/fileNames';
 
 const belowHome = ['JianyingPro', 'User Data', 'Projects', 'com.lveditor.draft'];
@@ -52,16 +51,4 @@ export async function freeFolderName(root: string, draftName: string): Promise<s
 /** Names between "/", none of which leads out of the folder on any system. Two dots inside a name do no harm. */
 export function isSafeRelativePath(path: unknown): path is string {
   return typeof path === 'string' && path.split('/').every(name => !/^[. ]*$|[\\:\0]/.test(name));
-}
-
-/** On Windows a folder can't be renamed while a virus scanner reads the films that were just put into it. */
-export async function moveFolder(from: string, to: string, triesLeft = 10): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    const isHeld = ['EPERM', 'EBUSY', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
-    if (!isHeld || triesLeft === 0) throw error;
-    await pause(500);
-    await moveFolder(from, to, triesLeft - 1);
-  }
 }

@@ -1,13 +1,16 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { callHost } from '@tests/builders/hostChannels';
+import { callHost, openCaller } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
 import { registerDraftExportHandlers } from './draftHandlers';
 
 async function openDrafts() {
-  const { root, services } = await openHostFiles();
-  const call = callHost(channels => registerDraftExportHandlers(channels, services));
+  const { folder, services } = await openHostFiles();
+  const root = join(folder, 'drafts');
+  await mkdir(root);
+  const { caller, closePage } = openCaller();
+  const call = callHost(channels => registerDraftExportHandlers(channels, services), caller);
   async function begin(draftName: string) {
     const { token = '', draftDir = '' } = await call('jianyingBegin', { root, draftName });
     return {
@@ -18,13 +21,13 @@ async function openDrafts() {
       abort: () => call('jianyingAbort', { token }),
     };
   }
-  return { root, call, begin };
+  return { root, call, begin, closePage };
 }
 
 const refused = (error: string) => ({ success: false, error });
 
 test('a draft is hidden until it is whole, and never takes the place of another', async () => {
-  const { root, begin } = await openDrafts();
+  const { root, begin, closePage } = await openDrafts();
   const [first, second] = [await begin('旅行'), await begin('旅行')];
   await first.put('materials/1-a..b.mp4', 'fi');
   await first.put('materials/1-a..b.mp4', 'lm', 2);
@@ -40,6 +43,8 @@ test('a draft is hidden until it is whole, and never takes the place of another'
   for (const draft of [second, first]) expect(await draft.abort()).toEqual({ success: true });
   expect(await readdir(root)).toEqual(['旅行']);
   expect((await begin('旅行')).draftDir).toBe(join(root, '旅行 (2)'));
+  closePage();
+  await expect.poll(() => readdir(root)).toEqual(['旅行']);
 });
 
 test('no root, name or path leads anywhere else', async () => {

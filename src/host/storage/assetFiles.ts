@@ -1,6 +1,7 @@
 import { rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import type { Caller } from '../channels';
 import { hashFile } from './fileHash';
 import { isPlainFileName } from './fileNames';
 import { gatherPiece, writeFilePiece } from './filePieces';
@@ -27,6 +28,7 @@ export async function writeAssetFile(
 
 /** For large media, which come in pieces and may be somebody else's: the name must be what their bytes say. */
 export async function writeAssetPiece(
+  caller: Caller,
   root: string,
   bytes: Uint8Array,
   hash: string,
@@ -34,7 +36,7 @@ export async function writeAssetPiece(
   piece: FilePiece,
 ): Promise<string> {
   const path = assetPath(join(root, 'assets'), hash, extension);
-  await writeFilePiece(path, bytes, piece, async gathered => {
+  await writeFilePiece(caller, path, bytes, piece, async gathered => {
     if ((await hashFile(gathered)).hash !== hash)
       throw new Error(`The file's bytes don't have its hash: ${hash}`);
   });
@@ -43,6 +45,7 @@ export async function writeAssetPiece(
 
 /** For a large file whose hash the page doesn't know. It gets its name, and a path is answered, with the last piece. */
 export async function writeUnhashedPiece(
+  caller: Caller,
   root: string,
   bytes: Uint8Array,
   transferId: string,
@@ -51,7 +54,7 @@ export async function writeUnhashedPiece(
 ): Promise<string | undefined> {
   const folder = join(root, 'assets');
   const gathered = assetPath(folder, `.${transferId}`, 'part');
-  if (!(await gatherPiece(gathered, bytes, piece))) return undefined;
+  if (!(await gatherPiece(caller, gathered, bytes, piece))) return undefined;
   try {
     const path = assetPath(folder, (await hashFile(gathered)).hash, extension);
     await replaceFile(path, async () => {}, gathered);

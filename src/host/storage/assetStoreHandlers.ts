@@ -38,24 +38,24 @@ export function registerAssetStoreHandlers(
       path: await writeCachedAsset(cacheDir, requireBytes(buffer), hash, extension),
     })),
   );
-  channels.handle(
+  channels.handleFrom(
     'saveAssetFile',
-    resultOf(async ({ buffer, hash, extension, rootPath, piece }) => {
+    resultOf(async (caller, { buffer, hash, extension, rootPath, piece }) => {
       const root = await usableRoot(rootPath, storage);
       if (piece) {
         const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
-        return { path: await writeAssetPiece(root, bytes, hash, extension, piece) };
+        return { path: await writeAssetPiece(caller, root, bytes, hash, extension, piece) };
       }
       const { filePath } = await writeAssetFile(root, requireBytes(buffer), hash, extension);
       return { path: filePath };
     }),
   );
-  channels.handle(
+  channels.handleFrom(
     'saveAssetPiece',
-    resultOf(async ({ buffer, transferId, extension, rootPath, piece }) => {
+    resultOf(async (caller, { buffer, transferId, extension, rootPath, piece }) => {
       const bytes = bytesFromPayload(buffer) ?? new Uint8Array();
       const root = await usableRoot(rootPath, storage);
-      return { path: await writeUnhashedPiece(root, bytes, transferId, extension, piece) };
+      return { path: await writeUnhashedPiece(caller, root, bytes, transferId, extension, piece) };
     }),
   );
 

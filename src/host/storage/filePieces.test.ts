@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
-import { callHost } from '@tests/builders/hostChannels';
+import { callHost, openCaller } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { expect, test } from 'vitest';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
@@ -26,6 +26,24 @@ test('a file that comes in pieces appears whole, or not at all', async () => {
   await send('', 1, 'discard');
   expect(await readdir(`${folder}/out`)).toEqual(['film.cvpkg']);
   expect(await readFile(filePath, 'utf8')).toBe('abcd');
+});
+
+test('transfers to one place don’t mix, and what a page was sending goes with it', async () => {
+  const { folder, services } = await openHostFiles();
+  const { caller, closePage } = openCaller();
+  const call = callHost(channels => registerMediaFileHandlers(channels, services), caller);
+  const filePath = `${folder}/out/film.mp4`;
+  const send = (text: string, transferId: string, offset: number, end?: 'complete') =>
+    call('writeBinaryFile', { filePath, buffer: Buffer.from(text), piece: { transferId, offset, end } });
+
+  for (const name of ['one', 'two', 'lost']) await send(name[0] ?? '', name, 0);
+  expect(await send('ne', 'one', 1, 'complete')).toEqual({ success: true });
+  expect(await readFile(filePath, 'utf8')).toBe('one');
+  expect(await send('wo', 'two', 1, 'complete')).toEqual({ success: true });
+  expect(await readFile(filePath, 'utf8')).toBe('two');
+
+  closePage();
+  await expect.poll(() => readdir(`${folder}/out`)).toEqual(['film.mp4']);
 });
 
 test('a medium in pieces is kept only under the hash that its bytes have', async () => {

@@ -51,10 +51,10 @@ export function registerMediaFileHandlers(
     return (await desktop.chooseSaveFile(caller, { title, suggestedPath, filters })) ?? null;
   });
 
-  channels.handle(
+  channels.handleFrom(
     'writeBinaryFile',
-    resultOf(async ({ filePath, buffer, piece }) => {
-      if (piece) return writeFilePiece(filePath, bytesFromPayload(buffer) ?? new Uint8Array(), piece);
+    resultOf(async (caller, { filePath, buffer, piece }) => {
+      if (piece) return writeFilePiece(caller, filePath, bytesFromPayload(buffer) ?? new Uint8Array(), piece);
       return writeWholeFile(filePath, requireBytes(buffer));
     }),
   );

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
 import { chmod, copyFile, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { wait } from '@/common/async';
 
 /**
  * A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. It
@@ -10,6 +11,18 @@ import { basename, dirname, join } from 'node:path';
 function partPath(target: string): string {
   const start = basename(target).slice(0, 60);
   return join(dirname(target), `.${start}.${randomBytes(4).toString('hex')}.part`);
+}
+
+/** On Windows nothing can be renamed, or replaced, while a virus scanner reads what was just written. */
+export async function renamePatiently(from: string, to: string, triesLeft = 20): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    const isHeld = ['EPERM', 'EBUSY', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
+    if (process.platform !== 'win32' || !isHeld || triesLeft === 0) throw error;
+    await wait(250);
+    await renamePatiently(from, to, triesLeft - 1);
+  }
 }
 
 /**
@@ -25,7 +38,7 @@ export async function replaceFile<Result>(
     const result = await write(temporary);
     const file = await open(temporary, 'r+');
     await file.datasync().finally(() => file.close());
-    await rename(temporary, target);
+    await renamePatiently(temporary, target);
     return result;
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});

@@ -108,6 +108,15 @@ test('projects in a folder that was left count, and the cache stays while that c
   expect(there(cached, other, unused)).toEqual([true, false, false]);
 });
 
+test('what a killed host had begun to write goes, and holds up nothing', async () => {
+  const begun = ['projects/p.json.tmp', 'videos/.film.mp4.1a2b3c4d.part'];
+  const { gc, at, there } = setUp(Object.fromEntries(begun.map(name => [name, ''])));
+  await expect(gc.plan([])).rejects.toThrow('正在写入');
+  for (const name of begun) utimesSync(at(name), 0, 0);
+  expect(await gc.plan([])).toMatchObject({ files: 1 });
+  expect(there(...begun)).toEqual([false, false]);
+});
+
 test('a folder with a file of the user’s own is left alone, and a scope takes nothing beside it', async () => {
   const { gc, at } = setUp({ 'images/holiday.jpg': '', [sound]: '', 'videos/1735200000003-d.mp4': '' });
   expect(await gc.plan([])).toMatchObject({ files: 2, skippedDirs: [{ dir: 'images', reason: 'mixed' }] });

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { createSerialQueue } from '@/common/async';
 import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
 import { createLog } from '@/common/log';
+import { removeLeftovers } from '../leftovers';
 import type { MediaPlaces } from '../mediaReferences';
 import { isInsideFolder } from '../paths';
 import type { RootPresence } from '../rootPresence';
@@ -138,6 +139,7 @@ export function createMediaGc(options: MediaGcOptions) {
     await touchInstallRecord(at);
     const blocked = await refusalFor(at);
     if (blocked) return { ...nothing, blocked };
+    await removeLeftovers({ places: () => at, presenceOf }, paths.userData);
     if (!Array.isArray(refs)) throw new Error('没有收到引用清单，本次不清理');
     if (scoped && !(Array.isArray(scope) && scope.length > 0)) return nothing;
 

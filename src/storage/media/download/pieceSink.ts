@@ -1,4 +1,5 @@
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import { newRecordId } from '@/common/recordId';
 import type { HostResult } from '@/common/results';
 
 /** Large enough that the host isn't asked too often, small enough to be nothing in memory. */
@@ -12,11 +13,12 @@ export function createPieceSink(
   write: (bytes: Uint8Array<ArrayBuffer>, piece: FilePiece) => Promise<void>,
 ): WritableStream<Uint8Array> {
   const piece = new Uint8Array(pieceSize);
+  const transferId = newRecordId();
   let filled = 0;
   let offset = 0;
 
   async function send(end?: FilePiece['end']) {
-    await write(piece.subarray(0, filled), { offset, ...(end && { end }) });
+    await write(piece.subarray(0, filled), { transferId, offset, ...(end && { end }) });
     offset += filled;
     filled = 0;
   }
@@ -33,7 +35,7 @@ export function createPieceSink(
       }
     },
     close: () => send('complete'),
-    abort: () => write(new Uint8Array(), { offset, end: 'discard' }),
+    abort: () => write(new Uint8Array(), { transferId, offset, end: 'discard' }),
   });
 }
 

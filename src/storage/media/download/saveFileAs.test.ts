@@ -10,7 +10,7 @@ const megabyte = 1024 * 1024;
 
 test('a file is asked for once there is a place for it, and goes there in pieces', async () => {
   const offered: unknown[] = [];
-  const pieces: (FilePiece & { length: number })[] = [];
+  const pieces: (Omit<FilePiece, 'transferId'> & { length: number })[] = [];
   const places = ['/music/歌.zip', null, '/full/歌.zip'];
   onTestFinished(
     enterDesktop({
@@ -18,7 +18,7 @@ test('a file is asked for once there is a place for it, and goes there in pieces
         offered.push(options);
         return places.shift() ?? null;
       },
-      writeBinaryFile: async ({ filePath, buffer, piece = { offset: 0 } }) => {
+      writeBinaryFile: async ({ filePath, buffer, piece: { transferId: _, ...piece } = { offset: 0 } }) => {
         pieces.push({ ...piece, length: (buffer as Uint8Array).length });
         if (!filePath.startsWith('/full')) return { success: true };
         return { success: false, error: 'ENOSPC: no space left on device, write' };

@@ -1,0 +1,27 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { hostFileKind, mediaFolders } from '@/common/mediaFolders';
+import type { HostStorage } from './hostStorage';
+
+/** Another computer may be writing to the same storage root. */
+const longestPauseMs = 10 * 60_000;
+
+const isHalfWritten = (name: string) => hostFileKind(name) === 'temporary' || name.endsWith('.json.tmp');
+
+/** Removes what a host that was killed had begun to write. */
+export async function removeLeftovers(
+  { places, presenceOf }: Pick<HostStorage, 'places' | 'presenceOf'>,
+  userData: string,
+): Promise<void> {
+  const { rootPath, cacheDir } = places();
+  const isThere = rootPath && (await presenceOf(rootPath)) === 'there';
+  const folders = isThere ? [...mediaFolders, 'projects'].map(name => join(rootPath, name)) : [];
+  const before = Math.min(performance.timeOrigin, Date.now() - longestPauseMs);
+  for (const folder of [...folders, cacheDir, join(userData, 'conversations')]) {
+    for (const name of (await readdir(folder).catch(() => [])).filter(isHalfWritten)) {
+      const path = join(folder, name);
+      const stats = await stat(path).catch(() => undefined);
+      if (stats?.isFile() && stats.mtimeMs < before) await rm(path, { force: true }).catch(() => {});
+    }
+  }
+}
