@@ -6,7 +6,7 @@ import { render, renderHook } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
-import { dragTypes } from '@/canvas/view/import/dragTypes';
+import { draggedNode } from '@/canvas/view/import/dragTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { followLibraryAssets } from '@/library/items/libraryAssets';
 import { libraryManager } from '@/storage/services';
@@ -70,7 +70,7 @@ test('an asset is dragged out of its popover, which stays until the drop', async
         aria-label="画布"
         style={{ height: 40, marginTop: 300 }}
         onDragOver={event => event.preventDefault()}
-        onDrop={({ dataTransfer }) => dropped(JSON.parse(dataTransfer.getData(dragTypes.nodeData)))}
+        onDrop={({ dataTransfer }) => dropped(draggedNode(dataTransfer))}
       />
     </div>,
   );

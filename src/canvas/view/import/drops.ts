@@ -1,15 +1,13 @@
 import { onNodeDrop } from '@/canvas/model/commands/addNodes';
-import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { CanvasNodeData, Point } from '@/canvas/model/records';
-import { isRecord } from '@/common/isRecord';
+import type { Point } from '@/canvas/model/records';
 import { markOperation } from '@/common/recentOperations';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { isTypingTarget } from '@/kit/keys';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
-import { dragTypes } from './dragTypes';
+import { draggedNode, dragTypes } from './dragTypes';
 import { importFiles } from './importFiles';
 import { importLinks, isWebLink } from './importLinks';
 import { importText } from './importText';
@@ -37,24 +35,11 @@ function claim(event: DragEvent): DataTransfer | undefined {
   return dataTransfer;
 }
 
-function draggedNodeData(json: string): CanvasNodeData {
-  try {
-    const data: unknown = JSON.parse(json);
-    if (!isRecord(data)) return {};
-    return isRecord(data.originality) && data.originality.origin === 'external'
-      ? data
-      : tagOriginalityChannel('drag', data);
-  } catch {
-    return {};
-  }
-}
-
 function takeDrop(content: DataTransfer, point: Point): unknown {
   const toolboxId = content.getData(dragTypes.toolbox);
   if (toolboxId) return sendWindowEvent('toolbox-paste', { toolboxId, flowPoint: point });
-  if (content.getData(dragTypes.node)) {
-    return onNodeDrop('UNIVERSAL', point, draggedNodeData(content.getData(dragTypes.nodeData)));
-  }
+  const node = draggedNode(content);
+  if (node) return onNodeDrop('UNIVERSAL', point, node);
   if (content.files.length > 0) return importFiles([...content.files], { point, channel: 'drag' });
   const addresses = content
     .getData('text/uri-list')

@@ -179,6 +179,11 @@ test.each([
     [],
     '只能导入 http 或 https 链接',
   ],
+  [
+    { 'application/reactflow': 'x', 'application/json': '{"prompt":"别人的"}', 'text/plain': '图' },
+    ['图'],
+    '',
+  ],
 ])('a drop of %o makes the texts %o', (content, texts, message) => {
   said = '';
   const dataTransfer = new DataTransfer();

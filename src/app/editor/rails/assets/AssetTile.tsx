@@ -1,12 +1,13 @@
 import { FileText, Trash2 } from 'lucide-react';
+import { dragNode } from '@/canvas/view/import/dragTypes';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { handleDeleteAssets } from '@/library/items/changeAssets';
+import { nodeDataOfAsset } from '@/library/items/placeAsset';
 import type { LibraryItem } from '@/storage/library/records';
-import { startAssetDrag } from './assetDrag';
 import styles from './assets.module.css';
 
 const excerptLength = 50;
@@ -39,7 +40,7 @@ export function AssetTile({ asset }: { asset: LibraryItem }) {
       draggable
       title={prompt || name || '无描述'}
       className={styles.tile}
-      onDragStart={({ dataTransfer }) => startAssetDrag(asset, dataTransfer)}
+      onDragStart={({ dataTransfer }) => dragNode(dataTransfer, nodeDataOfAsset(asset))}
     >
       <div className={styles.face}>
         <AssetThumbnail {...asset} />
