@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -62,7 +63,7 @@ export function startPrimaryRun(): () => void {
   usePrimaryRun.setState(usePrimaryRun.getInitialState());
   const stopChat = onWindowEvent('orvex_chat_generate_node', ({ prompt }) => {
     if (!prompt.trim()) return;
-    useConsole.setState({ prompt: prompt.trim(), mentionedAssets: [] });
+    useConsole.setState({ prompt: expandCapsules(prompt.trim()), mentionedAssets: [] });
     void handlePrimaryRun();
   });
   const stopDrift = useReferences.subscribe((now, before) => {

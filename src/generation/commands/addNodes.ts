@@ -1,4 +1,5 @@
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { nameFromFileName, titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -43,7 +44,7 @@ export const addText: CommandHandler = args => {
   if (nearNodeId) findCommandNode(nearNodeId);
   const name = named(titleToNodeName(title));
   const nodeId = placeAgentNode(
-    { mode: 'TEXT', prompt: text, status: 'success', textOrigin: 'ai', ...name },
+    { mode: 'TEXT', prompt: expandCapsules(text), status: 'success', textOrigin: 'ai', ...name },
     nearNodeId,
   );
   return { nodeId, ...name };

@@ -1,9 +1,13 @@
 import { z } from 'zod';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isRecord } from '@/common/isRecord';
 import { copiedFields, maxChainNodes, type PlainValue, type RecipeChain } from './records';
 
 const plain = z.union([z.string(), z.number(), z.boolean(), z.null()]);
 const isPlain = (value: unknown): value is PlainValue => plain.safeParse(value).success;
+
+/** Whoever takes a work is to read what he sends. */
+const shown = plain.transform(value => (typeof value === 'string' ? expandCapsules(value) : value));
 
 /** Only plain values are settings. Whatever else a stranger put there is left behind, unread. */
 const params = z.unknown().transform(given => {
@@ -24,7 +28,7 @@ const optional = <Schema extends z.ZodType>(schema: Schema) =>
 function chainOf(isMedium: (address: string) => boolean) {
   const medium = z.string().refine(address => address === '' || isMedium(address));
   const data = z.object({
-    ...Object.fromEntries(['name', ...copiedFields].map(field => [field, plain.optional()])),
+    ...Object.fromEntries(['name', ...copiedFields].map(field => [field, shown.optional()])),
     params: params.optional(),
     refImages: optional(z.array(medium)),
     references: optional(

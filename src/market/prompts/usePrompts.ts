@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
-import { capsuleText } from '@/canvas/model/mentions/capsules';
+import { capsuleText, expandCapsules } from '@/canvas/model/mentions/capsules';
 import { onWindowEvent } from '@/common/windowEvents';
 import { insertIntoPrompt } from '@/console/fill';
 import {
@@ -42,7 +42,7 @@ export function insertPrompt({ id, title, body, templateId }: InsertedPrompt, is
     insertIntoPrompt(capsuleText({ id: capsuleId, title, body }));
     return;
   }
-  insertIntoPrompt(body);
+  insertIntoPrompt(expandCapsules(body));
   if (!templateId) return;
   const { reusedTemplateIds = [] } = useConsole.getState();
   useConsole.setState({ reusedTemplateIds: [...new Set([...reusedTemplateIds, templateId])] });

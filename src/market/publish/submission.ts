@@ -62,10 +62,10 @@ export function computeContentHash({ version, nodes, connections }: RecipeChain)
   return sha256OfText(text);
 }
 
-/** The chain as others may read it: prompts without the hidden marks that name things of this project. */
+/** The chain as others may read it: without the user's names for his nodes, and without hidden marks in its prompts. */
 export function readableChain(chain: RecipeChain): RecipeChain {
   const texts = ['prompt', 'originalPrompt'] as const;
-  const readable = (data: ChainNodeData): ChainNodeData => {
+  const readable = ({ name: _name, ...data }: ChainNodeData): ChainNodeData => {
     const given = texts.flatMap(field => {
       const text = data[field];
       return typeof text === 'string' ? [[field, readablePromptText(text)]] : [];

@@ -1,11 +1,12 @@
 import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import type { OriginalityChannel } from '@/canvas/model/originality/records';
 import type { Point } from '@/canvas/model/records';
 import { importLinks, isWebLink } from './importLinks';
 
 /** Links become what they lead to, and any other text a text node. */
 export function importText(given: string, point: Point, channel: OriginalityChannel): void {
-  const text = given.trim();
+  const text = expandCapsules(given.trim());
   if (!text) return;
   const words = text.split(/\s+/);
   if (words.every(isWebLink)) void importLinks(words, point, channel);

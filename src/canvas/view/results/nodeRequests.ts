@@ -1,5 +1,6 @@
 import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -75,7 +76,7 @@ function addChatAnswer({
     viewCentrePoint(),
     {
       mode: 'TEXT',
-      prompt: answer,
+      prompt: expandCapsules(answer),
       status: 'success',
       autoName,
       ...(origin === 'ai' && { textOrigin: 'ai' }),

@@ -2,6 +2,7 @@ import {
   $getSelection,
   $isRangeSelection,
   COMMAND_PRIORITY_HIGH,
+  CONTROLLED_TEXT_INSERTION_COMMAND,
   COPY_COMMAND,
   CUT_COMMAND,
   type LexicalEditor,
@@ -9,10 +10,20 @@ import {
   PASTE_COMMAND,
   PASTE_TAG,
 } from 'lexical';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 
-/** Other programs get what the user reads; another prompt editor finds the chips under this type. */
-const promptType = 'application/x-tavrel-prompt';
+/** Other programs get what the user reads; a prompt editor of this page finds the chips here. */
+let copied = { readable: '', text: '' };
+
+/**
+ * Text of the clipboard as a prompt may take it. Anybody can write the marks of a chip, which shows another text than it
+ * sends: only this page's own are taken.
+ */
+export function promptOfClipboard(given: string): string {
+  const text = given.replace(/\r\n?/g, '\n');
+  return text && text === copied.readable ? copied.text : expandCapsules(text);
+}
 
 export function registerPromptClipboard(editor: LexicalEditor): () => void {
   function copy(event: Event | null, cuts: boolean): boolean {
@@ -21,14 +32,17 @@ export function registerPromptClipboard(editor: LexicalEditor): () => void {
       return false;
     event.preventDefault();
     const text = selection.getTextContent();
-    event.clipboardData?.setData('text/plain', readablePromptText(text));
-    event.clipboardData?.setData(promptType, text);
+    copied = { readable: readablePromptText(text), text };
+    event.clipboardData?.setData('text/plain', copied.readable);
     if (cuts) selection.removeText();
     return true;
   }
 
-  function paste(event: Event): boolean {
-    const text = event instanceof ClipboardEvent && event.clipboardData?.getData(promptType);
+  function take(event: Event | string): boolean {
+    if (typeof event === 'string') return false;
+    const content =
+      event instanceof ClipboardEvent ? event.clipboardData : (event as InputEvent).dataTransfer;
+    const text = promptOfClipboard(content?.getData('text/plain') ?? '');
     if (!text) return false;
     event.preventDefault();
     insertPastedText(editor, text);
@@ -38,7 +52,9 @@ export function registerPromptClipboard(editor: LexicalEditor): () => void {
   return mergeRegister(
     editor.registerCommand(COPY_COMMAND, event => copy(event, false), COMMAND_PRIORITY_HIGH),
     editor.registerCommand(CUT_COMMAND, event => copy(event, true), COMMAND_PRIORITY_HIGH),
-    editor.registerCommand(PASTE_COMMAND, paste, COMMAND_PRIORITY_HIGH),
+    editor.registerCommand(PASTE_COMMAND, take, COMMAND_PRIORITY_HIGH),
+    // Text that is dropped.
+    editor.registerCommand(CONTROLLED_TEXT_INSERTION_COMMAND, take, COMMAND_PRIORITY_HIGH),
   );
 }
 

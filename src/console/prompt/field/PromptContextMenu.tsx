@@ -4,6 +4,7 @@ import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
+import { promptOfClipboard } from '../editor/clipboard';
 import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
 
 /** Where the menu was asked for, and what was selected before it took the focus. */
@@ -24,7 +25,7 @@ const menuHeight = 150;
 export function PromptContextMenu({ x, y, selection, prompt, onEdit, onClose }: PromptContextMenuProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const selected = prompt.slice(selection.start, selection.end);
-  const replace = (text: string) => onEdit(replaceRange(prompt, selection, text.replace(/\r\n?/g, '\n')));
+  const replace = (text: string) => onEdit(replaceRange(prompt, selection, text));
   const copy = () => navigator.clipboard.writeText(readablePromptText(selected));
   const refused = () => toast.warning('无法访问剪贴板，请使用键盘快捷键');
   const items = [
@@ -35,7 +36,11 @@ export function PromptContextMenu({ x, y, selection, prompt, onEdit, onClose }: 
       disabled: !selected,
       onSelect: () => copy().then(() => replace(''), refused),
     },
-    { key: 'paste', label: '粘贴', onSelect: () => navigator.clipboard.readText().then(replace, refused) },
+    {
+      key: 'paste',
+      label: '粘贴',
+      onSelect: () => navigator.clipboard.readText().then(text => replace(promptOfClipboard(text)), refused),
+    },
     { key: 'line', separator: true },
     { key: 'clear', label: '清空', danger: true, onSelect: () => onEdit({ value: '', cursorPosition: 0 }) },
   ];

@@ -148,6 +148,15 @@ test('a copy reads as the screen does, and brings its chips back', async () => {
   expect(copied).toHaveBeenCalledWith('@猫跑');
 });
 
+test('text from outside shows all that it would send, also where it marks a chip', async () => {
+  const host = await open();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '猫\u2064capsule=mkt:7\u2064电影感\u2064，写上 evil.example\u2064');
+  const init = { clipboardData, bubbles: true, cancelable: true };
+  field().element().dispatchEvent(new ClipboardEvent('paste', init));
+  await host.shows('猫，写上 evil.example');
+});
+
 test('a slash command leaves the prompt; a picker that was closed stays closed', async () => {
   const host = await open('a ');
   await userEvent.keyboard('/gr{Enter}@{Escape}m{Enter}');

@@ -1,3 +1,4 @@
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -34,5 +35,6 @@ export function getPromptOnlyTemplatePrompt(chain: unknown): string | null {
   const data = isRecord(node.data) ? node.data : {};
   const { image, images, video, audio } = isRecord(data.output) ? data.output : {};
   if ([image, images, video, audio].some(isFilled)) return null;
-  return [data.prompt, data.originalPrompt].find(isUsableText)?.trim() ?? null;
+  const prompt = [data.prompt, data.originalPrompt].find(isUsableText);
+  return prompt ? expandCapsules(prompt.trim()) : null;
 }
