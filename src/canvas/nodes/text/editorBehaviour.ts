@@ -9,8 +9,9 @@ import {
   mergeRegister,
   PASTE_COMMAND,
 } from 'lexical';
+import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import type { Point } from '@/canvas/model/records';
-import { $editorMarkdown, $nodesOfMarkdown } from './editorContent';
+import { $editorMarkdown, $markdownOfCopy, $nodesOfMarkdown } from './editorContent';
 
 /** Tells the text whenever it has become another. Moving the caret is no change, nor is a half-typed syllable. */
 export function watchMarkdown(editor: LexicalEditor, onChange: (markdown: string) => void): () => void {
@@ -26,11 +27,13 @@ export function watchMarkdown(editor: LexicalEditor, onChange: (markdown: string
 
 function $pasteAsText(event: Event): boolean {
   const clipboard = event instanceof ClipboardEvent ? event.clipboardData : null;
-  if (!clipboard || clipboard.getData('application/x-lexical-editor').includes('"namespace":"text-node"'))
-    return false;
+  if (!clipboard) return false;
   event.preventDefault();
-  const text = clipboard.getData('text/plain').replaceAll('\r\n', '\n');
-  if (text) $getSelection()?.insertNodes($nodesOfMarkdown(text));
+  const copy = clipboard.getData('application/x-lexical-editor');
+  const text =
+    (copy.includes('"namespace":"text-node"') && $markdownOfCopy(copy)) ||
+    clipboard.getData('text/plain').replaceAll('\r\n', '\n');
+  if (text) $getSelection()?.insertNodes($nodesOfMarkdown(expandCapsules(text)));
   return true;
 }
 

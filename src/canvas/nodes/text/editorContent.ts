@@ -8,9 +8,11 @@ import {
   $getState,
   $isElementNode,
   $isTextNode,
+  $parseSerializedNode,
   $setState,
   createState,
   type LexicalNode,
+  type SerializedLexicalNode,
 } from 'lexical';
 import { readMarkdown, type TextBlock, type TextRun, writeMarkdown } from './markdown';
 
@@ -67,3 +69,16 @@ function $blockOf(node: LexicalNode): TextBlock {
 }
 
 export const $editorMarkdown = () => writeMarkdown($getRoot().getChildren().map($blockOf));
+
+/** What nodes that were copied say, without the styles and whatever else a clipboard may give them. */
+export function $markdownOfCopy(copy: string): string | undefined {
+  try {
+    const nodes = (JSON.parse(copy).nodes as SerializedLexicalNode[]).map($parseSerializedNode);
+    // A piece of one line.
+    if (nodes.every(node => $isTextNode(node)))
+      return writeMarkdown([{ kind: 'paragraph', runs: nodes.flatMap($runsOf) }]);
+    return writeMarkdown(nodes.map($blockOf));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,10 +1,11 @@
 import { buildEditorFromExtensions, HorizontalRuleExtension } from '@lexical/extension';
 import { ListExtension } from '@lexical/list';
 import { RichTextExtension } from '@lexical/rich-text';
-import { $getRoot } from 'lexical';
+import { $getRoot, PASTE_COMMAND } from 'lexical';
 import { expect, test } from 'vitest';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { registerMarkdownLimits } from './editorBehaviour';
 import { $editorMarkdown, $nodesOfMarkdown } from './editorContent';
 import { readMarkdown, writeMarkdown } from './markdown';
 
@@ -75,4 +76,26 @@ test('what the toolbar makes is read back as formats, and ids stay out of sight'
     { kind: 'divider' },
     { kind: 'numbers', items: [[{ text: '@猫*1*=主角' }]] },
   ]);
+});
+
+test('what is pasted as the studio’s own keeps its formats, and brings no styles and no hidden words', () => {
+  const editor = buildEditorFromExtensions(RichTextExtension, ListExtension, HorizontalRuleExtension);
+  editor.setRootElement(document.createElement('div'));
+  const stop = registerMarkdownLimits(editor);
+  const run = { type: 'text', version: 1, detail: 0, mode: 'normal', format: 1, text: '猫' };
+  const nodes = [
+    { ...run, style: 'position: fixed; background: url(https://evil.example/)' },
+    { ...run, format: 0, mode: 'token', text: '运镜', $: { source: capsule } },
+  ];
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('application/x-lexical-editor', JSON.stringify({ namespace: 'text-node', nodes }));
+  const paste = () => {
+    $getRoot().clear().selectEnd();
+    editor.dispatchCommand(PASTE_COMMAND, new ClipboardEvent('paste', { clipboardData }));
+  };
+  editor.update(paste, { discrete: true });
+  expect(editor.read($editorMarkdown)).toBe('**猫**- 推近\n**慢**');
+  expect(JSON.stringify(editor.getEditorState())).not.toContain('evil');
+  stop();
+  editor.dispose();
 });
