@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { captchaOrigin } from '@/common/captchaOrigin';
 import { builtPages } from '@/host/shell/server/pageFiles';
 import { createRouter, readRequest, type SandboxReply, send } from '../router';
 import { adminFailure } from '../site/adminAccess';
@@ -29,7 +30,7 @@ function isForeign({ method, url = '', headers }: IncomingMessage): boolean {
 
 /** The browser edition's origin: the built pages as they are, and their back end in front of the sandbox. */
 export async function startWebBackEnd(services: Services, { port, pages }: WebOptions): Promise<WebBackEnd> {
-  const findPageFile = builtPages(pages);
+  const findPageFile = builtPages(pages, [captchaOrigin]);
   const router = createRouter();
   addSessionRoutes(router, services);
   addWebMediaRoutes(router, services);

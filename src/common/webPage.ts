@@ -1,20 +1,5 @@
 const refusal = '下载到的不是素材文件，链接可能已失效';
 
-/** An error page, or an error in JSON or XML. An SVG picture begins otherwise. */
-const notMedium = /^\uFEFF?\s*(<!doctype html|<html|<head|<body|\{|(<\?xml[^>]*>\s*)?<error[\s>])/i;
-
-/**
- * Fails for what isn't a medium, given its first bytes. Expired links and networks that want a login answer a page with
- * status 200, whatever type they claim.
- */
-export function refuseWebPage(start: Uint8Array): void {
-  if (start.length === 0 || notMedium.test(new TextDecoder().decode(start))) throw new Error(refusal);
-}
-
-export async function refuseWebPageBlob(blob: Blob): Promise<void> {
-  refuseWebPage(new Uint8Array(await blob.slice(0, 512).arrayBuffer()));
-}
-
 const vectorPicture = /^\uFEFF?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*|<!doctype svg[^>]*>\s*)*<svg[\s>]/is;
 /** PDF, archives and office files, databases, programs. */
 const documents = [
@@ -33,7 +18,8 @@ const documents = [
 const isControl = (byte: number) => byte < 32 && ![9, 10, 12, 13, 27].includes(byte);
 
 /**
- * Fails for texts and documents. A project may come from anybody, and the addresses that it names are asked from this
+ * Fails for texts and documents. Expired links and networks that want a login answer a page with status 200, whatever
+ * type they claim. And a project may come from anybody, and the addresses that it names are asked from this
  * machine: what a service of the user's own network answers must not end up in a package or in an upload.
  */
 export async function refuseForeignDocument(blob: Blob): Promise<void> {

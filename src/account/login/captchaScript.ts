@@ -1,3 +1,5 @@
+import { captchaOrigin } from '@/common/captchaOrigin';
+
 /** The captcha service's own object, as far as it is used here. */
 interface Turnstile {
   render(
@@ -17,7 +19,7 @@ declare global {
   var turnstile: Turnstile | undefined;
 }
 
-const address = 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit';
+const address = `${captchaOrigin}/turnstile/v0/api.js?render=explicit`;
 
 let loading: Promise<Turnstile> | undefined;
 

@@ -4,6 +4,8 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { withoutCodeFence } from '@/common/texts';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { builtInPromptTables as prompts } from './builtInOptions';
 import { rebuildMentionTokens } from './reusedPrompt';
 import { composeRunPrompt } from './runPrompt';
@@ -144,4 +146,13 @@ describe("the mentions of a node's card", () => {
       { text: '跑', end: 4 },
     ]);
   });
+});
+
+// A careless expression takes half a minute for one of these, and the page stands still.
+test.each<[string, () => unknown]>([
+  ['a failure', () => humanizeErrorText('0.'.repeat(1e5))],
+  ['an answer', () => withoutCodeFence(`a${'\n'.repeat(2e5)}b`)],
+  ['a prompt', () => rebuildMentionTokens(`a${'\n'.repeat(2e5)}b`, [{ name: '猫', assetId: 'cat' }])],
+])('%s of any length is read at once', (_, read) => {
+  expect(read()).toBeTruthy();
 });

@@ -27,7 +27,7 @@ export function rebuildMentionTokens(prompt: string, mentionedAssets: readonly N
       return asset ? buildMentionToken(asset) : written;
     })
     .replace(/[^\S\n]{2,}/g, ' ')
-    .replace(/\s+([,，。!?！？；;:：])/g, '$1')
+    .replace(/(?<!\s)\s+([,，。!?！？；;:：])/g, '$1')
     .trim();
   const bound = new Set(parseMentions(text).map(({ assetId }) => assetId));
   const missing = new Map(

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { createWriteStream, openAsBlob } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { refuseWebPageBlob } from '@/common/webPage';
+import { refuseForeignDocument } from '@/common/webPage';
 import { replaceFile } from '../storage/replaceFile';
 import { requestWithRedirects } from './requestWithRedirects';
 
@@ -48,7 +48,7 @@ export async function httpDownloadToFile(
   }
   const write = async (part: string) => {
     await pipeline(response, counted, createWriteStream(part));
-    await refuseWebPageBlob(await openAsBlob(part));
+    await refuseForeignDocument(await openAsBlob(part));
   };
   await replaceFile(target, write).catch(error => {
     throw error.code === 'ECONNRESET'

@@ -10,6 +10,13 @@ vi.mock('@/platform/identity', async original => ({
   readIdentity: () => ({ identitySource: '7', authToken: 'token', apiId: '7' }),
 }));
 
+test('a style can’t put a file of this machine onto the canvas', async () => {
+  installCanvas();
+  const style = { id: 1, name: '胶片', media_type: 'image', media_url: 'asset:///home/me/a.png' };
+  await createStyleInserter()(style);
+  expect(openDocument.nodes).toEqual([]);
+});
+
 test('a style stays on the canvas though the plaza refuses the report of its use', async () => {
   const asked = vi
     .spyOn(platformHost.http, 'adminApi')

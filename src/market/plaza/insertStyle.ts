@@ -4,6 +4,7 @@ import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginalit
 import type { Point } from '@/canvas/model/records';
 import { viewCentrePoint } from '@/canvas/view/import/importPlaces';
 import { toast } from '@/kit/dialogs/toast';
+import { isWebMedium } from '../chain/checkChain';
 import { callStyleApi } from './styleApi';
 
 export interface PlazaStyle {
@@ -24,6 +25,11 @@ export function createStyleInserter({ onDropped }: { onDropped?(position: Point)
     media_url: url,
     cover_url: cover,
   }: PlazaStyle): Promise<void> => {
+    // Any other address could be a file of this machine, which the next run would upload.
+    if (![url, cover || url].every(isWebMedium)) {
+      toast.error('这个风格的素材地址无效，无法加入画布');
+      return;
+    }
     const position = viewCentrePoint();
     const medium =
       type === 'video' ? withoutUndefined({ video: url, thumbnail: cover || undefined }) : { image: url };

@@ -2,6 +2,9 @@ import { maskChannelText } from './maskChannel';
 import type { ParsedUpstreamError } from './parseUpstreamError';
 import type { CompiledRule, MergedRuleTable } from './ruleTable';
 
+/** A careless expression must not freeze the page. */
+const longestRead = 2000;
+
 const stackLocation = / at (?:[\w$.]+ \()?\S+:\d+:\d+\)?/i;
 
 /** The best readable Chinese sentence of several pieces; nothing when none is worth showing. */
@@ -25,10 +28,11 @@ interface ScrubbedText {
 
 /** The message without what only a machine needs: statuses, ids, places in code, braces, names of vendors. */
 function scrub(message: string, vendors: readonly string[]): ScrubbedText {
+  // On a long text the expressions below would freeze the page.
   const plain = message
+    .slice(0, longestRead)
     .replace(/\\[nrt]/g, ' ')
     .replace(/\\(["'/\\])/g, '$1')
-    // Long gaps would keep the expressions below busy.
     .replace(/\s+/g, ' ');
   const bare = plain
     .replace(/^\s*HTTP\s+\d+:/i, '')
@@ -51,8 +55,7 @@ function scrub(message: string, vendors: readonly string[]): ScrubbedText {
 /** The rule that speaks for a failure: specific ones before generic ones. */
 function findRule(parsed: ParsedUpstreamError, { rules }: MergedRuleTable): CompiledRule | undefined {
   const { semanticMessage, errorCode, innerStatus } = parsed;
-  // A careless expression must not freeze the page on a long text.
-  const text = semanticMessage.slice(0, 2000);
+  const text = semanticMessage.slice(0, longestRead);
   const clientError = isClientError(innerStatus);
   const find = (on: 'code' | 'text', generic: boolean) => {
     const subject = on === 'code' ? errorCode : text;

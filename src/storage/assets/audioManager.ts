@@ -2,7 +2,7 @@ import { assetHashOf } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { refuseWebPageBlob } from '@/common/webPage';
+import { refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAddressBlob } from '../media/assetBytes';
@@ -43,7 +43,7 @@ async function downloadSupported(url: string): Promise<Blob> {
     throw new Error(`不支持的音频 URL 格式: ${url.slice(0, 20)}...`);
   }
   const blob = await downloadAudioBlob(url);
-  await refuseWebPageBlob(blob);
+  await refuseForeignDocument(blob);
   return blob;
 }
 

@@ -41,10 +41,11 @@ function pathInside(folder: string, requestPath: string): string | undefined {
 }
 
 /** Only the studio's own scripts run in its pages: whoever runs one there can read the user's files. */
-const contentPolicy = "script-src 'self' 'wasm-unsafe-eval' blob:; object-src 'none'; base-uri 'none'";
+const contentPolicy = (scripts: readonly string[]) =>
+  `script-src ${["'self'", "'wasm-unsafe-eval'", 'blob:', ...scripts].join(' ')}; object-src 'none'; base-uri 'none'`;
 
-/** The pages as they were built. */
-export function builtPages(folder: string): PageSource {
+/** The pages as they were built. Scripts may also come from the given origins. */
+export function builtPages(folder: string, scripts: readonly string[] = []): PageSource {
   return async ({ url = '/' }) => {
     const path = url.replace(/\?.*$/s, '');
     const file = pathInside(folder, path === '/' ? '/index.html' : path);
@@ -57,7 +58,7 @@ export function builtPages(folder: string): PageSource {
         'Content-Type': codeTypes[extension] ?? mimeTypeForExtension(extension) ?? 'application/octet-stream',
         // The build puts a fingerprint into the names of what lies in this folder.
         'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-        ...(extension === 'html' && { 'Content-Security-Policy': contentPolicy }),
+        ...(extension === 'html' && { 'Content-Security-Policy': contentPolicy(scripts) }),
       },
     };
   };

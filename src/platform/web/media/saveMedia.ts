@@ -3,7 +3,7 @@ import type { SavedMedia } from '@/common/bridge/mediaFileApi';
 import { sha256Hex } from '@/common/contentHash';
 import { errorMessage } from '@/common/errors';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
-import { refuseWebPageBlob } from '@/common/webPage';
+import { refuseForeignDocument } from '@/common/webPage';
 import type { WebMediaContext } from '../context';
 import { canBeIngested, fetchMediaBlob, ingestRemoteMedia } from '../requests/remoteMedia';
 import { trimCache } from './readMedia';
@@ -35,7 +35,7 @@ async function keepAddress(context: WebMediaContext, address: string, extension:
     await context.store.kvSet(rowPrefixes.extension + medium.hash, medium.ext);
     return medium;
   }
-  await refuseWebPageBlob(bytes);
+  await refuseForeignDocument(bytes);
   return keepBytes(context, bytes, extension);
 }
 

@@ -1,5 +1,6 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import { isRecord } from '@/common/isRecord';
+import { withoutCodeFence } from '@/common/texts';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
@@ -46,13 +47,6 @@ function ask(user: string, model = textModelFor('speechPolish'), answerLength?: 
   return askTextModel({ modelId: model, user, featureKey: 'studio.tts', temperature: 0.4, answerLength });
 }
 
-const withoutFence = (reply: string) =>
-  reply
-    .trim()
-    .replace(/^```(?:\w*\n|json)?\s*/i, '')
-    .replace(/\s*```$/, '')
-    .trim();
-
 /** Models like to name what they answer. */
 const withoutLabel = (reply: string) =>
   reply.replace(/^(增强后的提示词|润色后的提示词|提示词|结果)\s*[:：]\s*/, '').trim();
@@ -64,7 +58,7 @@ export async function polishSpeechText({ text, kind, mode, model }: PolishReques
   const limit = kind === 'audio-gen' ? seedAudioLimits.characters : undefined;
   const rules = mode ? [...instructions[kind], mode] : instructions[kind];
   const reply = await ask([...rules, '', '原文：', original].join('\n'), model, limit);
-  const polished = limit ? withoutLabel(withoutFence(reply)) : withoutFence(reply);
+  const polished = limit ? withoutLabel(withoutCodeFence(reply)) : withoutCodeFence(reply);
   if (!polished) throw new Error('润色失败：模型返回了空内容');
   const length = characters(polished);
   if (limit && length > limit) {
@@ -75,7 +69,7 @@ export async function polishSpeechText({ text, kind, mode, model }: PolishReques
 
 /** The rewritten turns in their order, or nothing when the model has mixed them up. */
 function readTurns(reply: string, count: number): string[] | undefined {
-  const entries = parseJson(withoutFence(reply));
+  const entries = parseJson(withoutCodeFence(reply));
   if (!Array.isArray(entries) || entries.length !== count) return undefined;
   const texts = entries.flatMap((entry, at) =>
     isRecord(entry) && entry.i === at + 1 && typeof entry.text === 'string' ? entry.text.trim() || [] : [],
