@@ -1,6 +1,7 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
 import { createCustomOptionsManager } from './presets/customOptions';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy, markProjectUnsynced } from './projects/unsyncedMarks';
 import { createSettingsList } from './settingsList';
@@ -99,6 +100,19 @@ test.each([
     expect(setStorageConfig).toHaveBeenCalledTimes(root ? 0 : plain ? 2 : 1);
   },
 );
+
+test('a folder that the host refuses is not taken, and its reason is told once', async () => {
+  const told: string[] = [];
+  onTestFinished(onWindowEvent('global-toast', ({ message }) => void told.push(message)));
+  enterDesktop({
+    getStorageConfig: async () => ({ success: true }),
+    getDefaultStoragePath: async () => ({ success: true, defaultPath: '/default' }),
+    setStorageConfig: async () => ({ success: false, error: '磁盘已写保护' }),
+  });
+  for (const _ of [1, 2]) expect(await resolveStorageRoot({ ensureDefault: true })).toBe('');
+  expect(readRememberedRoot()).toBe('');
+  expect(told).toEqual([expect.stringContaining('磁盘已写保护')]);
+});
 
 test('the browser edition has no folder', async () => {
   expect(await resolveStorageRoot()).toBe('cloud');

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import type { HostResult } from '@/common/results';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from './media/platformMedia';
 
@@ -18,6 +19,8 @@ export function rememberRoot(rootPath: string): void {
   }
 }
 
+let toldRefusal: string | undefined;
+
 /**
  * The folder below which media, projects and their index are written; empty when there is none. The browser edition's
  * back end takes "cloud" for it. With `ensureDefault` a user who never chose a folder gets the host's default.
@@ -28,9 +31,12 @@ export async function resolveStorageRoot({ ensureDefault = false } = {}): Promis
   if (!media.getStorageConfig) return readRememberedRoot();
 
   async function adopt(rootPath: string) {
-    await media.setStorageConfig?.({ rootPath });
-    rememberRoot(rootPath);
-    return rootPath;
+    const { success, error } = await writeStorageRoot(rootPath);
+    if (success) return rootPath;
+    // Many ask, and each would say it again.
+    if (error !== toldRefusal) toast.error(`还没有可用的存储路径，作品暂时无法保存到本机：${error}`, 10_000);
+    toldRefusal = error;
+    return '';
   }
 
   const { success, rootPath } = await media.getStorageConfig();

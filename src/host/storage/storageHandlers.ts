@@ -91,7 +91,13 @@ export function registerStorageHandlers(
   channels.handle(
     'getDefaultStoragePath',
     resultOf(async () => {
-      const defaultPath = join(paths.documents, 'Tavrel');
+      const folders = [
+        join(paths.documents, 'Tavrel'),
+        // The studio itself may have been unpacked there, or straight into the documents.
+        join(paths.documents, 'Tavrel 作品'),
+        join(paths.userData, 'storage'),
+      ];
+      const defaultPath = folders.find(folder => !storage.isInsideInstallDir(folder)) ?? '';
       await mkdir(defaultPath, { recursive: true });
       return { defaultPath };
     }),

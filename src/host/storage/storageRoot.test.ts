@@ -5,6 +5,7 @@ import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
+import type { HostServices } from '../services';
 import { registerAssetStoreHandlers } from './assetStoreHandlers';
 import { createHostStorage } from './hostStorage';
 import { registerMediaFileHandlers } from './mediaFileHandlers';
@@ -69,6 +70,20 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   // What lies in the folder that was left is found by its hash and by its path.
   for (const address of [`asset://${'c'.repeat(64)}`, `asset://${stored}`])
     expect(await restarted.resolveLocalMediaPath(address)).toBe(stored);
+});
+
+test('without a choice the studio keeps its works beside itself, never inside', async () => {
+  const { call, paths, folder } = await openStorage();
+  const standard = join(paths.documents, 'Tavrel');
+  expect(await call('getDefaultStoragePath')).toEqual({ success: true, defaultPath: standard });
+  for (const install of [standard, paths.documents]) {
+    const unpacked = { ...paths, install };
+    const services = { paths: unpacked, storage: createHostStorage(unpacked) } as HostServices;
+    const callThere = callHost(channels => registerStorageHandlers(channels, services));
+    const { defaultPath } = (await callThere('getDefaultStoragePath')) as { defaultPath: string };
+    expect(defaultPath).toContain(folder);
+    expect(await callThere('setStorageConfig', { rootPath: defaultPath })).toMatchObject({ success: true });
+  }
 });
 
 test('a sound that the cache has lost is found by its hash, or as the copy below a storage root', async () => {

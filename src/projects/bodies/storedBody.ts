@@ -1,4 +1,5 @@
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
+import type { OriginalityLedger } from '@/canvas/model/originality/records';
 import { isRecord } from '@/common/isRecord';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../records';
@@ -11,6 +12,14 @@ const isProjectCut = (value: unknown): value is ProjectCut =>
   isRecord(value.media) &&
   Object.values(value.media).every(isText);
 
+/** Each entry counts by itself: one that says nothing must not keep the project from opening. */
+function readLedger(stored: OriginalityLedger | undefined): OriginalityLedger | undefined {
+  if (!isRecord(stored?.entries)) return undefined;
+  const entries = Object.entries(stored.entries);
+  const usable = entries.filter(([, entry]) => isRecord(entry));
+  return usable.length === entries.length ? stored : { ...stored, entries: Object.fromEntries(usable) };
+}
+
 /**
  * What was stored as a project, which may be old, foreign or damaged. Null when it has no canvas: to open that would end
  * in an empty project over what is left of the real one.
@@ -18,11 +27,12 @@ const isProjectCut = (value: unknown): value is ProjectCut =>
 export function readStoredBody(value: unknown): StudioProject | null {
   if (!isRecord(value) || !Array.isArray(value.nodes)) return null;
   const { originality, cut, ...rest } = value as unknown as StudioProject;
+  const ledger = readLedger(originality);
   const connections = Array.isArray(value.connections) ? value.connections : [];
   return {
     ...rest,
     projectName: typeof value.projectName === 'string' ? value.projectName : '',
-    ...(isRecord(originality?.entries) && { originality }),
+    ...(ledger && { originality: ledger }),
     ...(isProjectCut(cut) && { cut }),
     nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],
     connections: connections.filter(isRecord) as unknown as StudioProject['connections'],
