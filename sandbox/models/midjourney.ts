@@ -67,8 +67,14 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
       const singles = [0, 1, 2, 3].map(index =>
         media.add(request.origin, 'png', 'picture', { ...wish, ...frameOf('1k', ratio), index }),
       );
+      const ahead = tasks.list().filter(({ id, path }) => {
+        const phase = path === request.path && tasks.look(id)?.phase;
+        return phase === 'queued' || phase === 'running';
+      }).length;
       const { id } = start(request, body, wish, true, 'botType' in body ? undefined : singles);
-      return json({ code: 1, description: '提交成功', result: id });
+      return ahead === 0
+        ? json({ code: 1, description: '提交成功', result: id })
+        : json({ code: 22, description: `排队中，前面还有${ahead}个任务`, result: id });
     },
   });
 

@@ -179,6 +179,13 @@ it('leaves a Gemini picture with the host, and never asks again for one that may
   expect(await gateways.tasks()).toHaveLength(before + 1);
 });
 
+it('an order that waits in the queue of the Midjourney relay brings its pictures too', async () => {
+  const orders = ['海边的猫', '山上的狗'].map(prompt =>
+    generateMjImagineImages(request('mj_imagine', { prompt })),
+  );
+  expect((await Promise.all(orders)).map(images => images.length)).toEqual([4, 4]);
+});
+
 it('hides a key that looks like any other id', async () => {
   const apiKey = crypto.randomUUID();
   await saveCredential(credentialNames.volcengineKey, apiKey);

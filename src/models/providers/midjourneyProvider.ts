@@ -7,8 +7,9 @@ import { productBase } from '../contract/endpoints';
 import type { GenerationParams, MidjourneyResult } from '../contract/generationParams';
 import { ratioOf } from '../contract/requestFields';
 import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
+import { readMjTaskId } from '../image/midjourney/mjImagine';
 import { runMediaJob } from '../media/runMediaJob';
-import { acceptedId, awaitOrder } from '../tasks/awaitOrder';
+import { awaitOrder } from '../tasks/awaitOrder';
 import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
 import { pollUntilDone } from '../tasks/schedule';
 import { TaskFailedError } from '../tasks/taskFailedError';
@@ -112,7 +113,8 @@ export class MidjourneyProvider extends BaseProvider {
     const reply = await this.submit(`${base}/mj/submit/imagine`, request, body).catch(error => {
       throw errorMessage(error).includes('JSON') ? wrapError(error, 'API 响应格式错误') : error;
     });
-    const taskId = acceptedId(firstId(reply, ['data.result', 'result', 'taskId']), 'API 未返回任务 ID');
+    const known = firstId(reply, ['data.result', 'result', 'taskId']);
+    const taskId = known ?? readMjTaskId(reply);
     return awaitOrder(request, taskId, 'midjourney', () => this.pollTask(taskId, apiKey, base));
   }
 

@@ -1,15 +1,39 @@
+import { maskSecrets } from '@/common/redact';
 import type { GenerationParams, PollType } from '../contract/generationParams';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
-import { hasTaskFailed } from './taskFailedError';
+import { firstId, firstNumber, firstText } from './readFields';
+import { hasTaskFailed, TaskFailedError } from './taskFailedError';
 
 /** What a request says of the one who waits for it. */
 export type OrderOf = Pick<GenerationParams, 'model'> &
   Partial<Pick<GenerationParams, 'resultId' | 'taskType' | 'apiEndpoint' | 'onTaskStart' | 'onSubmitted'>>;
 
-/** The id of what a gateway has just accepted. Without one nobody can ask for the result, but it may be charged. */
-export function acceptedId(id: string | undefined, missing: string): string {
-  if (!id) throw markOutcomeUnknown(new Error(missing));
-  return id;
+const acceptingCodes: readonly unknown[] = ['', '0', '1', '200', 'success', 'ok', 'succeed', 'succeeded'];
+
+/** The error that a gateway names in an answer with the status of a success. */
+export function errorIn(reply: unknown): string | undefined {
+  const error = firstText(reply, ['error.message', 'error', 'error_msg', 'data.error_msg']);
+  return error && maskSecrets(error);
+}
+
+function refusalIn(reply: unknown): string | undefined {
+  const error = errorIn(reply);
+  if (error) return error;
+  const maker = firstNumber(reply, ['base_resp.status_code']) ?? 0;
+  const code = firstId(reply, ['code']) ?? '';
+  if (maker === 0 && acceptingCodes.includes(code.toLowerCase())) return undefined;
+  const said = firstText(reply, ['base_resp.status_msg', 'message', 'msg', 'description', 'fail_reason']);
+  return maskSecrets(said ?? `code=${maker || code}`);
+}
+
+/**
+ * The id of what a gateway has just accepted. Without one nobody can ask for the result; it may be charged, unless the
+ * gateway says that it has refused.
+ */
+export function acceptedId(id: string | undefined, missing: string, reply: unknown): string {
+  if (id) return id;
+  const refusal = refusalIn(reply);
+  throw refusal ? new TaskFailedError(refusal) : markOutcomeUnknown(new Error(missing));
 }
 
 /**

@@ -69,6 +69,7 @@ export async function submitGatewayTask(
   return acceptedId(
     firstText(reply, ['data']) ?? firstId(reply, ['data.task_id', 'data.id']),
     'RunningHub 未返回任务 ID',
+    reply,
   );
 }
 

@@ -1,6 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { BaseProvider } from '../providers/baseProvider';
+import { classifyDeliveryOutcome } from '../transport/deliveryOutcome';
 import { mayBeCharged } from '../transport/failure';
 import {
   parseGatewayTaskStatus,
@@ -58,6 +59,22 @@ describe('gateway tasks', () => {
     await expect(refused).rejects.toThrow('video_url: video-edit needs it');
     await gateways.fail({ path: '/runninghub', kind: 'drop-after-accept', times: 1 });
     expect(mayBeCharged(await start().catch(error => error))).toBe(true);
+  });
+
+  it.each([
+    [
+      { task_id: '', base_resp: { status_code: 1026, status_msg: 'input new_sensitive' } },
+      'input new_sensitive',
+    ],
+    [{ code: 1102, message: 'Account balance not enough' }, 'Account balance not enough'],
+    [{ code: 'success', data: '' }, undefined],
+    [{}, undefined],
+  ])('are refused in the upstream’s words, or of unknown fate: %j', async (body, words) => {
+    await gateways.fail({ path: '/runninghub', kind: 'status', status: 200, body });
+    const failure = await start().catch(error => error);
+    expect(mayBeCharged(failure)).toBe(words === undefined);
+    if (words) expect(failure.message).toBe(words);
+    expect(classifyDeliveryOutcome(failure)).toBe(words ? 'rejected' : 'unknown');
   });
 
   it.each([

@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { provesNoDelivery } from '@/common/networkFaults';
+import { hasTaskFailed } from '../tasks/taskFailedError';
 import { isTransportError, statusOf } from './errors';
 import { failureOf, markOutcomeText, mayBeCharged, withoutOutcomeMark } from './failure';
 import type { PaidOrder } from './paidOrder';
@@ -18,6 +19,7 @@ export function classifyDeliveryOutcome(error: unknown): DeliveryOutcome {
       ? 'not-delivered'
       : 'unknown';
   }
+  if (hasTaskFailed(error)) return 'rejected';
   // A gateway that finds nobody to ask has asked nobody.
   if (/no (available )?channel|无可用渠道/i.test(errorMessage(error))) return 'rejected';
   const status = statusOf(error);

@@ -28,5 +28,5 @@ export async function submitVideo(
   // A running task may name the address at which its video will stand.
   if (address && isWebAddress(address) && !isRunningWord(readTaskStatus(reply)))
     return finishedTaskId(address);
-  return scopeTaskId(scope, acceptedId(extractVideoTaskId(reply, idPaths), noTaskText));
+  return scopeTaskId(scope, acceptedId(extractVideoTaskId(reply, idPaths), noTaskText, reply));
 }

@@ -72,7 +72,7 @@ function pollSunoTask(params: Asking, taskId: string): Promise<unknown> {
 
 async function orderSuno(params: GenerationParams, path: string, body: object, kind: '音乐' | '歌词') {
   const reply = await postPaid(makerBase(params.apiEndpoint) + path, params, body);
-  return acceptedId(firstId(reply, ['data']), `Suno ${kind}任务创建失败：未返回 task_id`);
+  return acceptedId(firstId(reply, ['data']), `Suno ${kind}任务创建失败：未返回 task_id`, reply);
 }
 
 const songFields = ['audio_url', 'video_url', 'stream_audio_url', 'clip_id', 'image_url'];

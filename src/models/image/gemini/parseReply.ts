@@ -4,6 +4,7 @@ import { maskSecrets } from '@/common/redact';
 import { describeMediaForLog, extractImageUrlFromText } from '../../media/imageText';
 import { findImageInResponse } from '../../tasks/imageResult';
 import { firstText, pathsOf, valueAt } from '../../tasks/readFields';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import type { GatewayReply } from '../../transport/gateway';
 import { replyTaskId } from './describeReply';
 
@@ -47,7 +48,7 @@ interface FoundImage {
 function findInCandidates(candidates: readonly GatewayReply[]): FoundImage | undefined {
   for (const candidate of candidates) {
     const refusal = refusals[candidate?.finishReason];
-    if (refusal) throw new Error(refusal);
+    if (refusal) throw new TaskFailedError(refusal);
     for (const part of partsOf(candidate)) {
       const embedded = embeddedImage(part);
       if (embedded) return { url: embedded, source: 'candidate-part' };
@@ -113,7 +114,7 @@ export function parseGeminiImageResponse(reply: GatewayReply, context: ReplyCont
   if (id) log.warn('unexpected id extracted from response', { requestId, resultId, model, id });
   if (reply?.error) {
     const text = firstText(reply, ['error.message', 'error']) ?? JSON.stringify(reply.error);
-    throw new Error(`Gemini API error: ${maskSecrets(text)}`);
+    throw new TaskFailedError(`Gemini API error: ${maskSecrets(text)}`);
   }
   const said = [
     ...candidates.flatMap(textsOf),

@@ -1,11 +1,12 @@
 import { createLog } from '@/common/log';
-import { maskSecrets } from '@/common/redact';
 import { platformHost } from '@/platform/platformHost';
 import { productBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { extractImageUrlFromText } from '../../media/imageText';
+import { errorIn } from '../../tasks/awaitOrder';
 import { extractImageResult, extractImageResults, findImageInResponse } from '../../tasks/imageResult';
 import { firstText } from '../../tasks/readFields';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { markOutcomeUnknown, submitPaid } from '../../transport/deliveryOutcome';
 import { buildHttpError } from '../../transport/errors';
 import { extraHeadersFor, hookFlag } from '../../transport/extraHeaders';
@@ -77,12 +78,6 @@ async function edit(request: ImageRequest, references: readonly string[], wish: 
   });
 }
 
-/** Some relays report a refusal with the status of a success. */
-function refuseErrorText(reply: GatewayReply): void {
-  const text = firstText(reply, ['error.message', 'error', 'error_msg', 'data.error_msg']);
-  if (text) throw new Error(`Generation failed: ${maskSecrets(text)}`);
-}
-
 function readImage(reply: GatewayReply): string | undefined {
   const said = firstText(reply, ['choices.0.message.content']) ?? '';
   return extractImageResult(reply) ?? extractImageUrlFromText(said) ?? findImageInResponse(reply);
@@ -92,7 +87,8 @@ async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
   const references = referenceImagesOf(request);
   const isEdit = references.length > 0;
   const reply = await (isEdit ? edit(request, references, wish) : generate(request, wish));
-  refuseErrorText(reply);
+  const error = errorIn(reply);
+  if (error) throw new TaskFailedError(`Generation failed: ${error}`);
   const images = wish.isBatch ? extractImageResults(reply) : [readImage(reply) ?? []].flat();
   if (images.length > 0) return images;
   const path = lineOf(isEdit ? gptImageEditsPath : gptImageGenerationsPath, wish);

@@ -19,15 +19,21 @@ const submitPath = '/mj/submit/imagine';
 
 export const isMjImagineModel = (modelId: string) => modelId === 'mj_imagine';
 
-function readTaskId(reply: GatewayReply): string {
+/** Submitted, there already, or waiting in the relay's queue: each is paid for. */
+const acceptedCodes = [1, 21, 22];
+
+/** The id of an order that the relay has taken; else why it hasn't. */
+export function readMjTaskId(reply: GatewayReply): string {
   const code = valueAt(reply, 'code');
-  if (code === 1) return acceptedId(firstId(reply, ['result']), '提交失败：未返回任务编号');
+  if (code === undefined || acceptedCodes.includes(code as number)) {
+    return acceptedId(firstId(reply, ['data.result', 'result', 'taskId']), '提交失败：未返回任务编号', {});
+  }
   if (code === 24) {
     const word = firstText(reply, ['properties.bannedWord']);
-    throw new Error(`提示词可能包含敏感词${word ? `：${word}` : ''}`);
+    throw new TaskFailedError(`提示词可能包含敏感词${word ? `：${word}` : ''}`);
   }
-  if (code === 23) throw new Error('队列已满，请稍后重试');
-  throw new Error(`提交失败：${firstText(reply, ['description']) ?? `code=${code ?? '未知'}`}`);
+  if (code === 23) throw new TaskFailedError('队列已满，请稍后重试');
+  throw new TaskFailedError(`提交失败：${firstText(reply, ['description']) ?? `code=${code}`}`);
 }
 
 async function readImages(reply: GatewayReply, taskId: string): Promise<string[]> {
@@ -83,7 +89,7 @@ export async function generateMjImagineImages(request: ImageRequest): Promise<st
   const body = { prompt: buildMjImaginePrompt(request) };
   log.info(`POST ${base}${submitPath}`, body);
   const reply = await postPaid(base + submitPath, request, body);
-  const taskId = readTaskId(reply);
+  const taskId = readMjTaskId(reply);
   return awaitOrder(request, taskId, 'mj-imagine', () => pollMjImagine(base, taskId, request));
 }
 

@@ -34,6 +34,7 @@ export async function generateDrawnImage(request: ImageRequest): Promise<string>
   const taskId = acceptedId(
     firstId(reply, ['data.task_id', 'data.id', 'id', 'task_id']),
     `Nano Banana API 响应格式错误: ${maskSecrets(JSON.stringify(reply))}`,
+    reply,
   );
   return awaitOrder(request, taskId, 'draw-image', () => pollImageTask(taskId, apiKey, base, { onProgress }));
 }

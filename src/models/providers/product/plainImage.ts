@@ -37,6 +37,6 @@ export async function generatePlainImage(request: ImageRequest): Promise<string>
   const reply = await postPaid(`${base}/v1/images/generations`, request, body);
   const image = extractImageResult(reply);
   if (image) return image;
-  const taskId = acceptedId(firstId(reply, ['data.id', 'id']), 'API 响应格式错误');
+  const taskId = acceptedId(firstId(reply, ['data.id', 'id']), 'API 响应格式错误', reply);
   return awaitOrder(request, taskId, 'draw-image', () => pollImageTask(taskId, apiKey, base, { onProgress }));
 }
