@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useState } from 'react';
 import { onWindowEvent } from '@/common/windowEvents';
 import { Button } from '../controls/Button';
 import { Modal } from '../overlays/Modal';
+import { zLayers } from '../zLayers';
 import { markConfirmHostReady } from './confirmDialog';
 import type { ConfirmOptions, ConfirmResult } from './events';
 import './confirm.css';
@@ -14,6 +15,12 @@ interface Question {
 
 let lastId = 0;
 
+/** Whoever asks may not know what is open by now, and a question below it could never be answered. */
+function overOpenDialogs(): number {
+  const scrims = [...document.querySelectorAll<HTMLElement>('.cx-scrim')];
+  return Math.max(zLayers.SUB_SCRIM, ...scrims.map(({ style }) => Number(style.zIndex) + 20));
+}
+
 /** The page's one dialog for questions, mounted once at the root. Questions asked together wait for their turn. */
 export function GlobalConfirmHost() {
   const [waiting, setWaiting] = useState<readonly Question[]>([]);
@@ -23,7 +30,9 @@ export function GlobalConfirmHost() {
   useEffect(() => {
     const stop = onWindowEvent('global-confirm', request => {
       if (!request?.options || typeof request.settle !== 'function') return;
-      const question = { ...request, id: ++lastId };
+      const { options, settle } = request;
+      const zIndex = Math.max(options.zIndex ?? 0, overOpenDialogs());
+      const question = { options: { ...options, zIndex }, settle, id: ++lastId };
       setWaiting(questions => [...questions, question]);
     });
     markConfirmHostReady();

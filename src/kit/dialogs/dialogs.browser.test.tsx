@@ -93,6 +93,18 @@ describe('questions', () => {
   });
 });
 
+test('a question lies over whatever is open, also when the asker knows nothing of it', async () => {
+  await render(
+    <GlobalModal open onClose={() => {}} title="closing" sub>
+      text
+    </GlobalModal>,
+  );
+  await render(<GlobalConfirmHost />);
+  const answer = confirmDialog({ title: 'really?', message: 'really?' });
+  await page.getByRole('button', { name: '确定' }).click();
+  await expect(answer).resolves.toBe(true);
+});
+
 test('content closes its dialog by a mark', async () => {
   const onClose = vi.fn();
   await render(

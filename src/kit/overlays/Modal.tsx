@@ -66,7 +66,7 @@ export function Modal({
   children,
 }: ModalProps) {
   const layers = layersOf(sub, zIndex);
-  const texts = useUnsavedTexts({ isWatching: open && !keepsTexts, label: title, layer: layers.panel });
+  const texts = useUnsavedTexts({ isWatching: open && !keepsTexts, label: title });
   const requestClose = async () => {
     if (await texts.mayGo()) onClose();
   };

@@ -1,6 +1,5 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { confirmDialog } from '../dialogs/confirmDialog';
-import { zLayers } from '../zLayers';
 
 /** Dialogs that are open on texts which nothing keeps, by what they are called. */
 const unsaved = new Map<Element, string>();
@@ -19,15 +18,13 @@ const hasText = (panel: Element) =>
 interface Options {
   isWatching: boolean;
   label: ReactNode;
-  /** The dialog's own: the question stands above it. */
-  layer: number;
 }
 
 /**
  * Longer texts in a dialog go when they were sent or the user says so, and Escape says nothing of the kind. A name or a
  * number is soon typed again.
  */
-export function useUnsavedTexts({ isWatching, label, layer }: Options) {
+export function useUnsavedTexts({ isWatching, label }: Options) {
   const panel = useRef<Element>(null);
   const isAsking = useRef(false);
   useEffect(() => {
@@ -58,7 +55,6 @@ export function useUnsavedTexts({ isWatching, label, layer }: Options) {
         message: '还没有保存或提交，关闭后就没有了。',
         confirmLabel: '放弃',
         cancelLabel: '继续编辑',
-        zIndex: Math.max(zLayers.SUB_SCRIM, layer + 10),
       });
       isAsking.current = false;
       return givesUp;

@@ -2,7 +2,9 @@ import { useCallback, useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { Button } from '@/kit/controls/Button';
 import { Checkbox } from '@/kit/controls/Checkbox';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
+import { currentProject } from '@/projects/open/openProject';
 import { Field } from '../controls/fields';
 import type { ConfigProps } from '../records';
 import { AddKlingVoice } from './AddKlingVoice';
@@ -12,16 +14,21 @@ import styles from './video.module.css';
 /** The voices with which a video's characters speak. Mounted while it is open. */
 export function KlingVoiceManager({ config, setConfig, onClose }: ConfigProps & { onClose(): void }) {
   const apiKey = useApiConfigStore(account => account.tavrelApiKey);
-  const [chosen, setChosen] = useState(config.klingVoiceIds);
+  const place = `kling-voices/${currentProject()?.id}`;
+  const [chosen, setChosen, settle] = useDraft(place, config.klingVoiceIds);
   const [voices, setVoices] = useState<KlingVoice[]>();
   const reload = useCallback(() => void loadKlingVoices(apiKey).then(setVoices), [apiKey]);
   useEffect(reload, [reload]);
 
   const typed = chosen.filter(id => !voices?.some(voice => voice.id === id));
   const rows = [...typed.map(id => ({ id, name: '音色' })), ...(voices ?? [])];
+  function end() {
+    settle();
+    onClose();
+  }
   function confirm() {
     setConfig({ klingVoiceIds: chosen });
-    onClose();
+    end();
   }
   function addCreated(id: string) {
     setChosen(ids => withVoice(ids, id));
@@ -29,7 +36,7 @@ export function KlingVoiceManager({ config, setConfig, onClose }: ConfigProps & 
   }
   const footer = (
     <>
-      <Button variant="ghost" onClick={onClose}>
+      <Button variant="ghost" onClick={end}>
         取消
       </Button>
       <Button onClick={confirm}>确定</Button>

@@ -1,5 +1,5 @@
 import { LayoutDashboard } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { errorMessage } from '@/common/errors';
@@ -12,6 +12,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { exportCollage, picturesOf } from '../exportCollage';
@@ -84,8 +85,12 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       cancelLabel: '继续编辑',
       danger: true,
     };
-    if (!canUndo || pictures.length === 0 || (await confirmDialog(question))) onClose();
+    const isFree = !canUndo || pictures.length === 0 || (await confirmDialog(question));
+    if (isFree) onClose();
+    return isFree;
   }
+  const leaveNow = useEffectEvent(leave);
+  useEffect(() => addLeaveGuard({ save: async () => {}, leave: () => leaveNow() }), []);
 
   return (
     <WorkbenchFrame

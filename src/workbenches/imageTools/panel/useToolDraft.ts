@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { keepDraft, readDraft } from './toolMemory';
+import { useDraft } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
 
 interface ToolRules<Params> {
   nodeId: string;
@@ -9,6 +9,12 @@ interface ToolRules<Params> {
   buildPrompt(params: Params): string;
 }
 
+interface Draft<Params> {
+  params: Params;
+  /** Only one that the user has typed. */
+  prompt?: string;
+}
+
 /** A tool's settings and its prompt, as they were when it was last open on the node. */
 export function useToolDraft<Params extends object>({
   nodeId,
@@ -16,16 +22,14 @@ export function useToolDraft<Params extends object>({
   defaults,
   buildPrompt,
 }: ToolRules<Params>) {
-  const [draft, setDraft] = useState(() => readDraft<Params>(nodeId, tool) ?? { params: defaults });
-  function change(next: typeof draft) {
-    setDraft(next);
-    keepDraft(nodeId, tool, next);
-  }
+  const place = `${tool}/${currentProject()?.id}/${nodeId}`;
+  const [draft, change] = useDraft<Draft<Params>>(place, { params: defaults });
+  const params = { ...defaults, ...draft.params };
   return {
-    params: draft.params,
-    prompt: draft.prompt ?? buildPrompt(draft.params),
+    params,
+    prompt: draft.prompt ?? buildPrompt(params),
     isCustomPrompt: draft.prompt !== undefined,
-    setParams: (patch: Partial<Params>) => change({ ...draft, params: { ...draft.params, ...patch } }),
+    setParams: (patch: Partial<Params>) => change({ ...draft, params: { ...params, ...patch } }),
     setPrompt: (prompt: string) => change({ ...draft, prompt }),
     /** The prompt is the tool's own again. */
     reset: (params: Params = defaults) => change({ params }),

@@ -1,11 +1,14 @@
 import { Send, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { TextArea } from '@/kit/controls/TextArea';
+import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import { ActionButton } from '../actions/ActionButton';
 import styles from './bubbles.module.css';
 
 interface MessageEditorProps {
+  /** Names the message: its new words are kept until they were sent. */
+  place: string;
   text: string;
   /** Its attachments say enough. */
   mayBeEmpty: boolean;
@@ -14,8 +17,8 @@ interface MessageEditorProps {
 }
 
 /** Puts a question in other words. */
-export function MessageEditor({ text, mayBeEmpty, onSend, onCancel }: MessageEditorProps) {
-  const [draft, setDraft] = useState(text);
+export function MessageEditor({ place, text, mayBeEmpty, onSend, onCancel }: MessageEditorProps) {
+  const [draft, setDraft, settle] = useDraft(place, text);
   const field = useRef<HTMLTextAreaElement>(null);
   const canSend = mayBeEmpty || draft.trim() !== '';
   const send = () => canSend && onSend(draft.trim());
@@ -36,7 +39,13 @@ export function MessageEditor({ text, mayBeEmpty, onSend, onCancel }: MessageEdi
   return (
     <div className={styles.editor}>
       <TextArea ref={field} aria-label="编辑消息" value={draft} onChange={setDraft} onKeyDown={onKeyDown} />
-      <ActionButton label="取消编辑" onClick={onCancel}>
+      <ActionButton
+        label="取消编辑"
+        onClick={() => {
+          settle();
+          onCancel();
+        }}
+      >
         <X size={14} />
       </ActionButton>
       <ActionButton label="发送编辑" disabled={!canSend} onClick={send}>

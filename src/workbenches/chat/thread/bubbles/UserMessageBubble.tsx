@@ -1,5 +1,6 @@
 import { Paperclip, Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { drafts } from '@/kit/drafts';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { attachmentOpener } from '../../conversation/attachments/openChatAttachment';
 import { resendMessage } from '../../conversation/messageActions';
@@ -19,6 +20,7 @@ import { useExit } from './useExit';
 export function UserMessageBubble({ message }: { message: ChatMessage }) {
   const [isEditing, setEditing] = useState(false);
   const key = messageKey(message);
+  const draft = `question/${key}`;
   const { ref, exit } = useExit(key);
   const { content } = message;
   const attachments = attachmentsOf(message);
@@ -30,7 +32,9 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
     ref.current?.focus({ preventScroll: true });
   }
   async function resend(text: string) {
-    if (await resendMessage(key, text)) endEditing();
+    if (!(await resendMessage(key, text))) return;
+    drafts.remove(draft);
+    endEditing();
   }
   return (
     <article ref={ref} className={styles.message} data-role="user" tabIndex={-1}>
@@ -44,6 +48,7 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
       )}
       {isEditing ? (
         <MessageEditor
+          place={draft}
           text={content}
           mayBeEmpty={attachments.length > 0}
           onSend={resend}

@@ -5,8 +5,10 @@ import { Chip } from '@/kit/controls/Chip';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
+import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { patchComic } from '../../project/patch';
@@ -31,8 +33,13 @@ async function askToDelete(nodeId: string, { id, name, enabled }: ComicPromptTem
 
 function TemplateEditor({ template, onClose }: { template: ComicPromptTemplate; onClose(): void }) {
   const { nodeId } = useComicWorkbench();
-  const [draft, setDraft] = useState(template);
+  const place = `comic-template/${currentProject()?.id}/${template.id}`;
+  const [draft, setDraft, settle] = useDraft(place, template);
   const change = (fields: Partial<ComicPromptTemplate>) => setDraft({ ...draft, ...fields });
+  function end() {
+    settle();
+    onClose();
+  }
   return (
     <div className={styles.editor}>
       <div>
@@ -51,13 +58,10 @@ function TemplateEditor({ template, onClose }: { template: ComicPromptTemplate; 
         onChange={content => change({ content })}
       />
       <div>
-        <Button
-          size="sm"
-          onClick={() => patchComic(nodeId, comic => saveTemplate(comic, draft)) && onClose()}
-        >
+        <Button size="sm" onClick={() => patchComic(nodeId, comic => saveTemplate(comic, draft)) && end()}>
           保存模板
         </Button>
-        <Button size="sm" variant="secondary" onClick={onClose}>
+        <Button size="sm" variant="secondary" onClick={end}>
           取消
         </Button>
       </div>
