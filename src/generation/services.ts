@@ -1,5 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
 import { nodeWork, saveCurrentProject, updateNodeData } from '@/projects/services';
 import { withJobLock } from '@/storage/jobLock';
@@ -16,6 +17,7 @@ export const runtime = createRuntime({
   work: nodeWork,
   dispatch: dispatchGenerationByMode,
   announce: run => withJobLock(runLock, run, 'shared'),
+  orders: orderBook,
   save() {
     if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
   },

@@ -85,6 +85,8 @@ export interface OrderRun {
     kind: OrderKind<Task, Made, Product>,
     wish: Wish<Task, Made>,
   ): Promise<Product>;
+  /** What is under way for the place, or else what a document knows of it. Orders nothing. */
+  collect<Task, Made, Product = Made>(kind: OrderKind<Task, Made, Product>, known: Task): Promise<Product>;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone
@@ -170,7 +172,8 @@ export function createBook(collaborators: BookCollaborators) {
     const order = {
       async leaves() {
         signal.throwIfAborted();
-        if (record.state === 'noted') await note(record, 'sent');
+        // Another model takes over from one that has refused or failed.
+        if (record.state !== 'sent') await note(Object.assign(record, { task: undefined }), 'sent');
         inTheAir.add(record.id);
       },
     } as PaidOrder;
@@ -265,12 +268,25 @@ export function createBook(collaborators: BookCollaborators) {
       return bring(record, kind, signal);
     }
 
+    const askedAt = now();
+    function order<Task, Made, Product>(kind: OrderKind<Task, Made, Product>, wish: Wish<Task, Made>) {
+      const id = orderId(run, wish.wish);
+      const work = hold(id, () => fulfil(kind, wish, id, askedAt));
+      return untilAborted(signal, work) as Promise<Product>;
+    }
+
     return {
-      order<Task, Made, Product>(kind: OrderKind<Task, Made, Product>, wish: Wish<Task, Made>) {
-        const id = orderId(run, wish.wish);
-        const askedAt = now();
-        const work = hold(id, () => fulfil(kind, wish, id, askedAt));
-        return untilAborted(signal, work) as Promise<Product>;
+      order,
+      async collect(kind, known) {
+        const records = await progress.all();
+        const open = records.find(
+          ({ place, state, accountId }) =>
+            placeId(place) === run.id &&
+            accountId === run.accountId &&
+            !['sent', 'delivered'].includes(state),
+        );
+        const send = () => Promise.reject(new NotOrderedHereError());
+        return order(kind, { wish: open?.wish ?? 'known', known, send });
       },
     };
   }

@@ -5,15 +5,12 @@ import { midjourneyProvider } from '@/models/providers/registry';
 import { pollGatewayTaskUrl } from '@/models/tasks/gatewayTask';
 import { pollImageTask } from '@/models/tasks/imageTask';
 import type { AudioResult } from '../records';
-import type { DispatchedMedia } from '../runner/dispatchContract';
+import type { RunResult } from '../runner/dispatchContract';
 import { collectGatewaySound } from './audio/gatewaySound';
 import { collectSeparatedSounds, isSeparationModel } from './audio/separation';
 import { collectSunoLyrics, collectSunoSong } from './audio/suno';
 import { collectLipSync } from './video/lipSync';
 import { pollVideoTask, type VideoPollType } from './video/pollTask';
-
-/** What a task brings: one medium, the pictures of a batch, or a sound. */
-export type CollectedResult = { media: DispatchedMedia } | { images: string[] } | { sound: AudioResult };
 
 interface Waiting {
   taskId: string;
@@ -29,7 +26,7 @@ interface Waiting {
 interface Road {
   /** What the task makes. */
   mode: 'IMAGE' | 'VIDEO' | 'AUDIO';
-  collect(waiting: Waiting): Promise<CollectedResult>;
+  collect(waiting: Waiting): Promise<RunResult>;
 }
 
 const picture = (wait: (waiting: Waiting) => Promise<string>): Road => ({
@@ -84,7 +81,7 @@ const roads: Record<PollType, Road> = {
 };
 
 /** Waits for a stored task, which an earlier page has ordered, and answers what the run itself would have brought. */
-export const collectTask = (pollType: PollType, waiting: Waiting): Promise<CollectedResult> =>
+export const collectTask = (pollType: PollType, waiting: Waiting): Promise<RunResult> =>
   roads[pollType].collect(waiting);
 
 export const modeOfTask = (pollType: PollType): Road['mode'] => roads[pollType].mode;

@@ -1,13 +1,11 @@
 import { clearedErrorFields } from '@/canvas/model/runFields';
 import type { AudioResult, RunNodeData } from '../records';
-import type { DispatchDeps } from '../runner/dispatchContract';
-import { slotResultId } from '../runner/resultIds';
+import type { RunResult, ShowingDeps } from '../runner/dispatchContract';
+import { resolveActualResultId, slotResultId } from '../runner/resultIds';
 import { aggregateSubtaskResults } from '../runner/slots';
 import type { ResultOrigin } from './resultHandler';
 
-type Showing = Pick<DispatchDeps, 'updateNodeData' | 'handleTaskResult' | 'persistAudioToNode'>;
-
-export const succeeded = { ...clearedErrorFields, status: 'success', progress: 100 };
+const succeeded = { ...clearedErrorFields, status: 'success', progress: 100 };
 
 /** The answer takes the prompt's place in the node. What was sent stays beside it, for the next run. */
 export const answerFields = (answer: string, { prompt }: Pick<RunNodeData, 'prompt'>) => ({
@@ -17,8 +15,8 @@ export const answerFields = (answer: string, { prompt }: Pick<RunNodeData, 'prom
 });
 
 /** The pictures of one order, each in its slot. */
-export async function showImages(
-  { handleTaskResult, updateNodeData }: Showing,
+async function showImages(
+  { handleTaskResult, updateNodeData }: ShowingDeps,
   nodeId: string,
   urls: readonly string[],
   { count = urls.length, origin, apiKey }: { count?: number; origin: ResultOrigin; apiKey: string },
@@ -32,8 +30,8 @@ export async function showImages(
 }
 
 /** A song, speech or lyrics; lyrics make their node a text. */
-export async function showSound(
-  { updateNodeData, persistAudioToNode }: Showing,
+async function showSound(
+  { updateNodeData, persistAudioToNode }: ShowingDeps,
   nodeId: string,
   sound: AudioResult,
   data: Pick<RunNodeData, 'prompt'>,
@@ -54,4 +52,20 @@ export async function showSound(
     audioTrackId: sound.trackId,
   });
   await persistAudioToNode(nodeId, sound.audioUrl);
+}
+
+/** Puts what a run has brought into its node or slot. */
+export async function showResult(
+  showing: ShowingDeps,
+  resultId: string,
+  result: RunResult,
+  { data, ...how }: { data: ResultOrigin & Pick<RunNodeData, 'prompt'>; apiKey: string; count?: number },
+): Promise<void> {
+  const nodeId = resolveActualResultId(resultId);
+  if ('media' in result) {
+    const { mediaUrl, mediaType, midjourney } = result.media;
+    await showing.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney }, how.apiKey);
+  } else if ('images' in result) await showImages(showing, nodeId, result.images, { ...how, origin: data });
+  else if ('sound' in result) await showSound(showing, nodeId, result.sound, data);
+  else showing.updateNodeData(nodeId, { ...succeeded, ...answerFields(result.text, data) });
 }

@@ -2,8 +2,9 @@ import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { ProviderId } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
-import type { RunNodeData, UpdateNodeData } from '../records';
+import type { AudioResult, RunNodeData, UpdateNodeData } from '../records';
 import type { ResultOrigin } from '../results/resultHandler';
 
 export type ResultMediaType = 'image' | 'video';
@@ -31,8 +32,8 @@ export interface DispatchRequest {
   /** Of the model's key provider: for texts and audio. */
   currentApiKey: string;
   currentApiEndpoint: string;
-  /** The dispatcher has given the node its last status itself. */
-  markTerminalStateWritten(): void;
+  /** What pays for it. */
+  order?: PaidOrder;
 }
 
 /** The special-price model that takes over from a low-cost one. */
@@ -52,6 +53,25 @@ export interface DispatchDeps {
   updateLoadingProgress(nodeId: string, percent: number): void;
   /** Called before anybody waits for the task. From then on only the upstream's own failure ends the order. */
   persistTaskState(resultId: string, taskId: string, task: StartedTask): void;
+  /** Fits `onFallback` of `runWithLowCostFallback`. */
+  onLowCostFallback(route: SpecialPriceRoute, reason: string, error: unknown): void;
+}
+
+export interface DispatchedMedia {
+  mediaUrl: string;
+  mediaType: ResultMediaType;
+  midjourney?: MidjourneyResult;
+}
+
+/** What a run brings: one medium, the pictures of a batch, a sound or a text. Plain data: it is stored before it shows. */
+export type RunResult =
+  { media: DispatchedMedia } | { images: string[] } | { sound: AudioResult } | { text: string };
+
+/** Builds the request of the run's mode and sends it. The runner shows what it answers. */
+export type DispatchGeneration = (deps: DispatchDeps, request: DispatchRequest) => Promise<RunResult>;
+
+/** How what a run brings reaches its node. */
+export interface ShowingDeps extends Pick<DispatchDeps, 'updateNodeData'> {
   /** Shows a medium in its node or slot, and stores it. */
   handleTaskResult(
     resultId: string,
@@ -62,25 +82,7 @@ export interface DispatchDeps {
   ): Promise<void>;
   /** Stores the audio that the node holds under this address. */
   persistAudioToNode(nodeId: string, url: string): Promise<boolean>;
-  /** Fits `onFallback` of `runWithLowCostFallback`. */
-  onLowCostFallback(route: SpecialPriceRoute, reason: string, error: unknown): void;
 }
-
-/** A single medium, which the runner writes. */
-export interface DispatchedMedia {
-  mediaUrl: string;
-  mediaType: ResultMediaType;
-  midjourney?: MidjourneyResult;
-}
-
-/**
- * Builds the request of the run's mode and sends it. Texts, audio and batches it writes itself, and answers nothing.
- * Either way the runner reports the success and refreshes the balance.
- */
-export type DispatchGeneration = (
-  deps: DispatchDeps,
-  request: DispatchRequest,
-) => Promise<DispatchedMedia | undefined>;
 
 /** A run that a tool has started, and not the console or a card. */
 export interface RunTool {

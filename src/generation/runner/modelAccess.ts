@@ -50,6 +50,10 @@ export function routeRun(model: string, mode: NodeMode, config = readApiConfig()
   };
 }
 
+/** Whether a task is on the bill that the user has with another service, whoever is logged in. */
+export const isPaidWithOwnKey = ({ model, provider }: Pick<GenerationTaskState, 'model' | 'provider'>) =>
+  keyProviderOf(provider ?? getKeyProviderForModel(model)) !== 'parlo';
+
 /**
  * Where a stored task may be asked for, and with which key. The address in a node can come from anybody's project, and
  * the question carries the user's key: it counts only when it is the provider's own or the one that the user has set.

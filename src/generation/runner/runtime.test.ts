@@ -1,6 +1,7 @@
 import type { Fault } from '@sandbox/faults';
 import { node } from '@tests/builders/canvas';
 import { startGateways } from '@tests/builders/gateways';
+import { orderDevice } from '@tests/builders/orderBook';
 import { memoryOutcomes } from '@tests/builders/outcomes';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
@@ -117,6 +118,7 @@ function openPage(
     work,
     dispatch,
     announce: run => run(),
+    orders: orderDevice().openPage().book,
     save,
     pageLoadedAt,
   });
@@ -159,7 +161,7 @@ function slowSlots(count: number) {
   const dispatch: DispatchGeneration = async (deps, { resultId }) => {
     const mediaUrl = (await slots[Number(/\d$/.exec(resultId) ?? 0)]?.promise) ?? '';
     deps.updateLoadingProgress('n', 90);
-    return { mediaUrl, mediaType: 'image' };
+    return { media: { mediaUrl, mediaType: 'image' } };
   };
   return { slots, dispatch };
 }
@@ -175,16 +177,16 @@ describe('a run', () => {
     );
     expect(page.data().sourceUrl).toContain(gateways.address);
 
-    await openPage({}, async () => ({ mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' })).run(
-      picture,
-    );
+    await openPage({}, async () => ({
+      media: { mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' },
+    })).run(picture);
     expect(disk.headers).toEqual([{ Authorization: `Bearer ${gateways.key}` }, undefined]);
   });
 
   it.each<[string, Partial<RunNodeData>, DispatchGeneration | undefined, RegExp]>([
     ['no model', { apiModel: ' ' }, undefined, /^未选择生成模型/],
     ['no key', { apiModel: 'volcengine-seedream-5-lite' }, undefined, /自己的密钥/],
-    ['no medium', {}, async () => ({ mediaUrl: '', mediaType: 'image' }), /^生成已中断，请重试$/],
+    ['no medium', {}, async () => ({ media: { mediaUrl: '', mediaType: 'image' } }), /^生成已中断，请重试$/],
   ])('says why it fails with %s', async (_, given, dispatch, text) => {
     const page = openPage({}, dispatch);
     await page.run({ ...picture, ...given });

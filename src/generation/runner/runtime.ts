@@ -21,6 +21,7 @@ export interface RuntimeCollaborators {
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
   dispatch: DispatchGeneration;
   announce: RunnerCollaborators['announce'];
+  orders: RunnerCollaborators['orders'];
   /** Saves the open project. */
   save(): void;
   pageLoadedAt: number;
@@ -38,6 +39,7 @@ export function createRuntime({
   work,
   dispatch,
   announce,
+  orders,
   save,
   pageLoadedAt,
 }: RuntimeCollaborators) {
@@ -51,7 +53,12 @@ export function createRuntime({
   }
 
   const nodes = createRunNodes({ document, isReadonly, projectId, updateNodeData, work });
-  const common = { nodes, saveSoon: triggerTaskStateSave, ...createTaskStates(nodes, triggerTaskStateSave) };
+  const common = {
+    nodes,
+    orders,
+    saveSoon: triggerTaskStateSave,
+    ...createTaskStates(nodes, triggerTaskStateSave),
+  };
   const results = createResultHandler(common);
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
     settleGenerationSuccess({ ...success, getNodes: () => document.nodes });

@@ -5,29 +5,33 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { takeRequestId } from '@/models/transport/requestIds';
-import { inTheAir } from '@/orders/inTheAir';
+import type { Book } from '@/orders/createBook';
+import type { OrderPayment } from '@/orders/records';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
-import type { RunNodeData } from '../records';
+import type { GenerationTaskState, RunNodeData } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import type { GenerationSuccess } from '../results/settlement';
+import { showResult } from '../results/showResults';
 import type {
   DispatchDeps,
-  DispatchedMedia,
   DispatchGeneration,
   RunApiTask,
+  RunResult,
   RunTool,
+  ShowingDeps,
 } from './dispatchContract';
 import { generationProgress } from './generationProgress';
 import { stillLoadingState } from './loadingState';
 import { routeRun } from './modelAccess';
+import { nodeOrder, placeOfResult, wishOf } from './nodeOrder';
 import { resolveReferenceAssets } from './referenceAssets';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { duplicateRunErrorCode, nodeRunEpochs, runningTasks } from './runTables';
 import { beginRunTelemetry, featureKeyForGeneration, type RunTelemetry } from './runTelemetry';
 import { noteSwitchToSpecialPrice } from './specialPrice';
-import { hasReconnectableTask, type TaskStates } from './taskState';
+import { hasReconnectableTask, type TaskStates, taskRecordOf } from './taskState';
 
 const log = createLog('GenTask');
 
@@ -35,9 +39,11 @@ export const interruptedText = '生成已中断，请重试';
 
 export interface RunnerCollaborators
   extends TaskStates,
-    Pick<DispatchDeps, 'handleTaskResult' | 'persistAudioToNode'> {
+    Pick<ShowingDeps, 'handleTaskResult' | 'persistAudioToNode'> {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
+  /** What a run pays for. */
+  orders: Pick<Book, 'during'>;
   /** Makes known to other windows that a run is under way. */
   announce<Result>(run: () => Promise<Result>): Promise<Result>;
   /** Reports a success of this node. */
@@ -75,6 +81,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
   let hasDroppedWrite = false;
   let isTerminalWritten = false;
   let persistedTaskId: string | undefined;
+  let accepted: ((task: GenerationTaskState) => void) | undefined;
   let telemetry: RunTelemetry | undefined;
   let outcome = 'success';
 
@@ -97,19 +104,22 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
       keepLoading();
     },
     persistTaskState(id, taskId, task) {
+      accepted?.(taskRecordOf(id, taskId, task));
       if (!mayWrite()) return;
       persistedTaskId = taskId;
-      inTheAir.delete(id);
       generationProgress.markAsync(id);
       runner.persistTaskState(id, taskId, task);
     },
-    handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(...result) : undefined),
-    persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
     onLowCostFallback(...change) {
       forgetTask();
-      inTheAir.add(resultId);
       if (telemetry) noteSwitchToSpecialPrice({ ...deps, resultId, telemetry }, ...change);
     },
+  };
+
+  const showing: ShowingDeps = {
+    updateNodeData: write,
+    handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(...result) : undefined),
+    persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
   };
 
   function forgetTask() {
@@ -117,7 +127,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (isCurrent()) runner.clearPersistedTaskState(resultId, false);
   }
 
-  async function generate(): Promise<DispatchedMedia | undefined> {
+  async function generate(): Promise<RunResult> {
     if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
     const { providerId, apiModelId, routed, own, used, keyProvider } = routeRun(model, mode);
     write(nodeId, { keyProvider });
@@ -130,38 +140,52 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     );
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
-    const dispatch: DispatchGeneration = (...order) =>
-      runner.announce(() => (tool?.dispatch ?? runner.dispatch)(...order));
-    if (mode !== 'TEXT') inTheAir.add(resultId);
-    const media = await dispatch(deps, {
-      resultId,
-      actualResultId: nodeId,
-      data,
-      mode,
-      taskType,
-      batchImageCount,
-      isToolRun: tool !== undefined,
-      apiImages: await resolveReferenceAssets(images, { routedProvider: providerId, mode }),
-      routedProvider: providerId,
-      routedApiModelId: apiModelId,
-      effectiveImageApiKey: routed.apiKey,
-      effectiveImageApiEndpoint: routed.apiEndpoint,
-      currentApiKey: own.apiKey,
-      currentApiEndpoint: own.apiEndpoint,
-      markTerminalStateWritten() {
-        isTerminalWritten = true;
-      },
+    async function send(payment: OrderPayment<GenerationTaskState>): Promise<RunResult> {
+      let noted: Promise<void> | undefined;
+      accepted = record => {
+        noted = payment.accepted(record);
+      };
+      const dispatch = tool?.dispatch ?? runner.dispatch;
+      const request = {
+        resultId,
+        actualResultId: nodeId,
+        data,
+        mode,
+        taskType,
+        batchImageCount,
+        isToolRun: tool !== undefined,
+        apiImages: await resolveReferenceAssets(images, { routedProvider: providerId, mode }),
+        routedProvider: providerId,
+        routedApiModelId: apiModelId,
+        effectiveImageApiKey: routed.apiKey,
+        effectiveImageApiEndpoint: routed.apiEndpoint,
+        currentApiKey: own.apiKey,
+        currentApiEndpoint: own.apiEndpoint,
+        order: payment.order,
+      };
+      return runner.announce(() => dispatch(deps, request)).finally(() => noted);
+    }
+
+    const place = placeOfResult(nodes.projectOf(nodeId), resultId);
+    const options = { signal: new AbortController().signal, isOwnKey: keyProvider !== 'parlo' };
+    return runner.orders.during(place, options, async run => {
+      const wish = wishOf(data, mode, images, taskType, batchImageCount, tool?.featureKey);
+      const kind = nodeOrder(data.prompt, percent => deps.updateLoadingProgress(nodeId, percent));
+      const result = await run.order(kind, { wish, send });
+      const isEmpty = 'media' in result && result.media.mediaUrl === '';
+      if (isCurrent()) generationProgress[isEmpty ? 'drop' : 'markDone'](resultId);
+      if (isEmpty) return result;
+      await showResult(showing, resultId, result, { data, apiKey: used.apiKey, count: batchImageCount });
+      if ('media' in result) return result;
+      isTerminalWritten = true;
+      if (persistedTaskId) forgetTask();
+      return result;
     });
-    if (isCurrent()) generationProgress[media?.mediaUrl === '' ? 'drop' : 'markDone'](resultId);
-    if (media?.mediaUrl) {
-      const { mediaUrl, mediaType, midjourney } = media;
-      await deps.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney }, used.apiKey);
-    } else if (persistedTaskId) forgetTask();
-    return media;
   }
 
-  function settle(media: DispatchedMedia | undefined) {
-    const hasResult = media ? media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
+  function settle(result: RunResult) {
+    const isMedium = 'media' in result;
+    const hasResult = isMedium ? result.media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
     if (!hasResult) settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
     else if (isSlot) settleNodeTaskTelemetry(resultId, { status: 'success' });
     else runner.settleSuccess({ resultNodeId: nodeId, data: nodes.read(nodeId) });
@@ -169,7 +193,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     if (isSlot) return;
     neighbours.refreshCreditsSilently();
     // A medium has the project saved when it is stored.
-    if (!media) runner.saveSoon();
+    if (!isMedium) runner.saveSoon();
   }
 
   function fail(error: unknown) {
@@ -195,7 +219,6 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
 
   function finish() {
     runningTasks.delete(resultId);
-    inTheAir.delete(resultId);
     telemetry?.end();
     log.info(
       `run-end result=${resultId} model=${model} elapsedMs=${Date.now() - startedAt} outcome=${outcome}`,
@@ -213,9 +236,9 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
   runningTasks.add(resultId);
   log.info(`run-start result=${resultId} mode=${mode} model=${model} taskType=${taskType ?? ''}`);
   try {
-    const media = await generate();
-    settle(media);
-    return isSlot ? (media?.mediaUrl ?? '') : undefined;
+    const result = await generate();
+    settle(result);
+    return isSlot && 'media' in result ? result.media.mediaUrl : undefined;
   } catch (error) {
     outcome = `error msg=${errorExcerpt(error, 200)}`;
     fail(error);

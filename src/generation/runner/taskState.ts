@@ -94,24 +94,28 @@ export const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
   generationTask: task,
 });
 
+/** A task as its node and the book of orders keep it. */
+export const taskRecordOf = (resultId: string, taskId: string, task: StartedTask): GenerationTaskState =>
+  withoutUndefined({
+    taskId,
+    pollType: task.pollType,
+    taskType: task.taskType ?? null,
+    model: task.model,
+    apiEndpoint: task.apiEndpoint ?? '',
+    provider: task.provider,
+    mode: modeOfTask(task.pollType),
+    newapiRequestId: peekRequestId(resultId)?.requestId,
+    telemetryTaskUid: latestTaskUidFor(resultId),
+    ...taskOwner(),
+  });
+
 /** Keeps running tasks in their nodes, and has the project saved at once: they are paid for. */
 export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
   return {
     persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
       const nodeId = resolveActualResultId(resultId);
-      const { pollType, model, taskType = null, apiEndpoint = '', provider } = task;
-      const record: GenerationTaskState = withoutUndefined({
-        taskId,
-        pollType,
-        taskType,
-        model,
-        apiEndpoint,
-        provider,
-        mode: modeOfTask(pollType),
-        newapiRequestId: peekRequestId(resultId)?.requestId,
-        telemetryTaskUid: latestTaskUidFor(resultId),
-        ...taskOwner(),
-      });
+      const { pollType, model } = task;
+      const record = taskRecordOf(resultId, taskId, task);
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
       const data = nodes.read(nodeId) ?? {};
       const isOwn = !isVirtualResultId(resultId);

@@ -4,12 +4,12 @@ import { generateAudio } from '../../families/audio/generateAudio';
 import { generateImage, generateImageBatch } from '../../families/image';
 import { generateText } from '../../families/text';
 import { generateVideo } from '../../families/video/generateVideo';
-import { answerFields, showImages, showSound, succeeded } from '../../results/showResults';
+import { answerFields } from '../../results/showResults';
 import type {
   DispatchDeps,
-  DispatchedMedia,
   DispatchGeneration,
   DispatchRequest,
+  RunResult,
 } from '../../runner/dispatchContract';
 import { generationProgress } from '../../runner/generationProgress';
 import { runWithLowCostFallback } from '../../runner/lowCostFallback';
@@ -38,7 +38,7 @@ const storeOrder = (
     }),
 });
 
-async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {
+async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { resultId, routedProvider } = request;
   const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
   const special = request.isToolRun ? undefined : specialPriceModelOf(request.data.apiModel);
@@ -54,26 +54,29 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<D
         logLabel: resultId,
       })
     : generateImage(params));
-  return { mediaUrl: result.url, mediaType: 'image', midjourney: result.midjourneyData };
+  return { media: { mediaUrl: result.url, mediaType: 'image', midjourney: result.midjourneyData } };
 }
 
-async function runImageBatch(deps: DispatchDeps, request: DispatchRequest, count: number) {
-  const { actualResultId: nodeId, resultId, data, effectiveImageApiKey: apiKey } = request;
+async function runImageBatch(
+  deps: DispatchDeps,
+  request: DispatchRequest,
+  count: number,
+): Promise<RunResult> {
+  const { resultId } = request;
   const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
-  const { urls } = await generateImageBatch(params, count);
-  await showImages(deps, nodeId, urls, { count, origin: data, apiKey });
+  return { images: (await generateImageBatch(params, count)).urls };
 }
 
-async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<DispatchedMedia> {
+async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { url } = await generateVideo({
     ...videoParams(request),
     ...progressCallbacks(request.resultId),
     ...storeOrder(deps, request),
   });
-  return { mediaUrl: url, mediaType: 'video' };
+  return { media: { mediaUrl: url, mediaType: 'video' } };
 }
 
-async function runText(deps: DispatchDeps, request: DispatchRequest) {
+async function runText(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { actualResultId: nodeId, data } = request;
   let received = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -87,7 +90,7 @@ async function runText(deps: DispatchDeps, request: DispatchRequest) {
   try {
     const answer = await generateText(textParams(request), { onUpdate }).finally(() => clearTimeout(timer));
     if (!answer.trim()) throw new Error('模型没有返回内容，请重试');
-    deps.updateNodeData(nodeId, { ...succeeded, ...answerFields(answer, data) });
+    return { text: answer };
   } catch (error) {
     // Half an answer must not be taken for the prompt of the retry.
     deps.updateNodeData(nodeId, { prompt: data.prompt, sentPrompt: undefined, textOrigin: undefined });
@@ -95,10 +98,10 @@ async function runText(deps: DispatchDeps, request: DispatchRequest) {
   }
 }
 
-async function runAudio(deps: DispatchDeps, request: DispatchRequest) {
-  const { actualResultId: nodeId, resultId, data } = request;
+async function runAudio(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
+  const { resultId } = request;
   const params = { ...audioParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
-  await showSound(deps, nodeId, await generateAudio(params), data);
+  return { sound: await generateAudio(params) };
 }
 
 export const dispatchGenerationByMode: DispatchGeneration = async (deps, request) => {
@@ -107,10 +110,7 @@ export const dispatchGenerationByMode: DispatchGeneration = async (deps, request
   if (mode === 'IMAGE' || mode === 'VIDEO') trackProgress(request, mode === 'IMAGE' ? 'image' : 'video');
 
   if (mode === 'VIDEO') return runVideo(deps, request);
-  if (mode === 'TEXT') await runText(deps, request);
-  else if (mode === 'AUDIO') await runAudio(deps, request);
-  else if (batchImageCount) await runImageBatch(deps, request, batchImageCount);
-  else return runImage(deps, request);
-  request.markTerminalStateWritten();
-  return undefined;
+  if (mode === 'TEXT') return runText(deps, request);
+  if (mode === 'AUDIO') return runAudio(deps, request);
+  return batchImageCount ? runImageBatch(deps, request, batchImageCount) : runImage(deps, request);
 };

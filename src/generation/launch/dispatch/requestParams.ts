@@ -6,8 +6,9 @@ import { audioSettingsOf, configOfRecord } from '../modeParams';
 
 /** The request of each family, from the run's record alone: the console may show other settings by now. */
 
-function commonParams({ data, resultId, taskType, apiImages }: DispatchRequest) {
-  return { prompt: data.prompt, taskType, resultId, debugResultId: resultId, resolvedImages: apiImages };
+function commonParams({ data, resultId, taskType, apiImages, order }: DispatchRequest) {
+  const names = { resultId, debugResultId: resultId };
+  return { prompt: data.prompt, taskType, ...names, order, resolvedImages: apiImages };
 }
 
 function routedParams(request: DispatchRequest) {

@@ -116,10 +116,12 @@ export const sendRun =
     // A run that ends first could no longer write it.
     await keeping;
     const aspectRatio = outputRatio(order.modelId, photo.size, order.outputCrop);
-    const media = await dispatchGenerationByMode(deps, {
+    const result = await dispatchGenerationByMode(deps, {
       ...request,
       data: { ...data, prompt, aspectRatio, imageSize: order.imageSize ?? '1K' },
       apiImages: [photo.url, ...pictures],
     });
-    return media && { ...media, mediaUrl: await withoutMargins(media.mediaUrl, order.outputCrop) };
+    if (!('media' in result)) return result;
+    const mediaUrl = await withoutMargins(result.media.mediaUrl, order.outputCrop);
+    return { media: { ...result.media, mediaUrl } };
   };
