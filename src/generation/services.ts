@@ -3,7 +3,7 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
 import { nodeWork, saveCurrentProject, updateNodeData } from '@/projects/services';
-import { withJobLock } from '@/storage/jobLock';
+import { holdLock, withJobLock } from '@/storage/jobLock';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
 import { runLock } from './runner/runTables';
 import { createRuntime } from './runner/runtime';
@@ -18,6 +18,7 @@ export const runtime = createRuntime({
   dispatch: dispatchGenerationByMode,
   announce: run => withJobLock(runLock, run, 'shared'),
   orders: orderBook,
+  holdLock,
   save() {
     if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
   },

@@ -1,8 +1,8 @@
 import { useApiConfigStore } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
-import { useOpenProject } from '@/projects/open/openProject';
+import type { NodeWorkKind } from '@/projects/nodeWork';
 import { nodeWork } from '@/projects/services';
 import { startCanvasCommands } from './commands/listen';
 import './events';
@@ -14,30 +14,37 @@ import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
 import { startReportRetries } from './results/reports';
 import { fetchedMedia } from './results/unstoredMedia';
+import { runKind } from './runner/runNodes';
 import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
 import { watchdogIntervalMs } from './runner/watchdog';
 import { runtime } from './services';
+
+/** Runs that nobody is at any more, in no window: their page has ended, or their account has come back. */
+const leftRuns: NodeWorkKind<never> = {
+  name: runKind,
+  merge: () => undefined,
+  settle(_data, { nodeId, isRunning }) {
+    if (!isRunning()) runtime.resumeLeftNode(nodeId);
+    return undefined;
+  },
+};
 
 /**
  * Looks after the nodes that wait for a result, in whichever project is opened, and keeps the prices fresh. Answers how
  * to stop.
  */
 export function startGeneration(): () => void {
-  // What has come while the project was closed needs nobody to ask for it.
-  const resume = () => void nodeWork.whenDelivered().then(runtime.resumeOpenProject);
   const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
   const stops = [
     nodeWork.registerNodeWork(fetchedMedia),
+    nodeWork.registerNodeWork(leftRuns),
     () => clearInterval(watchdog),
-    useOpenProject.subscribe((now, before) => {
-      if (now.baseline !== before.baseline) resume();
-    }),
     startPriceSync(),
     startReportRetries(),
     connectProjectNeighbours({ settleStaleTaskTelemetry }),
     connectGenerationNeighbours({ refreshCreditsSilently: announceBalanceChange }),
-    subscribeToReadonly(resume),
-    useApiConfigStore.subscribe(resume),
+    // Runs on a key of the user's own wait for that.
+    useApiConfigStore.subscribe(nodeWork.lookAgain),
     startGroupRunner(),
     startCanvasCommands(),
     onWindowEvent('orvex_regenerate', regenerate),
@@ -45,7 +52,6 @@ export function startGeneration(): () => void {
       if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);
     }),
   ];
-  resume();
   return () => {
     for (const stop of stops) stop();
   };

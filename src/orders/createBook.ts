@@ -169,20 +169,25 @@ export function createBook(collaborators: BookCollaborators) {
     const access = await accessFor(run, signal);
     const record = newRecord(run, kind, wish);
     await note(record, 'noted');
+    let hasLeft = false;
     const order = {
       async leaves() {
         signal.throwIfAborted();
+        hasLeft = true;
         // Another model takes over from one that has refused or failed.
         if (record.state !== 'sent') await note(Object.assign(record, { task: undefined }), 'sent');
         inTheAir.add(record.id);
       },
     } as PaidOrder;
     function accepted(task: Task) {
+      // A crash in between would have been taken for an order that was never sent.
+      if (!hasLeft) log.error(`${kind.name}: 没有先记下就发出了订单`);
       inTheAir.delete(record.id);
       return advance(record, { state: 'accepted', task });
     }
     try {
       const made = await send({ ...access, order, accepted });
+      if (made !== undefined && !hasLeft) log.error(`${kind.name}: 没有先记下就发出了订单`);
       if (made !== undefined) await advance(record, { state: 'made', made });
     } catch (error) {
       if (record.task === undefined) {

@@ -24,3 +24,13 @@ export async function countLocked(name: string): Promise<number> {
   const { held = [] } = await navigator.locks.query();
   return held.filter(lock => lock.name === lockName(name)).length;
 }
+
+/** Holds a lock by its whole name, for as long as it takes. Answers how to let it go. */
+export function holdLock(name: string): () => void {
+  let letGo = () => {};
+  const end = new Promise<void>(resolve => {
+    letGo = resolve;
+  });
+  void globalThis.navigator?.locks?.request(name, { mode: 'shared' }, () => end);
+  return letGo;
+}

@@ -34,6 +34,12 @@ const [pictures, films, sound] = await Promise.all([
 ]);
 const voice = node('voice', { audio: sound.url });
 
+/** Requests that left before their order was noted. */
+const unnoted: string[] = [];
+studio.page.on('console', message => {
+  if (message.text().includes('没有先记下就发出了订单')) unnoted.push(message.text());
+});
+
 beforeAll(async () => {
   const bucket = { bucket: 'storage', region: 'ap-southeast-1', endpoint: studio.sandbox.address };
   await studio.page.evaluate(
@@ -176,6 +182,7 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
     await expect.poll(isWaiting, { timeout: 600_000, interval: 1000 }).toEqual([]);
     expect(await shortfalls()).toEqual([]);
 
+    expect(unnoted.splice(0)).toEqual([]);
     const charges = site.spending.slice(earlierCharges).map(({ quota }) => quota);
     const mispriced = pressed.flatMap(({ input, quote }) => {
       if (quote === undefined) return [];

@@ -36,7 +36,7 @@ interface Collaborators
     | 'settleSuccess'
     | 'saveSoon'
   > {
-  document: Pick<DocumentStore, 'nodes'>;
+  document: Pick<DocumentStore, 'node'>;
   isReadonly(): boolean;
   /** A node that began to load before this moment was left behind by an earlier page. */
   pageLoadedAt: number;
@@ -172,13 +172,11 @@ export function createResumer(collaborators: Collaborators) {
   }
 
   return {
-    /** Looks at every node of the open project that waits for something which nobody brings. */
-    resumeOpenProject(): void {
-      if (isReadonly()) return;
-      for (const node of document.nodes.filter(isContent)) {
-        const isWaiting = node.data.status === 'loading' || node.data.slotsPending;
-        if (isWaiting && !hasRunningTask(node.id)) resumeNode(node);
-      }
+    /** Goes on with what a node of the open project waits for, if nobody brings it. */
+    resumeLeftNode(nodeId: string): void {
+      const node = isReadonly() ? undefined : document.node(nodeId);
+      if (!node || !isContent(node) || hasRunningTask(nodeId)) return;
+      if (node.data.status === 'loading' || node.data.slotsPending) resumeNode(node);
     },
 
     reconnectTask(nodeId: string) {

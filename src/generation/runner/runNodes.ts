@@ -4,7 +4,11 @@ import { settlePreviousResult } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { NodeWork } from '@/projects/work/createNodeWork';
 import { heldMedia, nodeWrites } from '@/projects/work/nodeWrites';
+import { lockOf } from '@/projects/work/soleWork';
 import type { NodePatch, UpdateNodeData } from '../records';
+
+/** The kind of work under which ordinary runs hold their nodes. */
+export const runKind = 'node.run';
 
 interface Collaborators {
   document: Pick<DocumentStore, 'node' | 'subscribeNode'>;
@@ -12,6 +16,8 @@ interface Collaborators {
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
+  /** Holds a lock that all windows see, until it is let go. */
+  holdLock(name: string): () => void;
 }
 
 interface FollowedNode {
@@ -31,7 +37,14 @@ interface FollowedNode {
  * The nodes as runs see them. A run outlives its project: while the node is away, what the run writes (a task id, a
  * failure, a stored file) waits for it as any outcome of paid work does, and can be read back here.
  */
-export function createRunNodes({ document, isReadonly, projectId, updateNodeData, work }: Collaborators) {
+export function createRunNodes({
+  document,
+  isReadonly,
+  projectId,
+  updateNodeData,
+  work,
+  holdLock,
+}: Collaborators) {
   const followed = new Map<string, FollowedNode>();
 
   const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;
@@ -51,13 +64,19 @@ export function createRunNodes({ document, isReadonly, projectId, updateNodeData
   }
 
   function startFollowing(nodeId: string): FollowedNode {
+    const stopFollowing = document.subscribeNode(nodeId, () => void read(nodeId));
+    // Another window that opens the project must not take the run for one that was left behind.
+    const letGo = holdLock(lockOf(projectId() ?? '', nodeId, runKind));
     const node: FollowedNode = {
       projectId: projectId(),
       data: shownData(nodeId) ?? {},
       written: new Set(),
       followers: 0,
       // What the user changes before he leaves is part of what the node holds.
-      stop: document.subscribeNode(nodeId, () => void read(nodeId)),
+      stop() {
+        stopFollowing();
+        letGo();
+      },
     };
     followed.set(nodeId, node);
     return node;

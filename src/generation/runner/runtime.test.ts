@@ -119,6 +119,7 @@ function openPage(
     dispatch,
     announce: run => run(),
     orders: orderDevice().openPage().book,
+    holdLock: () => () => {},
     save,
     pageLoadedAt,
   });
@@ -146,7 +147,7 @@ function openPage(
         openId = id;
         document.setNodes(nodes);
         await work.whenDelivered();
-        runtime.resumeOpenProject();
+        runtime.resumeLeftNode('n');
       }
       const openCopy = () => open('copy', [node('n', { image: 'asset:///old.png' })]);
       const comeBack = () => open('original');
@@ -453,7 +454,7 @@ describe('a video', () => {
 
     await saveCredential(credentialNames.parloKey, '');
     const page = restarted(first.data());
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     await vi.waitFor(() =>
       expect(page.data()).toMatchObject({ status: 'error', timeoutReconnectable: true }),
     );
@@ -493,27 +494,27 @@ describe('a video', () => {
     const data = { ...saved[0]?.data, loadingStartedAt: loadingStartedAt + later };
     const page = openPage(data, undefined, database);
     await page.work.whenDelivered();
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
   });
 
   it('is asked for at the user’s own gateway, whatever its node says', async () => {
     const page = restarted((await interruptedVideo()).data(), { apiEndpoint: `${gateways.address}/thief` });
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     await vi.waitFor(() => expect(page.data().status).toBe('success'), 5000);
   });
 
   it('waits for the account that has paid for it', async () => {
     const page = restarted((await interruptedVideo()).data(), { accountId: '8' });
     const asked = (await gateways.requests()).length;
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     expect(page.data()).toMatchObject({
       status: 'loading',
       loadingLabel: '由另一个账号下单，登录那个账号后继续',
     });
     expect(await gateways.requests()).toHaveLength(asked);
     writeSetting(settingsKeys.accountId, '8');
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     await vi.waitFor(() => expect(page.data().status).toBe('success'), 5000);
     expect(page.data()).not.toHaveProperty('loadingLabel');
     removeSetting(settingsKeys.accountId);
@@ -522,7 +523,7 @@ describe('a video', () => {
   it('is left to the device that started it', async () => {
     const page = restarted((await interruptedVideo()).data(), { originDeviceId: 'other' });
     const asked = (await gateways.requests()).length;
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     expect(page.data()).toMatchObject({ status: 'loading', remoteGenerating: true });
     expect(await gateways.requests()).toHaveLength(asked);
   });
@@ -566,7 +567,7 @@ describe('what was ordered before the studio was killed is picked up again, and 
     const killed = openPage({ ...data });
     await killed.run(data, count);
     const page = openPage({ ...killed.data(), status: 'loading', loadingStartedAt: pageLoadedAt - 1000 });
-    page.resumeOpenProject();
+    page.resumeLeftNode('n');
     await vi.waitFor(() => expect(page.data()).toMatchObject(expected), 5000);
     await vi.waitFor(() => expect(resumingTasks.size).toBe(0), 10_000);
     expect(page.data()).not.toHaveProperty('slotsPending');
@@ -594,7 +595,7 @@ it.each<[string, CanvasNodeData, object]>([
   ['that this page has started', { loadingStartedAt: pageLoadedAt }, { status: 'loading' }],
 ])('opening settles a loading node %s', (_, data, expected) => {
   const page = openPage({ loadingStartedAt: pageLoadedAt - 1, ...data });
-  page.resumeOpenProject();
+  page.resumeLeftNode('n');
   expect(page.data()).toMatchObject(expected);
 });
 

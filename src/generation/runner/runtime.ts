@@ -22,6 +22,7 @@ export interface RuntimeCollaborators {
   dispatch: DispatchGeneration;
   announce: RunnerCollaborators['announce'];
   orders: RunnerCollaborators['orders'];
+  holdLock(name: string): () => void;
   /** Saves the open project. */
   save(): void;
   pageLoadedAt: number;
@@ -40,6 +41,7 @@ export function createRuntime({
   dispatch,
   announce,
   orders,
+  holdLock,
   save,
   pageLoadedAt,
 }: RuntimeCollaborators) {
@@ -52,7 +54,7 @@ export function createRuntime({
     }, saveDelayMs);
   }
 
-  const nodes = createRunNodes({ document, isReadonly, projectId, updateNodeData, work });
+  const nodes = createRunNodes({ document, isReadonly, projectId, updateNodeData, work, holdLock });
   const common = {
     nodes,
     orders,

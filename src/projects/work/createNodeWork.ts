@@ -251,6 +251,9 @@ export function createNodeWork(collaborators: Collaborators) {
 
     isUpToDate: delivery.isUpToDate,
 
+    /** Looks anew at what the nodes show half-done. */
+    lookAgain: lookAtAll,
+
     /** Answers when the open project has all that waited for it. */
     async whenDelivered(): Promise<void> {
       do await delivery.refresh();

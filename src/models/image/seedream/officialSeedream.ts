@@ -13,7 +13,7 @@ import { seedreamSizeFor } from './sizes';
 
 type OfficialRequest = Pick<
   ImageRequest,
-  'apiKey' | 'apiEndpoint' | 'model' | 'prompt' | 'imageSize' | 'aspectRatio' | 'referenceImages'
+  'apiKey' | 'apiEndpoint' | 'order' | 'model' | 'prompt' | 'imageSize' | 'aspectRatio' | 'referenceImages'
 >;
 
 /** Every accepted request is charged: only what surely wasn't accepted may be sent again. */
@@ -36,6 +36,7 @@ export async function generateSeedreamOfficialImage(request: OfficialRequest): P
     images: await Promise.all(referenceImages.filter(Boolean).map(prepare)),
   });
   const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
+  await request.order?.leaves();
   const reply = await withHttpRetry(send, { isTransient: wasNotAccepted, stage: 'submit' }).catch(error => {
     throw markIfUnknown(error);
   });
