@@ -17,6 +17,12 @@ export function frameRateFromNumber(fps: number): FrameRate {
   return broadcast ?? { numerator: Math.round(fps * 1000), denominator: 1000 };
 }
 
+/** What a film was made with, from what was measured of it: whole, or one of the broadcast rates. */
+export function nearestFrameRate(measured: number): number {
+  const known = [Math.max(1, Math.round(measured)), ...broadcastRates.map(frameRateToNumber)];
+  return known.sort((a, b) => Math.abs(a - measured) - Math.abs(b - measured))[0] ?? measured;
+}
+
 export function frameRateToNumber({ numerator, denominator }: FrameRate): number {
   return numerator / denominator;
 }
@@ -54,4 +60,20 @@ export function snapSeekTime({
 /** The start of the last frame that still shows something of a timeline of this length. */
 export function lastFrameTime({ duration, fps }: { duration: MediaTime; fps: FrameRate }): MediaTime {
   return mediaTimeFromFrames({ fps, frames: Math.max(0, Math.ceil(duration / frameDuration({ fps })) - 1) });
+}
+
+/**
+ * The start of the frame that the picture shows for a playhead. Clips seldom begin with a frame: a playhead on the edge
+ * of one shows the first frame that it is seen in.
+ */
+export function shownFrameTime({
+  time,
+  ...timeline
+}: {
+  time: MediaTime;
+  duration: MediaTime;
+  fps: FrameRate;
+}): MediaTime {
+  const length = frameDuration(timeline);
+  return Math.min(Math.ceil(time / length) * length, lastFrameTime(timeline));
 }

@@ -12,7 +12,7 @@ export interface MediaAsset {
   height?: number;
   /** In seconds. */
   duration?: number;
-  /** Whole frames per second. */
+  /** Frames per second. Whole in older records, also for a broadcast rate. */
   fps?: number;
   /** Absent in older records, where the sound has to be tried. */
   hasAudio?: boolean;

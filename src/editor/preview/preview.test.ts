@@ -31,7 +31,7 @@ test('a frame is drawn once, a failed one again, and its tree is reported once',
     editor.playback.seek({ time: seconds(time) });
     await step(renderer);
   }
-  expect(render.mock.calls.map(([{ time }]) => time)).toEqual([seconds(1), seconds(149 / 30)]);
+  expect(render.mock.calls.map(([{ time }]) => time)).toEqual([seconds(31 / 30), seconds(149 / 30)]);
 
   render.mockRejectedValue(new Error('no picture'));
   editor.playback.seek({ time: 0 });

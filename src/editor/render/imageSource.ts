@@ -5,6 +5,8 @@ export interface LoadedPicture extends CanvasSize {
   source: CanvasImageSource;
   /** Of a video frame, in seconds of its film. */
   timestamp?: number;
+  /** Also of a video frame: something may show through. */
+  hasAlpha?: boolean;
 }
 
 const MAX_IMAGES = 128;

@@ -60,12 +60,12 @@ export class RendererManager extends Notifier {
 
   /** The frame at the playhead as a PNG file. */
   async createSnapshot(): Promise<SnapshotResult> {
-    const { playback, project, timeline } = this.editor;
+    const { project, timeline } = this.editor;
     const cut = this.readCut();
     if (!cut) return { success: false, error: '没有可截取的项目或场景' };
     if (cut.duration === 0) return { success: false, error: '项目为空' };
     const { name } = project.getActive().metadata;
-    const time = Math.min(playback.getCurrentTime(), timeline.getLastFrameTime());
+    const time = timeline.getShownFrameTime();
     try {
       const { takeSnapshot } = await import('../../export/engine/snapshot');
       return { success: true, ...(await takeSnapshot({ cut, name, time })) };

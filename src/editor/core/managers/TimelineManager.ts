@@ -15,7 +15,7 @@ import {
   ToggleMaskInvertedCommand,
 } from '../../masks/maskCommands';
 import type { ElementRef, TimelineElement } from '../../model/elements';
-import { lastFrameTime } from '../../model/frames';
+import { shownFrameTime } from '../../model/frames';
 import type { KeyframeRef } from '../../model/keyframes';
 import type { ElementParams } from '../../model/params';
 import type { Retime } from '../../model/retime';
@@ -146,9 +146,11 @@ export class TimelineManager extends Notifier {
     return tracks ? computeTracksDuration({ tracks }) : ZERO_TIME;
   }
 
-  getLastFrameTime(): MediaTime {
+  /** The frame of the cut that the playhead shows, by its start. */
+  getShownFrameTime(): MediaTime {
     const fps = this.editor.project.getActiveOrNull()?.settings.fps;
-    return fps ? lastFrameTime({ duration: this.getTotalDuration(), fps }) : ZERO_TIME;
+    const time = this.editor.playback.getCurrentTime();
+    return fps ? shownFrameTime({ time, duration: this.getTotalDuration(), fps }) : ZERO_TIME;
   }
 
   /** Shows a live gesture in every view, without touching the cut or its history. */

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useEditor } from '../../core/hooks/useEditor';
 import { DEFAULT_FPS } from '../../model/defaults';
 import type { ExportOptions } from '../../model/exports';
-import { snapTimeToFrame } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 
 export type ExportCoverSource = 'frame' | 'local' | 'canvas';
@@ -33,11 +32,11 @@ export function resolveExportCover({ isEnabled, source, coverTime, image }: Cove
 export type ExportCover = ReturnType<typeof useExportCover>;
 
 export function useExportCover() {
-  const { playback } = useEditor();
+  const { timeline } = useEditor();
   const fps = useEditor(({ project }) => project.getActiveOrNull()?.settings.fps ?? DEFAULT_FPS);
   const [isEnabled, setIsEnabled] = useState(false);
   const [source, setSource] = useState<ExportCoverSource>('frame');
-  const [coverTime, setCoverTime] = useState(() => playback.getCurrentTime());
+  const [coverTime, setCoverTime] = useState(() => timeline.getShownFrameTime());
   const [image, setImage] = useState<CoverImage>();
   return {
     isEnabled,
@@ -46,7 +45,7 @@ export function useExportCover() {
     setSource,
     coverTime,
     setCoverTime,
-    setCoverToPlayhead: () => setCoverTime(snapTimeToFrame({ time: playback.getCurrentTime(), fps })),
+    setCoverToPlayhead: () => setCoverTime(timeline.getShownFrameTime()),
     /** One that was chosen for another source waits until the user returns to that. */
     image: image?.from === source ? image : undefined,
     setImage,

@@ -7,9 +7,10 @@ import {
   WebMOutputFormat,
 } from 'mediabunny';
 import type { TimelineMix } from '../../media/sound/mixdown';
+import { elementEnd, isCroppableElement } from '../../model/elements';
 import type { ExportOptions } from '../../model/exports';
-import { type FrameRate, frameDuration, frameRateToNumber } from '../../model/frames';
-import { mediaTimeToSeconds } from '../../model/time';
+import { type FrameRate, frameDuration, frameRateToNumber, lastFrameTime } from '../../model/frames';
+import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
 import { chooseAudioCodec } from './audioCodec';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
@@ -31,8 +32,8 @@ const MIN_PACKET_SECONDS = 0.01;
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
   const ticksPerFrame = frameDuration({ fps });
-  const frameCount = Math.floor(job.cut.duration / ticksPerFrame);
-  if (frameCount === 0) throw new Error('导出未能生成文件');
+  // The last frame may be cut short by the end, and is shown all the same.
+  const frameCount = lastFrameTime({ duration: job.cut.duration, fps }) / ticksPerFrame + 1;
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
   const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.
@@ -44,6 +45,7 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
     const sound = mix && (await addSoundTrack(output, mix, job));
     await output.start();
     const pictures = openExportPictures(job.cut, size);
+    const cuts = listCutFrames(job.cut, ticksPerFrame);
     try {
       for (let index = 0; index < frameCount; index++) {
         checkpoint(index / frameCount);
@@ -53,7 +55,7 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
         const picture = await (index === 0 && coverFrame ? pictures.ofCanvas(coverFrame) : pictures.at(time));
         picture.setTimestamp(timestamp);
         picture.setDuration(duration);
-        await source.add(picture).finally(() => picture.close());
+        await source.add(picture, { keyFrame: cuts.has(index) }).finally(() => picture.close());
       }
       await sound?.feedUpTo(Number.POSITIVE_INFINITY);
       checkpoint(1);
@@ -62,6 +64,16 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
       await sound?.close();
     }
   });
+}
+
+/**
+ * The frames with which a picture begins or ends. Coded as the difference to the one before, they would be covered with
+ * its squares for up to a second.
+ */
+function listCutFrames({ tracks: { main, overlay } }: Cut, ticksPerFrame: MediaTime): Set<number> {
+  const clips = [main, ...overlay].flatMap(track => track.elements).filter(isCroppableElement);
+  const edges = clips.flatMap(clip => [clip.startTime, elementEnd(clip)]);
+  return new Set([0, ...edges].map(time => Math.ceil(time / ticksPerFrame)));
 }
 
 async function createPictureSource({ format, quality: level, cut, fps }: VideoJob) {

@@ -1,5 +1,13 @@
 import { audioClip, imageClip, mediaAsset, seconds, textClip, track, videoClip } from '@tests/builders/cut';
-import { countingFilm, FILM_SIZE, ffmpeg, onsets, readFrameNumbers, readSound } from '@tests/builders/films';
+import {
+  countingFilm,
+  FILM_SIZE,
+  ffmpeg,
+  frameNumber,
+  onsets,
+  readFrameNumbers,
+  readSound,
+} from '@tests/builders/films';
 import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
 import { canEncodeVideo } from 'mediabunny';
 import { expect, test } from 'vitest';
@@ -88,10 +96,35 @@ test.each([
   const file = await exported({ main: cutFilm, overlay: ROADS[road] }, { format });
   expect(file.type).toBe(`video/${format}`);
   expect(await describeStreams(file)).toContain(`#codec_id 0: ${codec}`);
-  expect(await readFrameNumbers(file)).toEqual([...count(15, 30), ...count(135, 30, 3), ...count(69, 30)]);
+  expect(await readFrameNumbers(file)).toEqual([...count(15, 30), ...count(135, 30, 3), ...count(69, 31)]);
   const sound = await readSound(file);
   expect(onsets(sound)).toEqual(near(cutBeeps, 0.015));
   expect([sound.length / 48_000]).toEqual(near([3.02], 0.04));
+});
+
+test('each clip begins with a key frame', async () => {
+  const line =
+    '-skip_frame nokey -i input -fps_mode passthrough -vf format=gray,scale=8:1:flags=area -f rawvideo';
+  const bytes = new Uint8Array(
+    await (await ffmpeg(line, 'frames', await exported({ main: cutFilm }))).arrayBuffer(),
+  );
+  const keyFrames = count(0, bytes.length / 8, 8).map(at => frameNumber(bytes.subarray(at, at + 8)));
+  expect(keyFrames).toEqual(expect.arrayContaining([15, 135, 69]));
+});
+
+test('a film with transparency shows what lies below it', async () => {
+  const clear = await ffmpeg(
+    '-f lavfi -i color=red@0:s=128x72:r=30:d=1,format=yuva420p -c:v libvpx-vp9 -auto-alt-ref 0',
+    'clear.webm',
+  );
+  const white = await ffmpeg('-f lavfi -i color=white:s=128x72 -frames:v 1', 'white.png');
+  const assets = [
+    mediaAsset('clear', { file: clear, ...FILM_SIZE }),
+    mediaAsset('picture', { type: 'image', file: white, ...FILM_SIZE }),
+  ];
+  const overlay = [track('above', [videoClip('a', { mediaId: 'clear', length: 1 })])];
+  const file = await exported({ main: [imageClip('b', { length: 1 })], overlay, assets });
+  expect(Math.min(...(await colours(file, 1, 10)))).toBeGreaterThan(240);
 });
 
 test('mp3 holds the sound alone, also of a clip that keeps its pitch', async () => {

@@ -1,3 +1,4 @@
+import { sampleAnimatedProperty } from '../../animation/sample';
 import {
   type AudibleElement,
   type CroppableElement,
@@ -9,9 +10,10 @@ import {
   type TimelineElement,
 } from '../../model/elements';
 import { readTextParam } from '../../model/params';
-import type { CanvasSize } from '../../model/project';
+import type { CanvasSize, ProjectBackground } from '../../model/project';
 import { retimeRate } from '../../model/retime';
 import { dbToAmplitude, elementVolumeDb, isElementMuted } from '../../model/sound';
+import { ZERO_TIME } from '../../model/time';
 import type { SceneTracks, TimelineTrack, TrackTransition } from '../../model/tracks';
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
@@ -50,6 +52,7 @@ export interface JianyingDraftInput extends DraftPlace {
   tracks: SceneTracks;
   media: readonly DraftMedia[];
   canvas: CanvasSize;
+  background: ProjectBackground;
   fps: number;
   /** Of the host's paths. */
   sep: string;
@@ -72,6 +75,7 @@ export function buildJianyingDraft(input: JianyingDraftInput): JianyingDraftResu
     else builder.dropTrack(track);
   }
   for (const track of audio) builder.audioTrack(track);
+  for (const track of [main, ...overlay]) builder.hiddenSound(track);
   return builder.finish();
 }
 
@@ -81,6 +85,9 @@ function visibleElements({ hidden, elements }: TimelineTrack): TimelineElement[]
     .filter(element => !(isHideableElement(element) && element.hidden))
     .sort((a, b) => a.startTime - b.startTime);
 }
+
+const isSilent = (element: AudibleElement) =>
+  isElementMuted({ element }) || (element.type === 'video' && element.isSourceAudioEnabled === false);
 
 const endOf = ({ start, duration }: TimeRange) => start + duration;
 
@@ -115,6 +122,9 @@ class JianyingDraftBuilder {
 
   constructor(input: JianyingDraftInput) {
     this.input = input;
+    const { background } = input;
+    const isBlack = background.type === 'color' && ['#000000', 'transparent'].includes(background.color);
+    if (!isBlack) this.dropped.add('background', background.type === 'blur' ? '模糊' : background.color);
   }
 
   videoTrack(track: TimelineTrack): void {
@@ -155,6 +165,19 @@ class JianyingDraftBuilder {
       }
       const media = this.carry(element);
       if (!media) continue;
+      const played = this.played(element);
+      segments.push({ ...played, materialId: this.audioMaterial(media, endOf(played.source)) });
+    }
+    this.pushTrack('audio', track.muted, segments);
+  }
+
+  /** A film that isn't seen is heard all the same. */
+  hiddenSound(track: TimelineTrack): void {
+    const segments: SegmentFacts[] = [];
+    for (const element of track.elements.toSorted((a, b) => a.startTime - b.startTime)) {
+      if (element.type !== 'video' || !(track.hidden || element.hidden) || isSilent(element)) continue;
+      const media = this.input.media.find(({ id }) => id === element.mediaId);
+      if (!media || media.hasAudio === false) continue;
       const played = this.played(element);
       segments.push({ ...played, materialId: this.audioMaterial(media, endOf(played.source)) });
     }
@@ -203,13 +226,17 @@ class JianyingDraftBuilder {
   private played(element: AudibleElement) {
     const rate = retimeRate(element);
     const target = this.target(element);
-    const isSilent =
-      isElementMuted({ element }) || (element.type === 'video' && element.isSourceAudioEnabled === false);
+    const startVolume = sampleAnimatedProperty({
+      animations: element.animations,
+      propertyPath: 'volume',
+      localTime: ZERO_TIME,
+      fallbackValue: elementVolumeDb({ element }),
+    });
     return {
       rate,
       target,
       source: { start: toMicroseconds(element.trimStart), duration: Math.round(target.duration * rate) },
-      volume: isSilent ? 0 : dbToAmplitude({ db: elementVolumeDb({ element }) }),
+      volume: isSilent(element) ? 0 : dbToAmplitude({ db: startVolume }),
       references: [this.speed(rate), this.fade(element)].filter(id => id !== undefined),
     };
   }

@@ -16,12 +16,15 @@ import {
 import { expect, test } from 'vitest';
 import { BridgeError, type WorkbenchBridge } from '../../bridge/bridgeClient';
 import type { LibraryAudioElement } from '../../model/elements';
+import type { ProjectBackground } from '../../model/project';
 import { buildJianyingDraft } from './buildDraft';
 import { describeDropped } from './droppedFeatures';
 import { exportJianyingDraft } from './exportDraft';
 import { materialFileName } from './fileNames';
 
-const sourceOf = (tracks: GivenTracks) => ({
+const black: ProjectBackground = { type: 'color', color: '#000000' };
+
+const sourceOf = (tracks: GivenTracks, background: ProjectBackground = black) => ({
   projectName: ' ',
   tracks: sceneTracks(tracks),
   media: [
@@ -30,12 +33,13 @@ const sourceOf = (tracks: GivenTracks) => ({
     mediaAsset('sound', { type: 'audio' }),
   ],
   canvas: { width: 1920, height: 1080 },
+  background,
   fps: 30,
 });
 
-function build(tracks: GivenTracks) {
+function build(tracks: GivenTracks, background?: ProjectBackground) {
   const place = { draftName: 'd', draftRoot: 'D:', draftDir: 'D:\\d', sep: '\\', nowMs: 1 };
-  const draft = buildJianyingDraft({ ...sourceOf(tracks), ...place });
+  const draft = buildJianyingDraft({ ...sourceOf(tracks, background), ...place });
   const { materials, tracks: built } = draft.draftContent;
   return { ...draft, materials, segments: built.flatMap(({ segments }) => segments) };
 }
@@ -132,7 +136,7 @@ test('tracks go from the bottom up, without the hidden and the empty', () => {
     color: '#ff0000',
     textAlign: 'right',
     'background.enabled': true,
-    'background.color': '#0Af',
+    'background.color': '#0Af8',
   };
   const { draftContent, segments, materials } = build({
     main: [videoClip('a')],
@@ -149,11 +153,23 @@ test('tracks go from the bottom up, without the hidden and the empty', () => {
     'video-2 0',
     'text-3 0',
     'audio-4 1',
+    // The sound of the two films that aren't seen.
+    'audio-5 0',
+    'audio-6 0',
   ]);
-  expect(segments.map(segment => segment.render_index)).toEqual([0, 1, 2, 3]);
-  expect(materials.texts).toMatchObject([{ alignment: 2, check_flag: 23, background_color: '#00aaff' }]);
+  expect(segments.map(segment => segment.render_index)).toEqual([0, 1, 2, 3, 4, 5]);
+  expect(materials.texts).toMatchObject([
+    { alignment: 2, check_flag: 23, background_color: '#00aaff', background_alpha: expect.closeTo(0.53, 2) },
+  ]);
   expect(JSON.parse(materials.texts[0]?.content ?? '').styles).toMatchObject([
     { range: [0, 6], fill: { content: { solid: { color: [1, 0, 0] } } } },
+  ]);
+});
+
+test('an animated clip begins as it is seen and heard there', () => {
+  const animations = { opacity: channel([0, 0.5], [2, 1]), volume: channel([0, -20], [2, 0]) };
+  expect(build({ main: [videoClip('a', { animations })] }).segments).toMatchObject([
+    { clip: { alpha: 0.5 }, volume: 0.1 },
   ]);
 });
 
@@ -166,24 +182,32 @@ test('everything that stays behind is listed', () => {
     videoClip('lost', { at: 10, mediaId: 'gone', effects }),
   ];
   const captions = ['一', '二', '三', '四'].map((name, at) =>
-    textClip(name, { at, length: 1, params: { letterSpacing: at === 1 ? 2 : 0 } }),
+    textClip(name, {
+      at,
+      length: 1,
+      params: { letterSpacing: at === 1 ? 2 : 0, textDecoration: at === 2 ? 'line-through' : 'none' },
+    }),
   );
-  const { dropped } = build({
-    main: track('main', clips, { transitions: [seam('spin', 'A', 'B'), seam('flip', 'B', 'lost')] }),
-    overlay: [
-      track('G', [stickerClip('旗'), graphicClip('框', { at: 5 })]),
-      track('E', [effectClip('模糊')]),
-      track('T', captions),
-    ],
-    audio: [
-      track('S', [library, audioClip('配乐', { at: 5, animations: { volume: channel([0, 0], [1, -6]) } })]),
-    ],
-  });
+  const { dropped } = build(
+    {
+      main: track('main', clips, { transitions: [seam('spin', 'A', 'B'), seam('flip', 'B', 'lost')] }),
+      overlay: [
+        track('G', [stickerClip('旗'), graphicClip('框', { at: 5 })]),
+        track('E', [effectClip('模糊')]),
+        track('T', captions),
+      ],
+      audio: [
+        track('S', [library, audioClip('配乐', { at: 5, animations: { volume: channel([0, 0], [1, -6]) } })]),
+      ],
+    },
+    { type: 'blur', blurIntensity: 10 },
+  );
   expect(dropped.map(describeDropped)).toEqual([
     '素材丢失的片段：lost',
     '音效库的音频：雨',
     '贴纸：旗',
     '图形：框',
+    '画布背景：模糊',
     '特效轨道：模糊',
     '转场：A → B',
     '片段特效：A',
@@ -192,6 +216,7 @@ test('everything that stays behind is listed', () => {
     '混合模式：A',
     '字体（改用默认字体）：一、二、三 等 4 处',
     '字间距和行高：二',
+    '删除线：三',
   ]);
 });
 

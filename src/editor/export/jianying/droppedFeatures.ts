@@ -1,8 +1,9 @@
+import { keysOf } from '@/common/keysOf';
 import { listAnimatedPropertyRows } from '../../animation/readKeyframes';
 import { EDITOR_DEFAULTS } from '../../model/defaults';
 import { isMaskableElement, isVisualElement, type TimelineElement } from '../../model/elements';
 import { resolveBlendMode } from '../../model/params';
-import { readTextParams } from '../../text/readText';
+import { readTextBackground, readTextParams } from '../../text/readText';
 
 /** In the order in which they are listed: whole clips before what is missing of a clip. */
 const labels = {
@@ -10,6 +11,7 @@ const labels = {
   libraryAudio: '音效库的音频',
   sticker: '贴纸',
   graphic: '图形',
+  background: '画布背景',
   effectTrack: '特效轨道',
   transition: '转场',
   effects: '片段特效',
@@ -19,6 +21,8 @@ const labels = {
   blendMode: '混合模式',
   font: '字体（改用默认字体）',
   textSpacing: '字间距和行高',
+  strikeThrough: '删除线',
+  textBackground: '文字背景的圆角、边距和偏移',
 };
 
 export type DroppedKind = keyof typeof labels;
@@ -50,9 +54,13 @@ export class DroppedFeatureList {
     note('masks', isMaskableElement(element) && element.masks?.length);
     note('blendMode', resolveBlendMode(element) !== 'normal');
     if (element.type !== 'text') return;
-    const { letterSpacing, lineHeight } = readTextParams({ element });
+    const { letterSpacing, lineHeight, textDecoration } = readTextParams({ element });
+    const { enabled, color: _carried, ...shape } = readTextBackground({ element });
     this.add('font', element.name);
     note('textSpacing', letterSpacing !== 0 || lineHeight !== EDITOR_DEFAULTS.text.lineHeight);
+    note('strikeThrough', textDecoration === 'line-through');
+    const { background } = EDITOR_DEFAULTS.text;
+    note('textBackground', enabled && keysOf(shape).some(key => shape[key] !== background[key]));
   }
 
   entries(): DroppedFeature[] {

@@ -42,7 +42,7 @@ export function draftFolderName(projectName: string, date: Date): string {
 }
 
 export interface JianyingExportSource
-  extends Pick<JianyingDraftInput, 'tracks' | 'media' | 'canvas' | 'fps'> {
+  extends Pick<JianyingDraftInput, 'tracks' | 'media' | 'canvas' | 'background' | 'fps'> {
   projectName: string;
 }
 

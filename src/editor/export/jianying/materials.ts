@@ -10,7 +10,10 @@ import type { MediaTime } from '../../model/time';
 import { readTextBackground, readTextParams } from '../../text/readText';
 import { newDraftId, toMicroseconds } from './draftFormat';
 
-export type DraftMedia = Pick<MediaAsset, 'id' | 'name' | 'type' | 'width' | 'height' | 'duration'> & {
+export type DraftMedia = Pick<
+  MediaAsset,
+  'id' | 'name' | 'type' | 'width' | 'height' | 'duration' | 'hasAudio'
+> & {
   file?: Blob;
 };
 
@@ -150,19 +153,20 @@ export const transitionMaterial = (
   type: 'transition',
 });
 
-/** Without its alpha; white when it is no colour. */
-function colorComponents(color: string): number[] {
-  const { r = 1, g = 1, b = 1 } = rgb(color.trim()) ?? {};
-  return [r, g, b].map(component => clamp(component, 0, 1));
+/** White when it is no colour. */
+function solidFill(text: string) {
+  const { r = 1, g = 1, b = 1, alpha = 1 } = rgb(text.trim()) ?? {};
+  return { alpha, color: [r, g, b].map(component => clamp(component, 0, 1)) };
 }
 
 function textBackground(element: TextElement) {
   const { enabled, color } = readTextBackground({ element });
-  if (!enabled || !/^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.test(color.trim())) return undefined;
+  const parsed = enabled && rgb(color.trim());
+  if (!parsed) return undefined;
   return {
     background_style: 1,
-    background_color: formatHex(color.trim()),
-    background_alpha: 1,
+    background_color: formatHex(parsed),
+    background_alpha: parsed.alpha ?? 1,
     background_round_radius: 0,
     background_height: 0.14,
     background_width: 0.14,
@@ -180,10 +184,10 @@ export function textMaterial(element: TextElement) {
     textDecoration,
     textAlign,
   } = readTextParams({ element });
-  const color = colorComponents(readTextParam(element.params, 'color', '#ffffff'));
+  const solid = solidFill(readTextParam(element.params, 'color', '#ffffff'));
   const background = textBackground(element);
   const style = {
-    fill: { alpha: 1, content: { render_type: 'solid', solid: { alpha: 1, color } } },
+    fill: { alpha: 1, content: { render_type: 'solid', solid } },
     range: [0, [...text].length],
     size: fontSize,
     bold: fontWeight === 'bold',

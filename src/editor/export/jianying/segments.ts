@@ -1,7 +1,12 @@
 import type { VisualElement } from '../../model/elements';
-import { clamp } from '../../model/numbers';
 import type { CanvasSize } from '../../model/project';
-import { resolveOpacity, resolveTransform } from '../../render/elementLook';
+import { ZERO_TIME } from '../../model/time';
+import {
+  resolveAnimatedOpacity,
+  resolveAnimatedTransform,
+  resolveOpacity,
+  resolveTransform,
+} from '../../render/elementLook';
 import { newDraftId } from './draftFormat';
 
 export interface TimeRange {
@@ -9,11 +14,13 @@ export interface TimeRange {
   duration: number;
 }
 
-/** Jianying counts offsets in halves of the canvas, and upwards. */
+/** As the clip's first frame is. Jianying counts offsets in halves of the canvas, and upwards. */
 export function clipOf(element: VisualElement, canvas: CanvasSize) {
-  const { position, scaleX, scaleY, rotate } = resolveTransform(element);
+  const start = { animations: element.animations, localTime: ZERO_TIME };
+  const baseTransform = resolveTransform(element);
+  const { position, scaleX, scaleY, rotate } = resolveAnimatedTransform({ baseTransform, ...start });
   return {
-    alpha: clamp(resolveOpacity(element), 0, 1),
+    alpha: resolveAnimatedOpacity({ baseOpacity: resolveOpacity(element), ...start }),
     flip: { horizontal: scaleX < 0, vertical: scaleY < 0 },
     rotation: rotate,
     scale: { x: Math.abs(scaleX), y: Math.abs(scaleY) },

@@ -32,6 +32,7 @@ function gatherSource({ project, scenes, media }: EditorCore): JianyingExportSou
     tracks: scenes.getActiveScene().tracks,
     media: media.getAssets(),
     canvas: settings.canvasSize,
+    background: settings.background,
     fps: frameRateToNumber(settings.fps),
     projectName: metadata.name,
   };

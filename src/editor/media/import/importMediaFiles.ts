@@ -6,7 +6,14 @@ import type { MediaAssetDraft, MediaType } from '../../model/media';
 import { editorStorage } from '../../storage/editorStorage';
 import { toast } from '../../ui/toast';
 import { letPageRepaint } from './importToasts';
-import { detectMediaKind, probeImageFile, probeVideoFile, readAudioDuration } from './probes';
+import {
+  detectMediaKind,
+  isAnimatedPicture,
+  prepareMediaFile,
+  probeImageFile,
+  probeVideoFile,
+  readAudioDuration,
+} from './probes';
 
 /** A file that has been looked into, before it is added to a project. It owns its `url`. */
 export type MediaImportItem = MediaAssetDraft;
@@ -28,15 +35,11 @@ function describeUndecodable(codec: string | null): string {
 /** A video is kept even when nothing can be learnt about it. */
 async function videoFacts(file: File): Promise<MediaFacts> {
   try {
-    const { codec, canDecode, isCutOff, fps, thumbnailUrl, ...facts } = await probeVideoFile({ file });
+    const { codec, canDecode, isCutOff, thumbnailUrl, ...facts } = await probeVideoFile({ file });
     if (!canDecode) toast.error(`无法预览 ${file.name}`, { description: describeUndecodable(codec) });
     if (isCutOff)
       toast.warning(`${file.name} 不完整`, { description: `只能使用前 ${facts.duration.toFixed(1)} 秒` });
-    return {
-      ...facts,
-      fps: (Number.isFinite(fps) && Math.round(fps)) || undefined,
-      thumbnailUrl: thumbnailUrl ?? undefined,
-    };
+    return { ...facts, thumbnailUrl: thumbnailUrl ?? undefined };
   } catch (error) {
     toast.error(`处理 ${file.name} 失败`, { description: errorMessage(error, '无法处理该视频') });
     return {};
@@ -44,7 +47,10 @@ async function videoFacts(file: File): Promise<MediaFacts> {
 }
 
 const probes: Record<MediaType, (file: File) => Promise<MediaFacts>> = {
-  image: imageFile => probeImageFile({ imageFile }),
+  async image(imageFile) {
+    if (await isAnimatedPicture(imageFile)) toast.info(`${imageFile.name} 是动图，剪辑里只显示第一帧`);
+    return probeImageFile({ imageFile });
+  },
   video: videoFacts,
   audio: async file => ({ duration: await readAudioDuration(file) }),
 };
@@ -52,12 +58,15 @@ const probes: Record<MediaType, (file: File) => Promise<MediaFacts>> = {
 /** Tells the user why, when it answers nothing. */
 async function importFile(chosen: File): Promise<MediaImportItem | undefined> {
   const { name } = chosen;
-  const type = detectMediaKind(chosen);
-  if (!type) return void toast.error(`不支持的文件类型：${name}`);
+  const kind = detectMediaKind(chosen);
+  if (!kind) return void toast.error(`不支持的文件类型：${name}`);
   const shortage = await describeShortage(chosen.size);
   if (shortage) return void toast.error(`浏览器存储空间不足，无法导入 ${name}`, { description: shortage });
   try {
-    const file = await toBitmapFile(chosen);
+    const { file, type } =
+      kind === 'image'
+        ? { file: await toBitmapFile(chosen), type: kind }
+        : await prepareMediaFile(chosen, kind);
     const facts = await probes[type](file);
     return { name, type, file, url: URL.createObjectURL(file), ...facts };
   } catch (error) {

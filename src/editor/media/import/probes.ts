@@ -1,5 +1,6 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
 import { mediaKindForExtension } from '@/common/mediaTypes';
+import { nearestFrameRate } from '../../model/frames';
 import type { MediaType } from '../../model/media';
 import { loadMediaLibrary, openMediaInput } from '../mediaInput';
 import { openSoundSource } from '../sound/soundSource';
@@ -70,6 +71,67 @@ async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise
   }
 }
 
+/** What is shorter is how encoders begin, and is neither seen nor heard. */
+const LATE_START_SECONDS = 0.2;
+
+/**
+ * The file as the cut can play it: with pictures and sound that begin at its start. A file for films may hold a sound
+ * alone, as browsers and phones record voices.
+ */
+export async function prepareMediaFile(file: File, type: 'video' | 'audio') {
+  try {
+    return await readMediaFile(file, async input => {
+      const [picture, sound] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+      const isLate = (await input.getFirstTimestamp()) > LATE_START_SECONDS;
+      const copy = isLate && (await (await import('./startAtZero')).copyFromZero(input, file));
+      // Other containers hide a picture whose codec isn't known.
+      const isVoice = sound && !picture && /mp4|webm/.test(file.type);
+      return { file: copy || file, type: isVoice ? ('audio' as const) : type };
+    });
+  } catch {
+    // Whoever looks into it next tells the user.
+    return { file, type };
+  }
+}
+
+/** Says nothing of a picture whose kind the browser can't look into. */
+export async function isAnimatedPicture(file: File): Promise<boolean> {
+  if (!/gif|webp|png|avif/.test(file.type) || !('ImageDecoder' in globalThis)) return false;
+  const decoder = new ImageDecoder({ type: file.type, data: file.stream() });
+  try {
+    await decoder.tracks.ready;
+    return decoder.tracks.selectedTrack?.animated === true;
+  } catch {
+    return false;
+  } finally {
+    decoder.close();
+  }
+}
+
+const RATED_FRAMES = 300;
+/** WebM rounds the times of its frames to milliseconds. */
+const SAME_DISTANCE_SECONDS = 0.0015;
+
+/** By the most frequent distance between frames: a recorded screen has few of them while nothing moves. */
+async function measureFrameRate(track: InputVideoTrack): Promise<number | undefined> {
+  const { EncodedPacketSink } = await loadMediaLibrary();
+  const times: number[] = [];
+  for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, {
+    metadataOnly: true,
+  }))
+    if (times.push(timestamp) === RATED_FRAMES) break;
+  times.sort((a, b) => a - b);
+  const distances = times.slice(1).map((time, index) => time - (times[index] ?? 0));
+  let usual: number[] = [];
+  for (const distance of distances.filter(seconds => seconds > 0)) {
+    const alike = distances.filter(other => Math.abs(other - distance) < SAME_DISTANCE_SECONDS);
+    if (alike.length > usual.length) usual = alike;
+  }
+  return usual.length > 0
+    ? nearestFrameRate(usual.length / usual.reduce((sum, seconds) => sum + seconds))
+    : undefined;
+}
+
 async function videoThumbnail(track: InputVideoTrack): Promise<string | null> {
   const { VideoSampleSink } = await loadMediaLibrary();
   // A camcorder's stream may begin later than that.
@@ -117,7 +179,7 @@ export async function probeVideoFile({ file }: { file: Blob }) {
       isCutOff: cutOff !== undefined,
       width: track.displayWidth,
       height: track.displayHeight,
-      fps: (await track.computePacketStats(100)).averagePacketRate,
+      fps: await measureFrameRate(track),
       hasAudio: (await input.getPrimaryAudioTrack()) !== null,
       codec: track.codec,
       canDecode,

@@ -11,6 +11,7 @@ export interface DecodedFrame {
   /** In seconds of the source, like the duration. */
   timestamp: number;
   duration: number;
+  hasAlpha?: boolean;
 }
 
 const POOL_SIZE = 3;
@@ -106,14 +107,14 @@ export class FrameDecoder {
   }
 
   private async paintOnce(sample: VideoSample): Promise<DecodedFrame> {
-    const { timestamp, duration } = sample;
+    const { timestamp, duration, hasAlpha } = sample;
     if (timestamp === this.currentFrame?.timestamp) return this.currentFrame;
     const canvas =
       (this.pool.length === POOL_SIZE && this.pool.shift()) ||
       new OffscreenCanvas(this.size.width, this.size.height);
     this.pool.push(canvas);
     await this.painter.paint(sample, canvas);
-    return { canvas, timestamp, duration };
+    return { canvas, timestamp, duration, hasAlpha: hasAlpha === true };
   }
 
   private async runTo(time: number): Promise<VideoSample | null> {

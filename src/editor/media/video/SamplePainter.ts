@@ -3,8 +3,9 @@ import type { VideoSample } from 'mediabunny';
 /** What the processor decodes, as opposed to a frame that lies on the GPU. */
 export const isPlanar = (sample: VideoSample) => sample.format === 'I420';
 
-function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
-  const context = canvas.getContext('2d', { alpha: false });
+/** `alpha` counts for the first call only. All frames of a film agree on it. */
+function contextOf(canvas: OffscreenCanvas, alpha = false): OffscreenCanvasRenderingContext2D {
+  const context = canvas.getContext('2d', { alpha });
   if (!context) throw new Error('无法获取视频画面的 2D 上下文');
   return context;
 }
@@ -18,8 +19,8 @@ export class SamplePainter {
   private unturned?: OffscreenCanvas;
 
   async paint(sample: VideoSample, canvas: OffscreenCanvas): Promise<void> {
-    const context = contextOf(canvas);
     const { rotation, flip, hasAlpha } = sample;
+    const context = contextOf(canvas, hasAlpha === true);
     const pixels = isPlanar(sample) && !flip && (await this.readPixels(sample));
     if (!pixels) {
       // A film with transparency would let the canvas's last frame show through.

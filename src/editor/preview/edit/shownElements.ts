@@ -10,11 +10,11 @@ import { getDisplayedTracks } from '../frame/displayedTracks';
 
 /** What is seen and may be changed, the bottom one first. At the very end of the cut that is its last frame. */
 export function listEditableElements(editor: EditorCore): ElementWithBounds[] {
-  const { project, playback, timeline, media } = editor;
+  const { project, timeline, media } = editor;
   const tracks = getDisplayedTracks(editor);
   const canvasSize = project.getActiveOrNull()?.settings.canvasSize;
   if (!tracks || !canvasSize) return [];
-  const currentTime = Math.min(playback.getCurrentTime(), timeline.getLastFrameTime());
+  const currentTime = timeline.getShownFrameTime();
   return getVisualElementBoundsAtTime({
     tracks,
     currentTime,

@@ -2,7 +2,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { type PreviewQuality, usePreviewQualityStore } from '../../core/stores/previewQualityStore';
 import { editorLog } from '../../log';
 import { videoFrameCache } from '../../media/video/videoFrameCache';
-import { frameDuration, lastFrameTime } from '../../model/frames';
+import { shownFrameTime } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 import type { CanvasRenderer } from '../../render/CanvasRenderer';
 import type { RootNode } from '../../render/tree/nodes';
@@ -38,12 +38,8 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
     if (!node) return;
 
     const { fps } = renderer;
-    const playhead = Math.min(
-      editor.playback.getCurrentTime(),
-      lastFrameTime({ duration: node.duration, fps }),
-    );
     // An export draws each frame at its start.
-    const time = playhead - (playhead % frameDuration({ fps }));
+    const time = shownFrameTime({ time: editor.playback.getCurrentTime(), duration: node.duration, fps });
     const { quality } = usePreviewQualityStore.getState();
     if (
       shown?.time === time &&

@@ -89,8 +89,8 @@ export function addVisualLayer({
     blendMode: params.blendMode,
     effectPassGroups: visual.effectPasses,
     mask,
-    // Films are decoded without alpha, and no filter of ours adds any.
-    isOpaque: visual.picture.timestamp !== undefined,
+    // No filter of ours adds alpha to a film.
+    isOpaque: visual.picture.timestamp !== undefined && !visual.picture.hasAlpha,
   });
   if (strokeTextureId) parts.addLayer({ textureId: strokeTextureId, opacity: opacityMultiplier });
 }

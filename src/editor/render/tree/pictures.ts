@@ -29,8 +29,8 @@ export function createPictures({ frames, isPreview }: { frames: FrameSource; isP
       requests.get(`${key}@${time}`) ??
       frames.getFrameAt({ mediaId: key, file, time }).then(decoded => {
         if (!decoded) return null;
-        const { canvas, timestamp } = decoded;
-        return { source: canvas, width: canvas.width, height: canvas.height, timestamp };
+        const { canvas, timestamp, hasAlpha } = decoded;
+        return { source: canvas, width: canvas.width, height: canvas.height, timestamp, hasAlpha };
       });
     requests.set(`${key}@${time}`, request);
     return request;

@@ -64,6 +64,8 @@ function findPlacementFault(
     : `Track not found: ${placement.trackId}`;
 }
 
+const MIN_ADOPTED_FPS = 23.9;
+
 function settingsFromPicture(
   { type, width, height, fps }: MediaAsset,
   settings: ProjectSettings,
@@ -71,7 +73,8 @@ function settingsFromPicture(
   const canvasSize = width && height ? fitEncoder({ width, height }) : undefined;
   return {
     ...(canvasSize && { canvasSize, originalCanvasSize: settings.originalCanvasSize ?? canvasSize }),
-    ...(type === 'video' && fps ? { fps: frameRateFromNumber(fps) } : undefined),
+    // A recorded screen may have few frames, and the films after it would be shown with as few.
+    ...(type === 'video' && fps && fps > MIN_ADOPTED_FPS ? { fps: frameRateFromNumber(fps) } : undefined),
   };
 }
 

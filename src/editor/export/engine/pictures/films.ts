@@ -17,10 +17,14 @@ export interface Film {
 /** How long before its clip a decoder starts: it has to work its way there from a key frame. */
 const DECODER_LEAD: MediaTime = TICKS_PER_SECOND;
 
-async function readSize(file: Blob): Promise<CanvasSize> {
+async function readShape(file: Blob): Promise<CanvasSize & { hasAlpha: boolean }> {
   const { input, track } = await openVideo(file);
   try {
-    return { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() };
+    return {
+      width: await track.getDisplayWidth(),
+      height: await track.getDisplayHeight(),
+      hasAlpha: await track.canBeTransparent(),
+    };
   } finally {
     input.dispose();
   }
@@ -48,19 +52,19 @@ function findEntries({ children }: RootNode) {
 export function openFilms(tree: RootNode) {
   const entries = findEntries(tree);
   const reels = createReels();
-  const sizes = new Map<Blob, Promise<CanvasSize>>();
+  const shapes = new Map<Blob, ReturnType<typeof readShape>>();
   const canvases = new Map<string, OffscreenCanvas>();
   const files = new WeakMap<CanvasImageSource, Blob>();
 
   const source: FrameSource = {
     async getFrameAt({ mediaId: key, file, time }) {
-      const size = sizes.get(file) ?? readSize(file);
-      sizes.set(file, size);
-      const { width, height } = await size.catch(blameMedium(file));
+      const shape = shapes.get(file) ?? readShape(file);
+      shapes.set(file, shape);
+      const { width, height, hasAlpha } = await shape.catch(blameMedium(file));
       const canvas = canvases.get(key) ?? new OffscreenCanvas(width, height);
       canvases.set(key, canvas);
       files.set(canvas, file);
-      return { canvas, timestamp: time, duration: 0 };
+      return { canvas, timestamp: time, duration: 0, hasAlpha };
     },
     releaseSink() {},
   };

@@ -43,12 +43,15 @@ export function takeApart({ frame, textures, films }: Scene, size: CanvasSize): 
 
   const rest = layers.slice(untouched.length);
   const used = new Set(rest.flatMap(({ textureId, mask }) => [textureId, mask?.textureId]));
+  const texturesAbove = textures.filter(({ id }) => used.has(id));
+  // In a dissolve, the film at the bottom may be drawn once more.
+  const isPainted = ({ canvas, sample }: Film) =>
+    !untouched.some(film => film.sample === sample) ||
+    texturesAbove.some(texture => texture.kind === 'external' && texture.source === canvas);
   const above = {
     frame: { ...frame, items: rest },
-    textures: textures.filter(({ id }) => used.has(id)),
-    films: rest.some(({ isOpaque }) => isOpaque)
-      ? films.filter(film => !untouched.some(({ sample }) => sample === film.sample))
-      : [],
+    textures: texturesAbove,
+    films: films.filter(isPainted),
   };
   return { base: first.sample, mixed, above: rest.length > 0 ? above : null };
 }

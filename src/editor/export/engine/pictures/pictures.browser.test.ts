@@ -27,22 +27,27 @@ const file = await ffmpeg(
   'ramps.mp4',
 );
 
+const dark = await ffmpeg(
+  '-f lavfi -i color=black:s=128x72:r=30:d=3,format=yuv420p -colorspace bt709',
+  'dark.mp4',
+);
+
 const cutOf = (tracks: GivenTracks): Cut => ({
   settings: { canvasSize: FILM_SIZE, fps: DEFAULT_FPS, background: { type: 'color', color: '#000000' } },
   tracks: sceneTracks(tracks),
-  mediaAssets: [mediaAsset('film', { file })],
+  mediaAssets: [mediaAsset('film', { file }), mediaAsset('dark', { file: dark })],
   duration: seconds(2),
 });
 
 const one = (given: Parameters<typeof videoClip>[1] = {}) => ({ main: [videoClip('a', given)] });
 const under = (...elements: Parameters<typeof track>[1][]) =>
   elements.map((list, index) => track(`T${index}`, list));
-const joined = (type: string) =>
+const joined = (type: string, params = {}) =>
   track(
     'main',
     [
       videoClip('a', { length: 1, trimEnd: seconds(2) }),
-      videoClip('b', { at: 1, length: 1, trimStart: seconds(2) }),
+      videoClip('b', { at: 1, length: 1, trimStart: seconds(2), params }),
     ],
     {
       transitions: [{ id: 't', type, leftElementId: 'a', rightElementId: 'b', duration: seconds(0.6) }],
@@ -87,6 +92,14 @@ test.each<[string, 'decoded' | 'painted', GivenTracks]>([
   ['a dissolve under a caption', 'decoded', { main: joined('dissolve'), overlay: under([caption()]) }],
   ['a dip', 'decoded', { main: joined('dip-white') }],
   ['a wipe', 'decoded', { main: joined('wipe-left') }],
+  [
+    'a dissolve into a smaller picture over a film',
+    'decoded',
+    {
+      main: [videoClip('below', { mediaId: 'dark' })],
+      overlay: [{ ...joined('dissolve', { 'transform.scaleX': 0.5, 'transform.scaleY': 0.9 }), id: 'above' }],
+    },
+  ],
   ['an inset', 'decoded', { ...one(), overlay: under([caption()], [inset]) }],
   [
     'a caption that blends',
