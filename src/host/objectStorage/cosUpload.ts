@@ -1,5 +1,3 @@
-import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import type { CloudFailure, CloudResult } from '@/common/bridge/adminApi';
 import type { CosUpload } from '@/common/bridge/objectStorageApi';
 import { errorMessage } from '@/common/errors';
@@ -7,12 +5,13 @@ import { createLog } from '@/common/log';
 import { newObjectKey } from '@/common/objectKey';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
-import { createObjectStorageOpener, type ObjectContent, ObjectStorageError } from '../cloud/cosStorage';
+import { createObjectStorageOpener, ObjectStorageError } from '../cloud/cosStorage';
 import { sha256 } from '../cloud/signature';
 import type { SignedAdminApi } from '../cloud/signedAdminApi';
 import { cloudFailure } from '../cloud/storageApi';
 import type { HostServices } from '../services';
 import { createCosStsCache } from './cosCredentials';
+import { type OpenedFile, openWithoutMetadata } from './openWithoutMetadata';
 import { createOutwardRoad } from './outwardRoad';
 
 const log = createLog('COS');
@@ -48,15 +47,13 @@ export function registerCosUploadHandler(
   const sendOutward = createOutwardRoad();
 
   /** What is to be sent, and how to begin reading it: a second road starts anew. */
-  async function open(
-    data: CosUpload['data'],
-  ): Promise<{ size: number; read(): ObjectContent['body'] } | undefined> {
+  async function open(data: CosUpload['data']): Promise<OpenedFile | undefined> {
     if (typeof data !== 'string') {
       const bytes = bytesFromPayload(data);
       return bytes && { size: bytes.length, read: () => bytes };
     }
     const path = await storage.resolveLocalMediaPath(data);
-    return path ? { size: (await stat(path)).size, read: () => createReadStream(path) } : undefined;
+    return path ? openWithoutMetadata(path) : undefined;
   }
 
   async function upload(

@@ -1,5 +1,6 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { sha256Hex } from '@/common/contentHash';
+import { withoutMetadata } from '@/common/metadata/withoutMetadata';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { cropImage } from './cropImage';
 import { type ScaleRequest, scaleImage } from './scaleImage';
@@ -15,9 +16,9 @@ export const mediaJobs = {
   }): Promise<{ result: Blob; transfer?: Transferable[] }> {
     return { result: await cropImage(request) };
   },
-  /** The bytes, with their SHA-256 where it can be had. */
+  /** The bytes as others may have them, with their SHA-256 where it can be had. */
   async read(file: Blob) {
-    const data = new Uint8Array(await file.arrayBuffer());
+    const data = await withoutMetadata(new Uint8Array(await file.arrayBuffer()));
     const hash = await sha256Hex(data).catch(() => undefined);
     return { result: { data, hash }, transfer: [data.buffer] };
   },

@@ -79,7 +79,9 @@ export interface StoredFile {
 /** The host reads it as it sends it: videos are larger than what a page should hold, or can send in one message. */
 async function readStored({ address }: StoredFile): Promise<{ data: string; hash?: string }> {
   const hashed = assetHashOf(address) ?? (await platformMedia().hashFile?.(address));
-  return { data: address, hash: typeof hashed === 'string' ? hashed : hashed?.hash };
+  const hash = typeof hashed === 'string' ? hashed : hashed?.hash;
+  // The host leaves out what a camera has written into the file. Earlier uploads under the bare hash still have it.
+  return { data: address, hash: hash && `bare:${hash}` };
 }
 
 /** Puts files into the product's object storage, where models can read them. */
