@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { type Caller, createChannels } from '../../channels';
-import { fileStore, registerCredentialHandlers } from './credentials';
+import { fileStore, registerCredentialHandlers, takeOverFile } from './credentials';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-credentials-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -20,6 +20,26 @@ test('secrets in a file are there for their user only, and survive each other', 
   writeFileSync(file, '{"corvane_cook');
   await store.save('tavrel_api_key', 'new');
   expect(await store.read('tavrel_api_key')).toBe('new');
+});
+
+test.each([
+  [
+    'a login while the system’s store was locked',
+    { corvane_cookies: 'b', isComplete: true },
+    { corvane_cookies: 'b' },
+  ],
+  ['a logout then', { corvane_cookies: null, isComplete: true }, {}],
+  ['what an earlier version left', { tavrel_api_key: 'old' }, { corvane_cookies: 'a', tavrel_api_key: 'a' }],
+])('the system’s store takes over %s, and no file stays', async (_, left, expected) => {
+  const file = join(folder, 'left.json');
+  writeFileSync(file, JSON.stringify(left));
+  const entries = new Map<string, string>(Object.entries({ corvane_cookies: 'a', tavrel_api_key: 'a' }));
+  await takeOverFile(file, {
+    read: async name => entries.get(name) ?? null,
+    save: async (name, value) => void entries.set(name, value),
+    remove: async name => void entries.delete(name),
+  });
+  expect([Object.fromEntries(entries), existsSync(file)]).toEqual([expected, false]);
 });
 
 test('every other page hears of a change, in the order of the store', async () => {

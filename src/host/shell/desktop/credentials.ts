@@ -1,10 +1,11 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { hideSecret } from '@/common/redact';
 import { type CredentialName, credentialNames } from '@/common/settings';
 import type { Caller, ChannelRegistry } from '../../channels';
+import { hasCode } from '../../storage/collection/files';
 import { replaceFile } from '../../storage/replaceFile';
 
 const log = createLog('main');
@@ -26,35 +27,61 @@ async function systemStore(service: string): Promise<CredentialStore> {
   };
 }
 
+interface FileEntries {
+  /** Null for one that was removed. */
+  entries: Partial<Record<CredentialName, string | null>>;
+  /** Written since removed entries are noted. */
+  isComplete: boolean;
+}
+
+async function readEntries(file: string): Promise<FileEntries> {
+  try {
+    const { isComplete = false, ...entries } = JSON.parse(await readFile(file, 'utf8'));
+    return { entries, isComplete };
+  } catch (error) {
+    // What can't be read any more is lost; new entries must still find a place.
+    if (error instanceof SyntaxError || hasCode(error, 'ENOENT')) return { entries: {}, isComplete: false };
+    throw error;
+  }
+}
+
 /** One file that only its user can read. */
 export function fileStore(file: string): CredentialStore {
   const inTurn = createSerialQueue();
-  async function readAll(): Promise<Record<string, string>> {
-    try {
-      return JSON.parse(await readFile(file, 'utf8'));
-    } catch (error) {
-      // What can't be read any more is lost; new entries must still find a place.
-      if (error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
-      throw error;
-    }
-  }
-  const change = (edit: (entries: Record<string, string>) => void) =>
+  const change = (name: CredentialName, value: string | null) =>
     inTurn(file, async () => {
-      const entries = await readAll();
-      edit(entries);
+      const { entries } = await readEntries(file);
+      const content = JSON.stringify({ ...entries, [name]: value, isComplete: true });
       await mkdir(dirname(file), { recursive: true });
       // Always under one name: what a killed host has left there must not outlive the next logout.
-      await replaceFile(
-        file,
-        temporary => writeFile(temporary, JSON.stringify(entries), { mode: 0o600 }),
-        `${file}.part`,
-      );
+      await replaceFile(file, temporary => writeFile(temporary, content, { mode: 0o600 }), `${file}.part`);
     });
   return {
-    read: name => inTurn(file, async () => (await readAll())[name] ?? null),
-    save: (name, value) => change(entries => Object.assign(entries, { [name]: value })),
-    remove: name => change(entries => delete entries[name]),
+    read: name => inTurn(file, async () => (await readEntries(file)).entries[name] ?? null),
+    save: change,
+    remove: name => change(name, null),
   };
+}
+
+const { cookies, gatewayKey, loginToken, systemToken } = credentialNames;
+const ofOneLogin = [cookies, gatewayKey, loginToken, systemToken];
+
+/**
+ * While the system's store was locked, secrets went to the file. They are the newer ones, and move once the store
+ * answers: two places would mix two logins, and keep one of them after a logout.
+ */
+export async function takeOverFile(file: string, store: CredentialStore): Promise<void> {
+  const { entries, isComplete } = await readEntries(file);
+  // What earlier versions left may be long out of date, or logged out.
+  if (isComplete) {
+    const names = new Set(Object.keys(entries) as CredentialName[]);
+    if (names.has(cookies)) for (const name of ofOneLogin) names.add(name);
+    for (const name of names) {
+      const value = entries[name];
+      await (value ? store.save(name, value) : store.remove(name));
+    }
+  }
+  for (const path of [file, `${file}.part`]) await rm(path, { force: true });
 }
 
 /** The user may have to unlock the store first. */
@@ -66,11 +93,12 @@ async function findStore(userData: string): Promise<CredentialStore> {
   if (process.env.TAVREL_CREDENTIALS !== 'file') {
     try {
       const store = await systemStore(`Tavrel ${userData}`);
-      await withTimeout(store.read(credentialNames.cookies), unlockMs, 'it did not answer');
+      await withTimeout(store.read(cookies), unlockMs, 'it did not answer');
+      await takeOverFile(file, store);
       return store;
     } catch (error) {
       log.warn(
-        `This system has no credential store (${error}). Secrets are kept in ${file}, for this user only.`,
+        `The system's credential store can't be used (${error}). Secrets are kept in ${file}, for this user only.`,
       );
     }
   }
