@@ -12,12 +12,15 @@ export interface Application {
   quit(): void;
   /** Quits as on a signal: every open page saves first. */
   saveAndQuit(): Promise<void>;
+  /** The same after a fault, of which the user is told once everything has stopped. Later faults change nothing. */
+  fail(text: string): void;
 }
 
 /** The life of this process, from its start to the second request to quit. */
-export function createApplication(): Application {
+export function createApplication(tellUser: (text: string) => Promise<void>): Application {
   const stops: (() => unknown)[] = [];
   let isClosing = false;
+  let fault: string | undefined;
   const markClosing = () => {
     isClosing = true;
   };
@@ -31,7 +34,8 @@ export function createApplication(): Application {
     mainLog('info', 'lifecycle', 'before-quit');
     if (onBeforeQuit()) return;
     mainLog('info', 'lifecycle', 'will-quit');
-    process.exit();
+    if (fault === undefined) process.exit();
+    void tellUser(fault).finally(() => process.exit());
   }
   process.on('exit', code => mainLog('info', 'lifecycle', `quit exitCode=${code}`));
 
@@ -47,5 +51,11 @@ export function createApplication(): Application {
     onSignal: work => lastWork.push(work),
     quit,
     saveAndQuit,
+    fail(text) {
+      if (fault !== undefined) return;
+      fault = text;
+      process.exitCode = 1;
+      void saveAndQuit();
+    },
   };
 }

@@ -8,10 +8,11 @@ import { quietenConsole } from '@/common/log';
 import { createApplication } from './application';
 import { markBootMilestone } from './bootMilestones';
 import { findHostPaths } from './folders';
-import { writeLogsTo } from './mainLog';
+import { logFolder, writeLogsTo } from './mainLog';
 import { isOpenAlready } from './openHost.mjs';
 import { installProcessErrorHandlers } from './processErrors';
 import { isHeadless } from './shell/browser/browserProcess';
+import { showErrorBox } from './shell/desktop/errorBox';
 import { openEntrance } from './shell/entrance';
 import { claimUserData } from './singleInstance';
 import { findChromium } from './systemPrograms.mjs';
@@ -30,21 +31,35 @@ function chooseBrowser(): string | undefined {
   return undefined;
 }
 
+const program = chooseBrowser();
+
+/** Who started the studio from an icon sees no terminal. */
+async function tellUser(text: string): Promise<void> {
+  if (program && !isHeadless()) await showErrorBox(program, 'Tavrel', text).catch(() => {});
+}
+
 async function start() {
   const paths = findHostPaths();
   if (!process.argv.includes('--verbose')) quietenConsole();
   writeLogsTo(paths.userData);
-  installProcessErrorHandlers(code => process.exit(code));
+  let endByFault: () => void = () => process.exit(1);
+  installProcessErrorHandlers(() => endByFault());
   let focusWindow = () => {};
-  if (!(await claimUserData(paths.userData, () => focusWindow()))) {
+  const release = await claimUserData(paths.userData, () => focusWindow());
+  if (!release) {
     console.log(isOpenAlready);
     if (webPort) console.log('Close it first: the browser edition starts together with the studio.');
     return;
   }
   markBootMilestone('app-ready');
 
-  const application = createApplication();
-  const program = chooseBrowser();
+  const application = createApplication(text => {
+    // The user may open the studio again before this text is closed.
+    release();
+    return tellUser(text);
+  });
+  endByFault = () =>
+    application.fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`);
   const port = Number(process.env.TAVREL_PORT) || usualPort;
   const entrance = await openEntrance({ program, profile: paths.browserProfile, port });
   application.onQuit(entrance.stop);
@@ -60,10 +75,11 @@ async function start() {
   );
 }
 
-start().catch(error => {
+start().catch(async error => {
   const isTaken = error?.code === 'EADDRINUSE';
   const variable = error?.port === webPort ? 'TAVREL_WEB_PORT' : 'TAVREL_PORT';
   const reason = isTaken ? `port ${error.port} is in use. ${variable} sets another one` : error?.message;
   console.error(`The studio could not start: ${reason ?? error}`);
+  await tellUser(`工作室无法启动：${reason ?? error}`);
   process.exit(1);
 });

@@ -18,12 +18,12 @@ test('the second host of a folder is refused, and the first hears of it', async 
   const onSecondStart = vi.fn();
   // Two that start at once find the same leftover.
   const claims = await Promise.all([1, 2].map(() => claimUserData(folder, onSecondStart)));
-  expect(claims.sort()).toEqual([false, true]);
+  expect(claims.map(Boolean).sort()).toEqual([false, true]);
   await vi.waitFor(() => expect(onSecondStart).toHaveBeenCalled(), 10_000);
-  expect(await claimUserData(folder, () => {})).toBe(false);
+  expect(await claimUserData(folder, () => {})).toBeUndefined();
 });
 
 test('folders whose paths are too long for a socket are told apart', async () => {
   for (const isFree of [true, false])
-    for (const deep of deepFolders) expect(await claimUserData(deep, () => {})).toBe(isFree);
+    for (const deep of deepFolders) expect(Boolean(await claimUserData(deep, () => {}))).toBe(isFree);
 });

@@ -43,10 +43,13 @@ async function claim(server: Server, path: string): Promise<boolean> {
 }
 
 /**
- * Claims the user-data folder for this process. When another one has it, that one hears of the second start, and the
- * answer is false: two hosts would overwrite each other's files.
+ * Claims the user-data folder for this process, and answers how to give it back. When another one has it, that one
+ * hears of the second start, and the answer is nothing: two hosts would overwrite each other's files.
  */
-export async function claimUserData(userData: string, onSecondStart: () => void): Promise<boolean> {
+export async function claimUserData(
+  userData: string,
+  onSecondStart: () => void,
+): Promise<(() => void) | undefined> {
   const server = createServer(socket => {
     socket.on('error', () => {});
     socket.end();
@@ -55,10 +58,10 @@ export async function claimUserData(userData: string, onSecondStart: () => void)
   server.unref();
   for (const path of hostSockets(userData)) {
     try {
-      return await claim(server, path);
+      return (await claim(server, path)) ? () => void server.close() : undefined;
     } catch (error) {
       log.warn(`A second start of the studio will not be noticed at ${path}:`, error);
     }
   }
-  return true;
+  return () => {};
 }

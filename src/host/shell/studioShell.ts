@@ -67,12 +67,10 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
   // First, so that a browser which has died leaves its marker before the host quits.
   const watchedWindow = browser && window && watchWindow(browser, window.main.page);
   void browser?.ended.then(failure => {
-    if (failure && !application.isClosing()) {
-      console.error(`The studio has no window: ${failure}`);
-      process.exitCode = 1;
-    }
     window = undefined;
-    application.quit();
+    if (!failure || application.isClosing()) return application.quit();
+    console.error(`The studio has no window: ${failure}`);
+    application.fail('工作室的窗口意外关闭了。已经保存的内容都还在，请重新打开工作室。');
   });
 
   server.serve({
