@@ -48,7 +48,10 @@ test('a film that only the page can read is sent, its progress never falls, and 
     prepare,
     readFrame: async () => ({ success: true as const, data: new Uint8Array(1) }),
     writeFrame: async () => ({ success: true }),
-    encode: async () => ({ success: true as const, path: '/root/videos/a.mp4' }),
+    encode: vi
+      .fn()
+      .mockResolvedValueOnce({ success: false, error: '磁盘空间不足，请清理后重试' })
+      .mockResolvedValue({ success: true, path: '/root/videos/a.mp4' }),
     cancel: vi.fn(async () => ({ success: true })),
     onProgress: () => () => {},
     ensureModel: vi.fn(),
@@ -66,7 +69,11 @@ test('a film that only the page can read is sent, its progress never falls, and 
   const percents: number[] = [];
   const order = { sourceUrl: 'blob:a', signal: gone.signal };
   const onProgress = ({ percent }: { percent: number }) => void percents.push(percent);
-  expect(await makeDepthVideo({ ...order, onProgress }, collaborators)).toBe('/root/videos/a.mp4');
+  const make = () => makeDepthVideo({ ...order, onProgress }, collaborators);
+  await expect(make()).rejects.toThrow('磁盘空间不足');
+  // The frames are there: only the last step is done again.
+  expect(await make()).toBe('/root/videos/a.mp4');
+  expect([prepare, bridge.cancel].map(call => call.mock.calls.length)).toEqual([2, 0]);
   expect([prepare.mock.lastCall?.[0].videoData.length, percents]).toEqual([3, [50, 95, 100]]);
 
   const second = makeDepthVideo({ ...order, onProgress: () => gone.abort(new Error('停')) }, collaborators);

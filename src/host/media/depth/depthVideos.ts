@@ -22,6 +22,8 @@ interface Job {
   source: string;
   ffmpeg: Ffmpeg;
   info?: DepthVideoInfo;
+  /** Its frames wait for another try, until the page goes or another film begins. */
+  hasFailed?: boolean;
   stop: AbortController;
   stopWatching(): void;
 }
@@ -104,6 +106,7 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
     async prepare(caller: Caller, request: RequestOf<'depthVideo.prepare'>) {
       const { jobId, sourcePath, videoData, precision } = request;
       if (!/^[\w-]{1,80}$/.test(String(jobId))) throw new Error('非法的任务 id');
+      if (current?.hasFailed) await close(current);
       if (current) throw new Error('已有深度视频正在生成，请稍候');
       if (typeof sourcePath !== 'string' || !sourcePath) throw new Error('缺少源视频路径');
       const stop = new AbortController();
@@ -164,6 +167,7 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
     async encode(caller: Caller, { jobId, rootPath }: RequestOf<'depthVideo.encode'>) {
       const job = jobOf(jobId);
       const { info } = job;
+      job.hasFailed = false;
       try {
         const path = await outputPath(
           { ffmpeg: job.ffmpeg, storage, jobsFolder: paths.jobs },
@@ -191,9 +195,11 @@ export function createDepthVideos({ storage, paths, getFfmpegPath }: MediaServic
         ).catch(error => {
           throw explain(error, '合成视频失败');
         });
-        return { success: true as const, path };
-      } finally {
         await close(job);
+        return { success: true as const, path };
+      } catch (error) {
+        job.hasFailed = true;
+        throw error;
       }
     },
 

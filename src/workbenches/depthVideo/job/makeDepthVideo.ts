@@ -40,12 +40,17 @@ interface DepthVideoOrder {
   onProgress(progress: DepthProgress): void;
 }
 
+/** The job of a source whose frames the host has, all of them, and could not put together: on a full disk, say. */
+const unfinished = new Map<string, string>();
+
 /** Makes a film that shows the depth of another, frame by frame. Answers its path. */
 export async function makeDepthVideo(
   { sourceUrl, signal, onProgress }: DepthVideoOrder,
   { bridge, createEstimator, rootPath, readSource, now } = ofPage(),
 ): Promise<string> {
-  const jobId = `depth-${now()}`;
+  const earlier = unfinished.get(sourceUrl);
+  unfinished.clear();
+  let jobId = earlier ?? `depth-${now()}`;
   let highest = 0;
   function report({ percent, ...progress }: DepthProgress) {
     if (signal.aborted) return;
@@ -77,11 +82,22 @@ export async function makeDepthVideo(
     return succeeded(await unlessCancelled(bridge.prepare({ ...request, videoData }))).info;
   }
 
+  async function encode(root: string) {
+    const answer = await unlessCancelled(bridge.encode({ jobId, rootPath: root }));
+    if (!answer.success) unfinished.set(sourceUrl, jobId);
+    const { path } = succeeded(answer);
+    report({ stage: 'encode', percent: 100 });
+    return path;
+  }
+
   try {
     signal.throwIfAborted();
     // Before the long work: it would be lost without a place for its result.
     const root = await unlessCancelled(rootPath());
     if (!root) throw new Error('存储路径未设置。请在设置中配置存储根目录。');
+    if (earlier && (await unlessCancelled(bridge.readFrame({ jobId, index: 1 }))).success)
+      return await encode(root);
+    jobId = `depth-${now()}`;
     const { frameCount } = await prepare();
     creating = createEstimator();
     const estimator = await unlessCancelled(creating);
@@ -102,12 +118,11 @@ export async function makeDepthVideo(
       const percent = 5 + (90 * index) / frameCount;
       report({ stage: 'depth', percent, frame: index, frameCount, etaSeconds });
     }
-    const { path } = succeeded(await unlessCancelled(bridge.encode({ jobId, rootPath: root })));
-    report({ stage: 'encode', percent: 100 });
-    return path;
+    return await encode(root);
   } catch (error) {
     // Its files would stay.
-    bridge.cancel({ jobId }).catch(cause => log.warn('通知主进程清理任务失败', jobId, cause));
+    if (!unfinished.has(sourceUrl))
+      bridge.cancel({ jobId }).catch(cause => log.warn('通知主进程清理任务失败', jobId, cause));
     throw error;
   } finally {
     // A model that still loads is let go once it has.
