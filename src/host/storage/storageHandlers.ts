@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, rmdir, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
@@ -20,6 +20,14 @@ async function assertWritable(folder: string): Promise<void> {
   }
 }
 
+/** The others may be in use. */
+async function filesOfEarlierStarts(folder: string): Promise<string[]> {
+  const names = await readdir(folder, { recursive: true }).catch(() => []);
+  const paths = names.map(name => join(folder, name));
+  const stats = await Promise.all(paths.map(path => stat(path).catch(() => undefined)));
+  return paths.filter((_, at) => stats[at]?.isFile() && stats[at].mtimeMs < performance.timeOrigin);
+}
+
 /** The storage root and the folders of the page's own data. */
 export function registerStorageHandlers(
   channels: ChannelRegistry,
@@ -27,10 +35,9 @@ export function registerStorageHandlers(
 ): void {
   const profile = join(paths.browserProfile, 'Default');
   const coreData = ['Local Storage', 'IndexedDB', 'Session Storage'].map(name => join(profile, name));
-  const caches = [
-    ...['Cache', 'Code Cache', 'GPUCache'].map(name => join(profile, name)),
-    join(paths.userData, 'temp'),
-  ];
+  const browserCaches = ['Cache', 'Code Cache', 'GPUCache'].map(name => join(profile, name));
+  const temporary = join(paths.userData, 'temp');
+  const caches = [...browserCaches, temporary];
 
   channels.handle('checkDirectory', async path => {
     try {
@@ -132,11 +139,12 @@ export function registerStorageHandlers(
     resultOf(async () => {
       const before = await measureFolders(caches);
       const errors: string[] = [];
-      for (const folder of caches) {
-        await rm(folder, { recursive: true, force: true }).catch(error =>
+      const remove = (path: string, folder = path) =>
+        rm(path, { recursive: true, force: true }).catch(error =>
           errors.push(`${basename(folder)}: ${errorMessage(error)}`),
         );
-      }
+      for (const folder of browserCaches) await remove(folder);
+      for (const path of await filesOfEarlierStarts(temporary)) await remove(path, temporary);
       const after = await measureFolders(caches);
       const freedSpace = Math.max(0, before.size - after.size);
       return {
