@@ -72,6 +72,13 @@ const kindsOfLoss: Record<keyof AccountDataCounts, string> = {
   others: ' 项自建配方、助手、模板、预设等',
 };
 
+/** The session has ended by itself: nobody has logged out, and what this tab stores is still its own account's. */
+export const hasLostSession = (): boolean =>
+  tabAccount !== undefined &&
+  readLoginRecord() === undefined &&
+  readSetting(settingsKeys.browserOwner) === String(tabAccount) &&
+  readSetting(settingsKeys.autoLoginHeld) === null;
+
 export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'clear' | 'keep'> {
   const lost = keysOf(kindsOfLoss).flatMap(kind =>
     counts[kind] > 0 ? [counts[kind] + kindsOfLoss[kind]] : [],
@@ -168,7 +175,7 @@ async function adoptSession(user: SessionUser): Promise<boolean> {
 /** Adopts the session that the browser's cookies hold, if any. */
 export async function bootstrapWebSession(): Promise<boolean> {
   try {
-    const response = await apiFetch('/api/session/me');
+    const response = await apiFetch('/api/session/me', {}, 10_000);
     if (response.status === 401) {
       await removeWebLogin();
       const refusal = await refusalOf(response);

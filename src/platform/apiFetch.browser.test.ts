@@ -42,3 +42,24 @@ test.each([
   expect(await response.text()).toBe(body);
   expect(expired).toHaveBeenCalledTimes(times);
 });
+
+test('an answer that never begins is a failure; one that has begun may take its time', async () => {
+  vi.useFakeTimers();
+  const signals: (AbortSignal | null | undefined)[] = [];
+  send.mockImplementation(async (_, init) => {
+    signals.push(init?.signal);
+    return new Response('{}');
+  });
+  await apiFetch('/api/user/self');
+  send.mockImplementation(
+    (_, init) =>
+      new Promise((_resolve, reject) =>
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason)),
+      ),
+  );
+  const failure = expect(apiFetch('/api/user/self')).rejects.toThrow('请求超时');
+  await vi.advanceTimersByTimeAsync(120_000);
+  await failure;
+  expect(signals[0]?.aborted).toBe(false);
+  vi.useRealTimers();
+});

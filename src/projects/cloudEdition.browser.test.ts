@@ -10,10 +10,19 @@ import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { refreshProjectLists } from './lists/projectLists';
+import { createProjectLoader } from './loadProject';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
+import { createProjectSaver } from './saveProject';
 import { uploadWaitingProjects } from './saving/uploadWaiting';
-import { projectActions, projectManager, saveCurrentProject, storedProjects } from './services';
+import {
+  persistEmbeddedMedia,
+  projectActions,
+  projectManager,
+  projectMirror,
+  saveCurrentProject,
+  storedProjects,
+} from './services';
 
 /** The account's cloud as the browser edition's back end offers it. */
 const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
@@ -28,6 +37,7 @@ Object.assign(platformHost.media, {
     return answer();
   },
   async readProjectFile({ projectId }: { projectId: string }) {
+    if (cloud.failure) return { success: false, error: cloud.failure };
     const data = cloud.bodies.get(projectId);
     return data ? { success: true, data } : { success: false, error: 'PROJECT_NOT_FOUND' };
   },
@@ -97,6 +107,70 @@ test('what was saved without a network is uploaded from the home', async () => {
   cloud.failure = '';
   await uploadWaitingProjects();
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
+});
+
+test('after the session has ended, work is kept on this device for its account; after a logout it is not', async () => {
+  const logOut = () => {
+    localStorage.removeItem(settingsKeys.login);
+    localStorage.removeItem(settingsKeys.accountId);
+  };
+  localStorage.setItem(settingsKeys.browserOwner, '1');
+  await saveCurrentProject();
+  logOut();
+  openDocument.setNodes([node('a'), node('b')]);
+  expect(await saveCurrentProject()).toBe(true);
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, true]);
+  projectActions.handleCloseProject();
+  logIn(1);
+  await uploadWaitingProjects();
+  expect(cloudNodes()).toBe(2);
+
+  await projectActions.handleOpenProject(projectId);
+  logOut();
+  localStorage.setItem(settingsKeys.autoLoginHeld, 'true');
+  expect(await saveCurrentProject()).toBe(false);
+});
+
+test.each([
+  ['gives up the media that it can fetch again', 1, false],
+  ['leaves a project to the cloud that does not fit even so', 2, true],
+])('a full browser %s', async (_, refusals, isInCloud) => {
+  const [write, remove, clearCache] = [vi.fn(async () => {}), vi.fn(async () => {}), vi.fn()];
+  for (let left = refusals; left > 0; left--)
+    write.mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
+  Object.assign(platformHost.media, { clearCache });
+  const saver = createProjectSaver({
+    bodies: { write, remove } as never,
+    mirror: projectMirror,
+    persistMedia: persistEmbeddedMedia,
+  });
+  await saver.saveProjectLocal('full', { nodes: [node('a')], connections: [], projectName: '' });
+  expect(clearCache).toHaveBeenCalledOnce();
+  expect([cloud.bodies.has('full'), remove.mock.calls.length === 1]).toEqual([isInCloud, isInCloud]);
+});
+
+test('an older copy that the cloud’s version can not replace is removed, so that it never overwrites that', async () => {
+  cloud.bodies.set('p', JSON.stringify({ nodes: [], timestamp: 2 }));
+  const remove = vi.fn(async () => {});
+  const write = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
+  const { loadProject } = createProjectLoader({
+    bodies: { read: async () => null, write, remove } as never,
+    mirror: projectMirror,
+    persistMedia: persistEmbeddedMedia,
+    saveProject: vi.fn(),
+  });
+  expect(await loadProject('p')).toMatchObject({ timestamp: 2 });
+  expect(remove).toHaveBeenCalledWith('p');
+});
+
+test('while the cloud is out of reach the copy of this browser opens as such, and without one the reason shows', async () => {
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  cloud.failure = '读取云端项目失败：HTTP 500';
+  expect(await projectActions.handleOpenProject(projectId)).toBe(true);
+  expect(told.at(-1)).toContain('可能不是最新版本');
+  expect(await projectActions.handleOpenProject('elsewhere')).toBe(false);
+  expect(told.at(-1)).toContain('读取云端项目失败');
 });
 
 test('a project that could not be created does not turn up later', async () => {

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import type { MirrorReadOptions } from './bodies/projectMirror';
@@ -50,7 +51,11 @@ export function createProjectLoader({
     }
     const cloud = readStoredBody(await mirror.readProjectMirror(projectId, options));
     if (cloud && !hasUnsyncedLocalCopy(projectId)) {
-      await keepCopy(projectId, cloud, '云端读取成功但写入 IDB 缓存失败（不影响本次打开）:');
+      await bodies.write(projectId, cloud).catch(async error => {
+        log.warn('云端读取成功但写入 IDB 缓存失败（不影响本次打开）:', error);
+        // Opened later, an older copy would pass for the version that the cloud has, and overwrite it.
+        await bodies.remove(projectId);
+      });
     }
     return cloud;
   }
@@ -92,9 +97,18 @@ export function createProjectLoader({
   return {
     readLocalCopy: bodies.read,
     async loadProject(projectId, options = {}) {
-      const cloud = platformHost.kind === 'web' ? await loadFromCloud(projectId, options) : null;
+      const isWeb = platformHost.kind === 'web';
+      let outage: unknown;
+      const cloud = isWeb
+        ? await loadFromCloud(projectId, options).catch(error => {
+            outage = error;
+            return null;
+          })
+        : null;
       const found = cloud ?? (await loadFromDevice(projectId));
       if (!found) return null;
+      if (outage && options.adoptRev)
+        toast.warning('云端暂时连不上，打开的是这台浏览器里的副本，可能不是最新版本', 8000);
       const migrated = await migrate(projectId, found, options.writable === true);
       const nodes = await checkMediaPresence(migrated.nodes);
       return nodes === migrated.nodes ? migrated : { ...migrated, nodes };

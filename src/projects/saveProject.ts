@@ -11,7 +11,7 @@ import { readProjectsList } from './lists/projectLists';
 import type { ProjectContent, StudioProject } from './records';
 import type { PersistEmbeddedMedia, PersistedMedia } from './saving/embeddedMedia';
 import { prepareProjectForSave } from './saving/prepareProject';
-import { toProjectSaveError } from './saving/saveError';
+import { isFullStore, toProjectSaveError } from './saving/saveError';
 
 const log = createLog('saveProject');
 
@@ -54,6 +54,23 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     if (!readProjectsList().some(({ id }) => id === projectId)) await mirror.flushProjectMirrorNow();
   }
 
+  /**
+   * A full browser gives up the media that it can fetch again. What doesn't fit even so lies in the cloud alone: the
+   * older copy that is here would hide it.
+   */
+  async function writeBeside(projectId: string, record: StudioProject, error: unknown) {
+    if (!isWeb() || !isFullStore(error)) throw error;
+    await platformHost.media.clearCache();
+    try {
+      await bodies.write(projectId, record);
+    } catch {
+      await mirror.writeProjectMirror(projectId, record, 'cloud').catch(() => {
+        throw error;
+      });
+      await bodies.remove(projectId);
+    }
+  }
+
   async function saveProjectLocal(
     projectId: string,
     { nodes, connections, projectName, originality, cut }: ProjectContent,
@@ -76,7 +93,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
       ...(cut && { cut }),
     };
     try {
-      await bodies.write(projectId, projectData);
+      await bodies.write(projectId, projectData).catch(error => writeBeside(projectId, projectData, error));
     } catch (error) {
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
     }

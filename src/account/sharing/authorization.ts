@@ -3,7 +3,6 @@ import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { readIdentity } from '@/platform/identity';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
-import { platformHost } from '@/platform/platformHost';
 import { accountSiteBaseUrl } from '../site';
 
 export const shareLog = createLog('授权发送');
@@ -53,7 +52,6 @@ export interface BindStatus {
 
 export async function fetchBindStatus(): Promise<BindStatus> {
   const unbound = { state: 'unbound', qrUrl: '' } as const;
-  if (platformHost.kind === 'web') return unbound;
   try {
     const { apiId, authToken } = readIdentity();
     const { Bound, bound, miniprogram_qr } = await readSiteData('/api/user/tavrel/bind/status', {

@@ -32,22 +32,31 @@ async function countWorks(open: DatabaseOpener, store: string): Promise<number> 
   }
 }
 
+async function countMedia(): Promise<[failed: number, conversations: number]> {
+  try {
+    const { store } = await getWebMediaContext();
+    return await Promise.all([store.countGivenUp(), store.countConversations()]);
+  } catch (error) {
+    log.warn('数本机素材失败，按 0 处理', error);
+    return [0, 0];
+  }
+}
+
 const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0);
 const countItems = (key: string) => readJsonSetting<unknown[]>(key, Array.isArray, []).length;
 
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
-  const { store } = await getWebMediaContext();
-  const [failedMedia, conversations, outbox, toolboxes, songs, speeches, avatars, films] = await Promise.all([
-    store.countGivenUp(),
-    store.countConversations(),
-    countWorks(getNodeWorkDB, 'outcomes'),
-    countWorks(getToolboxDB, 'toolboxes'),
-    countWorks(getMusicDB, 'songs'),
-    countWorks(getSpeechDB, 'history'),
-    countWorks(getAvatarDB, 'avatars'),
-    countWorks(getAssetDB, 'video_jobs'),
-  ]);
+  const [[failedMedia, conversations], outbox, toolboxes, songs, speeches, avatars, films] =
+    await Promise.all([
+      countMedia(),
+      countWorks(getNodeWorkDB, 'outcomes'),
+      countWorks(getToolboxDB, 'toolboxes'),
+      countWorks(getMusicDB, 'songs'),
+      countWorks(getSpeechDB, 'history'),
+      countWorks(getAvatarDB, 'avatars'),
+      countWorks(getAssetDB, 'video_jobs'),
+    ]);
   return {
     projects: countUnsyncedProjects(),
     outbox,
@@ -67,12 +76,13 @@ export async function countAccountData(): Promise<AccountDataCounts> {
  */
 export async function wipeAccountData({ switching = false, accountDeleted = false } = {}): Promise<void> {
   const removal = switching ? 'otherAccount' : 'browserLogout';
-  const syncDb = await getSyncDb();
-  const { store: media, projects } = await getWebMediaContext();
-  if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
+  // They go also where no database can be opened.
   indexMirror.resetProjectsIndexMirror();
   removeSettings(removal);
   promptLibraryManager.dropUnstored();
+  const syncDb = await getSyncDb();
+  const { store: media, projects } = await getWebMediaContext();
+  if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
   if (switching) await Promise.all([forgetChat(), removeCutFiles()]);
   await removeDatabases(removal);
   await media.clearAccountState({ withWork: switching });

@@ -63,18 +63,27 @@ export function createSpendBatcher({ send, enqueue, max = 10, batchMs = 3000 }: 
   };
 }
 
+/** A report waits for its own account: the back end wouldn't know the generation under another's name. */
 function outboxFor<Report extends { generation_ref: string }>(
   key: SettingsKey,
   send: (report: Report) => Promise<unknown>,
 ) {
-  const store = createSettingsArrayStore<Report>(key);
-  return createRetryOutbox({
-    store,
-    send,
+  type Waiting = Report & { account?: string };
+  const outbox = createRetryOutbox<Waiting>({
+    store: createSettingsArrayStore(key),
+    async send({ account = readAccountId(), ...report }) {
+      if (account !== readAccountId()) throw new Error('another account is logged in');
+      await send(report as unknown as Report);
+    },
     max: 200,
     keyOf: report => report.generation_ref,
     classify: classifyDeliveryFailure,
   });
+  return {
+    flush: outbox.flush,
+    enqueue: (report: Report, failure: DeliveryFailure) =>
+      outbox.enqueue({ ...report, account: readAccountId() }, failure),
+  };
 }
 
 const sendSpend = (records: SpendRecord[]) => callMarketplaceApi('POST', spendPath, { records });

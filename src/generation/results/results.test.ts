@@ -1,14 +1,18 @@
 import { node } from '@tests/builders/canvas';
+import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { describe, expect, it, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
+import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
 import { buildNodeErrorState } from './errors';
 import { isSameMediaUrl } from './mediaUrls';
-import { createSpendBatcher } from './reports';
+import { createSpendBatcher, sendRebateReport, startReportRetries } from './reports';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
 import { splitThinking } from './splitThinking';
 
 vi.mock('@/platform/telemetry/taskTelemetry');
+vi.mock('@/platform/marketplaceApi');
 
 describe('the error of a node', () => {
   it.each<[string, unknown, object]>([
@@ -88,4 +92,23 @@ it('sends ten spend records at once and the rest later, and keeps what did not a
   await vi.advanceTimersByTimeAsync(3000);
   vi.useRealTimers();
   expect(enqueue.mock.calls).toMatchObject([[{ generation_ref: 'r10' }, 'transient']]);
+});
+
+it('a rebate that had to wait is reported in the name of the account that owes it', async () => {
+  const settings = stubSettingsStore();
+  const send = vi.mocked(callMarketplaceApi).mockRejectedValueOnce(new Error('offline'));
+  settings.set(settingsKeys.accountId, '7');
+  await sendRebateReport({ generation_ref: 'r', template_ids: ['t'] }, true);
+  settings.set(settingsKeys.accountId, '8');
+  startReportRetries()();
+  await vi.waitFor(() => expect(settings.get(settingsKeys.rebateOutbox)).toContain('"r"'));
+  expect(send).toHaveBeenCalledOnce();
+  settings.set(settingsKeys.accountId, '7');
+  // The last look may still be under way.
+  await vi.waitFor(() => {
+    startReportRetries()();
+    expect(send.mock.lastCall?.[2]).toEqual({ generation_ref: 'r', template_ids: ['t'] });
+    expect(settings.get(settingsKeys.rebateOutbox)).toBe('[]');
+  });
+  vi.unstubAllGlobals();
 });

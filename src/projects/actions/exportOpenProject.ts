@@ -1,3 +1,4 @@
+import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
@@ -8,10 +9,12 @@ import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import { createPieceSink } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
+import { exportProjectJson } from '../bodies/exportJson';
 import { currentProject, useOpenProject } from '../open/openProject';
 import type { ProjectPackages } from '../packages/projectPackages';
 import { packageExtension } from '../packages/records';
 import type { ProjectManager } from '../projectManager';
+import type { StudioProject } from '../records';
 import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 
 const log = createLog('项目包导出');
@@ -19,6 +22,17 @@ const log = createLog('项目包导出');
 interface Collaborators {
   packages: Pick<ProjectPackages, 'writeProjectPackage' | 'exportProjectPackage'>;
   save: SaveCurrentProject;
+}
+
+/** The open project as it stands on the canvas. */
+function canvasRecord(): StudioProject {
+  const { nodes, connections, originality } = openDocument;
+  const { project, cut } = useOpenProject.getState();
+  return {
+    ...{ nodes, connections, projectName: project?.name ?? '', version: '2.0', timestamp: Date.now() },
+    ...(originality && { originality }),
+    ...(cut && { cut }),
+  };
 }
 
 /** A project's name as every system takes it for a file's. */
@@ -51,12 +65,11 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
 
     useOpenProject.setState({ isExporting: true });
     await (await import('../cut/projectCuts')).keepCut(projectId);
-    // What is on the canvas is what the user expects in the package. The cloud may be out of reach for that.
-    const isSaved = peekCanvasReadonly() || (await save());
-    if (!isSaved && platformHost.kind !== 'web') return undefined;
+    // What is on the canvas is what the user expects in the package, most of all when it can't be saved.
+    const unsaved = peekCanvasReadonly() || (await save()) ? undefined : canvasRecord();
     if (filePath)
-      return (await packages.writeProjectPackage(projectId, openFileSink(filePath))).skippedAssets;
-    const { blob, skippedAssets } = await packages.exportProjectPackage(projectId);
+      return (await packages.writeProjectPackage(projectId, openFileSink(filePath), unsaved)).skippedAssets;
+    const { blob, skippedAssets } = await packages.exportProjectPackage(projectId, unsaved);
     downloadBlob(blob, fileName);
     return skippedAssets;
   }
@@ -103,9 +116,9 @@ export function createJsonExport({
     const project = currentProject();
     if (!project || (useOpenProject.getState().cut && !(await confirmWithoutCut()))) return;
     try {
-      // The file is made from what is stored. A save that fails says so itself.
-      if (!peekCanvasReadonly() && !(await save())) return;
-      const json = new Blob([await manager.exportProject(project.id)], { type: 'application/json' });
+      const isSaved = peekCanvasReadonly() || (await save());
+      const text = await (isSaved ? manager.exportProject(project.id) : exportProjectJson(canvasRecord()));
+      const json = new Blob([text], { type: 'application/json' });
       downloadBlob(json, `${packageBaseName(project.name)}-${Date.now()}.json`);
     } catch (error) {
       log.error(project.id, error);

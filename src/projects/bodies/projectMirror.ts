@@ -27,7 +27,7 @@ export interface ProjectMirror {
     rootPath: string,
     options?: { writable?: boolean },
   ): Promise<void>;
-  /** Whatever the copy holds, or null. */
+  /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
   readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
   deleteProjectMirror(projectId: string): Promise<void>;
   listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
@@ -81,6 +81,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     writeProjectMirror,
 
     async readProjectMirror(projectId, options = {}) {
+      let failure: Error | undefined;
       try {
         const rootPath = await findRoot();
         const { readProjectFile } = platformMedia();
@@ -91,11 +92,14 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
           ...(options.adoptRev && { adoptRev: true }),
           ...(options.writable && { writable: true }),
         });
-        return answer.success && answer.data ? JSON.parse(answer.data) : null;
+        if (answer.success) return answer.data ? JSON.parse(answer.data) : null;
+        if (platformHost.kind !== 'web' || answer.error === 'PROJECT_NOT_FOUND') return null;
+        failure = new Error(answer.error);
       } catch (error) {
         log.warn('磁盘读取/解析失败', projectId, error);
-        return null;
       }
+      if (failure) throw failure;
+      return null;
     },
 
     async deleteProjectMirror(projectId) {

@@ -8,13 +8,15 @@ import { packageExtension, packageMimeType } from './records';
 
 /** Projects as files that can be taken to another device, media included. */
 export interface ProjectPackages {
-  /** Streams the package. Answers the addresses that could not be packed. */
+  /** Streams the package, of the stored project or the given one. Answers the addresses that could not be packed. */
   writeProjectPackage(
     projectId: string,
     output: WritableStream<Uint8Array>,
+    unsaved?: StudioProject,
   ): Promise<{ skippedAssets: string[] }>;
   exportProjectPackage(
     projectId: string,
+    unsaved?: StudioProject,
   ): Promise<{ blob: Blob; fileExtension: string; skippedAssets: string[] }>;
   importProjectPackage(file: Blob): Promise<StudioProject>;
   migrateNodesAcrossProjects(nodes: readonly CanvasNode[]): Promise<CanvasNode[]>;
@@ -26,8 +28,8 @@ interface Collaborators extends Pick<ProjectLoader, 'loadProject'> {
 
 /** What reads and writes the archives loads with the first of them: most starts of the studio need none. */
 export function createProjectPackages({ loadProject, assets }: Collaborators): ProjectPackages {
-  async function write(projectId: string, output: WritableStream<Uint8Array>) {
-    const project = await loadProject(projectId);
+  async function write(projectId: string, output: WritableStream<Uint8Array>, unsaved?: StudioProject) {
+    const project = unsaved ?? (await loadProject(projectId));
     if (!project) throw new Error('Project not found');
     const { writeProjectPackage } = await import('./exportPackage');
     return { skippedAssets: await writeProjectPackage(project, output) };
@@ -35,9 +37,9 @@ export function createProjectPackages({ loadProject, assets }: Collaborators): P
 
   return {
     writeProjectPackage: write,
-    async exportProjectPackage(projectId) {
+    async exportProjectPackage(projectId, unsaved) {
       const sink = createBlobSink(packageMimeType);
-      const { skippedAssets } = await write(projectId, sink.writable);
+      const { skippedAssets } = await write(projectId, sink.writable, unsaved);
       return { blob: sink.blob(), fileExtension: packageExtension, skippedAssets };
     },
     async importProjectPackage(file) {

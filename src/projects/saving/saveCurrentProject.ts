@@ -1,4 +1,5 @@
 import { userService } from '@/account/userService';
+import { hasLostSession } from '@/account/webSession';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -113,8 +114,8 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       updateList(project, projectData, isListShown || !currentProject());
       projectCloudSync.onLocalSaved(project.id);
       showSaveStatus('saved', 1600);
-      const isWeb = platformHost.kind === 'web';
-      return { isSaved: true, ...(isWeb && { pushed: cloud.add(project.id, projectData) }) };
+      const hasCloud = platformHost.kind === 'web' && !hasLostSession();
+      return { isSaved: true, ...(hasCloud && { pushed: cloud.add(project.id, projectData) }) };
     } catch (error) {
       log.error(project.id, error);
       showSaveStatus('error', 5000);
@@ -136,7 +137,8 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
 
   return async function saveCurrentProject({ updateProjectListState = true } = {}) {
     if (isCanvasReadonly()) return true;
-    if (platformHost.kind === 'web' && !userService.getCurrentUser()) return false;
+    // After a session that has ended, the changes wait on this device for its account.
+    if (platformHost.kind === 'web' && !userService.getCurrentUser() && !hasLostSession()) return false;
     const project = currentProject();
     if (project && isHeld(project.id)) return false;
     if (!project) {

@@ -3,6 +3,9 @@ import { formatBytes } from '@/common/formatBytes';
 
 const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror|空间不足/i;
 
+export const isFullStore = (error: unknown): boolean =>
+  /quota|空间不足/i.test(`${error instanceof Error ? error.name : ''} ${errorMessage(error)}`);
+
 /** What the user reads when a project can't be stored. The browser's own text doesn't say that the size is the reason. */
 export function toProjectSaveError(
   error: unknown,

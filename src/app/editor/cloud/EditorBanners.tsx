@@ -1,9 +1,12 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import { useAuthState } from '@/account/authState';
+import { hasLostSession } from '@/account/webSession';
 import {
   projectReadonlyReason,
   type ReadonlyReason,
   subscribeToReadonly,
 } from '@/canvas/model/readonlyState';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Banner } from '@/kit/status/Banner';
@@ -20,6 +23,7 @@ import { startCloudServices } from './start';
 /** How the open project stands with other tabs, other devices and the cloud. */
 export function EditorBanners({ projectId }: { projectId: string }) {
   const reason = useSyncExternalStore(subscribeToReadonly, projectReadonlyReason);
+  const isAuthenticated = useAuthState(state => state.isAuthenticated);
   const { session, deviceLabel, requestEdit } = useProjectPresence(projectId, reason);
   useEffect(() => startCloudServices(projectId), [projectId]);
   return (
@@ -31,6 +35,11 @@ export function EditorBanners({ projectId }: { projectId: string }) {
           deviceLabel={deviceLabel}
           onRequestEdit={requestEdit}
         />
+      )}
+      {!isAuthenticated && hasLostSession() && (
+        <Banner variant="warn" action={action('重新登录', () => sendWindowEvent('orvex_request_relogin'))}>
+          登录已过期：改动只保存在这台浏览器，重新登录后才会上传
+        </Banner>
       )}
       {reason !== 'tab' && (
         <CloudSyncBanner

@@ -21,6 +21,5 @@ export function startClosedMediaSync(): () => void {
       const medium = (await waiting()).find(({ url }) => [image, video, audio].includes(url));
       return !medium || fetchForClosedProject(medium, nodeWork);
     },
-    isPersistent: true,
   });
 }

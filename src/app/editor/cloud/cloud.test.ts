@@ -1,13 +1,10 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { toast } from '@/kit/dialogs/toast';
 import { createProjectSyncMarks } from '@/storage/projects/syncMarks';
 import { describePresence, type PresencePeer } from './presence/peers';
 import { type BeatResult, openPresenceSession } from './presence/presenceSession';
 import { startRemoteMediaSync } from './remoteMediaSync';
 import { createRemoteProjectWatch, type RemoteWatchOptions } from './remoteProjectWatch';
-
-vi.mock('@/kit/dialogs/toast', () => ({ toast: { warning: vi.fn() } }));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -68,38 +65,18 @@ test('peers outlast failed beats for 90 s, and a back end without presence is le
   expect([beat.mock.calls.length, leave.mock.calls.length]).toEqual([1, 0]);
 });
 
-test('remote media wait while the project is read-only, and are given up after their retries with one warning', async () => {
-  const nodes = ['a', 'b'].map(id => node(id, { image: `https://example.com/${id}.png` }));
+test('remote media wait while the project is read-only, and are fetched for as long as it takes', async () => {
   const save = vi.fn(async () => false);
   let isReadonly = true;
   const stop = startRemoteMediaSync({
-    nodes: () => nodes,
+    nodes: () => [node('a', { image: 'https://example.com/a.png' })],
     isReadonly: () => isReadonly,
     save,
-    retryDelays: [1000, 2000],
   });
   await vi.advanceTimersByTimeAsync(2000);
   expect(save).not.toHaveBeenCalled();
   isReadonly = false;
-  await vi.advanceTimersByTimeAsync(63_000);
-  expect(save).toHaveBeenCalledTimes(6);
-  await vi.advanceTimersByTimeAsync(600_000);
-  expect(save).toHaveBeenCalledTimes(6);
-  expect(toast.warning).toHaveBeenCalledOnce();
-  stop();
-});
-
-test('on the desktop a result is fetched again for as long as it takes', async () => {
-  const save = vi.fn(async () => false);
-  const nodes = [node('a', { image: 'https://example.com/a.png' })];
-  const stop = startRemoteMediaSync({
-    nodes: () => nodes,
-    isReadonly: () => false,
-    save,
-    isPersistent: true,
-  });
   await vi.advanceTimersByTimeAsync(3 * 3_600_000);
-  expect(toast.warning).not.toHaveBeenCalled();
   save.mockClear();
   await vi.advanceTimersByTimeAsync(900_000);
   expect(save).toHaveBeenCalledOnce();

@@ -2,7 +2,6 @@ import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/
 import { createLog } from '@/common/log';
 import { arrivingMedia } from '@/generation/results/arrivingMedia';
 import { collectRemoteMedia } from '@/generation/results/saveNodeMedia';
-import { toast } from '@/kit/dialogs/toast';
 
 const log = createLog('remoteMediaSync');
 
@@ -15,8 +14,6 @@ interface RemoteMediaSyncOptions {
   /** True when every remote medium of the node was stored. */
   save(nodeId: string, data: CanvasNodeData): Promise<boolean>;
   retryDelays?: readonly number[];
-  /** A full disk may be free again after hours; otherwise the last failure ends it, and the user is told. */
-  isPersistent?: boolean;
 }
 
 /** Stores results that lie with their providers only, before their links expire. Answers how to stop. */
@@ -25,23 +22,15 @@ export function startRemoteMediaSync({
   isReadonly,
   save,
   retryDelays = [15_000, 60_000, 300_000, 900_000],
-  isPersistent = false,
 }: RemoteMediaSyncOptions): () => void {
-  /** By address. One that was given up is never due again. */
+  /** By address. A full disk may be free again after hours, and so may the cloud: none is given up. */
   const retries = new Map<string, { failures: number; nextAt: number }>();
-  let hasWarned = false;
   let isStopped = false;
 
-  function noteFailure(nodeId: string, url: string) {
+  function noteFailure(url: string) {
     const failures = (retries.get(url)?.failures ?? 0) + 1;
-    const lastDelay = isPersistent ? retryDelays.at(-1) : undefined;
-    const delay = retryDelays[failures - 1] ?? lastDelay ?? Number.POSITIVE_INFINITY;
+    const delay = retryDelays[Math.min(failures, retryDelays.length) - 1] ?? scanMs;
     retries.set(url, { failures, nextAt: Date.now() + delay });
-    if (Number.isFinite(delay)) return;
-    log.warn('放弃', nodeId, url.split('?')[0], `${failures} 次失败`);
-    if (!hasWarned)
-      toast.warning('有生成结果未能同步到云端，链接过期后将无法查看；可右键节点「同步到云端」重试。');
-    hasWarned = true;
   }
 
   async function scan() {
@@ -57,7 +46,7 @@ export function startRemoteMediaSync({
       const isStored = await save(id, data).catch(() => false);
       for (const url of due) {
         if (isStored) retries.delete(url);
-        else if (!isStopped) noteFailure(id, url);
+        else if (!isStopped) noteFailure(url);
       }
     }
   }

@@ -49,7 +49,6 @@ export function startCloudServices(projectId: string): () => void {
       nodes: () => openDocument.nodes,
       isReadonly: peekCanvasReadonly,
       save: (nodeId, data) => saveNodeMediaLocally(nodeId, data, { silent: true }),
-      isPersistent: !isWeb,
     }),
     startPolling({ everyMs: 60_000, check }),
     marks.loadLatest.onRequest(loadLatest),

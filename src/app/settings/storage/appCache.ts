@@ -38,7 +38,7 @@ const appCacheCleaners = (): Record<string, AppCache> => ({
   },
   'blob 残留': smallPictures,
   人像缩略图: smallWebPictures,
-  ...(platformHost.capabilities.localFiles && { 运行时缓存: hostCache }),
+  运行时缓存: hostCache,
 });
 
 export const readAppCacheSize = async () =>

@@ -1,4 +1,5 @@
 import type { CloudMediaFacet } from '../../cloudMedia/facet';
+import { readAccountId } from '../../identity';
 import { PlatformUnsupportedError } from '../../unsupported';
 import type { WebMediaContext } from '../context';
 import { readMedium, rememberKey } from './readMedia';
@@ -15,7 +16,8 @@ export function createWebCloudMedia(open: () => Promise<WebMediaContext>): Cloud
       const cached = await store.getBlob(hash);
       const medium = cached && mediumOf(hash, cached);
       const ext = given || (await store.kvGet(rowPrefixes.extension + hash)) || medium?.ext || 'bin';
-      if (medium && !(await store.isQueued(hash)) && !(await isInCloud(hash)))
+      // Saved while nobody was logged in, it waits for nobody.
+      if (medium && !(await store.isQueuedFor(hash, readAccountId())) && !(await isInCloud(hash)))
         await queue.enqueue({ ...medium, ext });
       return { hash, ext };
     },

@@ -72,6 +72,38 @@ test('an upload backs off, rests at a full quota, is given up, and loses its rea
   expect(await store.kvGet('uploadFail:a')).toBeNull();
 });
 
+test('a full browser makes room for what is only here; what does not fit even so lies in the cloud alone', async () => {
+  const { store, cos, queue, put } = await setUp();
+  await put('cached');
+  const media = createWebMediaFacet(async () => ({ store, queue }) as unknown as WebMediaContext);
+  const save = (byte: number) =>
+    media.saveAssetCache({ buffer: new Uint8Array([byte]), hash: '', extension: 'png' });
+  const write = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const refuse = () => {
+    throw new DOMException('', 'QuotaExceededError');
+  };
+  write.mockImplementationOnce(refuse);
+  const first = await save(1);
+  expect([first.success, await store.hasBlob('cached'), await store.pendingCount()]).toEqual([
+    true,
+    false,
+    1,
+  ]);
+  write.mockImplementation(refuse);
+  expect(await save(2)).toMatchObject({ success: true });
+  write.mockRestore();
+  expect([cos.putObject.mock.calls.length, await store.pendingCount()]).toEqual([1, 1]);
+});
+
+test('two tabs send each medium once', async () => {
+  const { store, cos, queue, put } = await setUp();
+  const other = await setUp({ store, cos });
+  await put('a');
+  await queue.enqueue(mediumNamed('a'));
+  await Promise.all([queue.drainOnce(), other.queue.drainOnce()]);
+  expect(cos.putObject).toHaveBeenCalledOnce();
+});
+
 test('nothing is uploaded for another account, or with its credential', async () => {
   const { store, cos, queue, put } = await setUp({ owner: () => '8' });
   for (const owner of ['7', '8']) {

@@ -52,6 +52,8 @@ export async function openWebMediaStore(
     db.close();
     onClosed?.();
   });
+  // The browser may end it in the background, or when the disk fails.
+  db.addEventListener('close', () => onClosed?.());
   /** An estimate between two counts. */
   let runningTotal: number | undefined;
 
@@ -97,11 +99,22 @@ export async function openWebMediaStore(
     return rows.filter(row => ownersOf(row).includes(owner)).map(row => ({ ...row, owner }));
   }
 
+  /** In a full browser, media that the cloud has too make room for what is only here. */
+  async function withRoom(write: () => Promise<unknown>): Promise<void> {
+    try {
+      await write();
+    } catch (error) {
+      if (!(error instanceof Error) || error.name !== 'QuotaExceededError') throw error;
+      await evictLru(0);
+      await write();
+    }
+  }
+
   const hasBlob = async (hash: string) => (await db.count('blobs', hash)) > 0;
 
   return {
     async putBlob(hash: string, blob: Blob, mime: string, lastAccess = Date.now()): Promise<void> {
-      await db.put('blobs', { hash, blob, mime, size: blob.size, lastAccess });
+      await withRoom(() => db.put('blobs', { hash, blob, mime, size: blob.size, lastAccess }));
       if (runningTotal !== undefined) runningTotal += blob.size;
     },
     async getBlob(hash: string): Promise<CachedBlob | null> {
@@ -122,10 +135,12 @@ export async function openWebMediaStore(
     evictLru,
 
     enqueueUpload: (given: Omit<WebUploadRow, 'attempts' | 'nextAt'>) =>
-      changeUpload(given.hash, row => {
-        if (row && (!given.owner || ownersOf(row).includes(given.owner))) return undefined;
-        return { ...given, coOwners: row && ownersOf(row), attempts: 0, nextAt: 0 };
-      }),
+      withRoom(() =>
+        changeUpload(given.hash, row => {
+          if (row && (!given.owner || ownersOf(row).includes(given.owner))) return undefined;
+          return { ...given, coOwners: row && ownersOf(row), attempts: 0, nextAt: 0 };
+        }),
+      ),
     nextUploads: async (limit: number, now: number, owner: string) =>
       (await uploadsDue(owner, now)).slice(0, limit),
     /** The row stays while another account waits for the same bytes. */
@@ -146,6 +161,10 @@ export async function openWebMediaStore(
       ),
     pendingCount: async (owner?: string, dueBy?: number) => (await uploadsDue(owner, dueBy)).length,
     isQueued: async (hash: string) => (await db.count('uploads', hash)) > 0,
+    isQueuedFor: async (hash: string, owner: string) => {
+      const row = await db.get('uploads', hash);
+      return row !== undefined && ownersOf(row).includes(owner);
+    },
     /** Media that only this browser has. A reason alone doesn't count: it outlives the bytes and their account. */
     async countGivenUp(): Promise<number> {
       const keys = await db.getAllKeys('kv', beginningWith(rowPrefixes.uploadFailure));
@@ -161,7 +180,7 @@ export async function openWebMediaStore(
     setRev: async (projectId: string, rev: number) => void (await db.put('revisions', { projectId, rev })),
 
     kvGet: async (key: string) => (await db.get('kv', key))?.value ?? null,
-    kvSet: async (key: string, value: string) => void (await db.put('kv', { key, value })),
+    kvSet: (key: string, value: string) => withRoom(() => db.put('kv', { key, value })),
     kvDelete: (key: string) => db.delete('kv', key),
     kvKeys: (prefix: string) => db.getAllKeys('kv', beginningWith(prefix)),
 

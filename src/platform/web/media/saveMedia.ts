@@ -15,9 +15,15 @@ async function keepBytes({ store, queue }: WebMediaContext, bytes: Blob, extensi
   const mime = isTyped ? bytes.type : (mimeTypeForExtension(extension) ?? unknownType);
   const blob = bytes.slice(0, bytes.size, mime);
   const medium = mediumOf(await sha256Hex(blob), { blob, mime });
-  await store.putBlob(medium.hash, blob, mime);
-  await store.kvSet(rowPrefixes.extension + medium.hash, medium.ext);
-  await queue.enqueue(medium);
+  try {
+    await store.putBlob(medium.hash, blob, mime);
+    await store.kvSet(rowPrefixes.extension + medium.hash, medium.ext);
+    await queue.enqueue(medium);
+  } catch (error) {
+    // What doesn't fit here may still reach the cloud, and then lives only there.
+    if (!(await queue.sendNow(medium, blob).catch(() => false))) throw error;
+    return medium;
+  }
   await trimCache(store);
   return medium;
 }

@@ -1,7 +1,7 @@
 import type { MultipartFile, ProxyHeaders } from '@/common/bridge/gatewayApi';
 import { errorMessage } from '@/common/errors';
 import type { ProxyResponse } from '@/common/results';
-import { apiFetch } from '../../apiFetch';
+import { announceEndedSession, apiFetch } from '../../apiFetch';
 import type { HttpFacet } from '../../platformHost';
 
 interface PassThrough {
@@ -12,26 +12,39 @@ interface PassThrough {
   timeoutMs?: number;
 }
 
+/** As on the desktop: some models answer with the result itself. */
+const usualTimeoutMs = 30 * 60 * 1000;
+
 /** The gateway answers on the page's own origin, where the back end puts the account's key in the marker's place. */
-async function passThrough({ url, headers = {}, body, timeoutMs }: PassThrough): Promise<ProxyResponse> {
+async function passThrough({
+  url,
+  headers = {},
+  body,
+  timeoutMs = usualTimeoutMs,
+}: PassThrough): Promise<ProxyResponse> {
+  const wasOffline = !navigator.onLine;
   try {
     const init = {
       method: body === undefined ? 'GET' : 'POST',
       headers: Object.entries(headers).filter((header): header is [string, string] => !!header[1]?.trim()),
       body,
-      signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
+      signal: AbortSignal.timeout(timeoutMs || usualTimeoutMs),
     };
     const { origin, pathname, search } = new URL(url, location.href);
     const isBackEnd = origin === location.origin && pathname.startsWith('/api/');
     const response = await (isBackEnd ? apiFetch(pathname + search, init) : fetch(url, init));
+    if (response.status === 401 && !isBackEnd && origin === location.origin)
+      await announceEndedSession(response);
     return {
       success: response.ok,
       statusCode: response.status,
       data: await response.text(),
       headers: Object.fromEntries(response.headers),
     };
-  } catch (error) {
-    return { success: false, error: errorMessage(error, '网络请求失败') };
+  } catch (failure) {
+    // The browser itself never says that nothing was sent, and so nothing charged.
+    const error = wasOffline ? 'net::ERR_INTERNET_DISCONNECTED' : errorMessage(failure, '网络请求失败');
+    return { success: false, error };
   }
 }
 

@@ -4,7 +4,12 @@ import { localUrlToBlob } from '@/common/localUrl';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { apiFetch } from '../../apiFetch';
 import { type Medium, unknownType } from '../media/rows';
+import { readSteadily } from '../storage/objectTransfer';
 import { askBackEnd, type BackEndAnswer, httpFailure, readAnswer, textOf } from './backEnd';
+
+const silenceMs = 60_000;
+/** It answers when it has the whole medium. */
+const ingestMs = 600_000;
 
 const unreadable = '素材地址无法解析';
 
@@ -44,9 +49,11 @@ export async function fetchMediaBlob(address: string): Promise<Blob> {
   if (/^(data|blob):/.test(url.href)) return localUrlToBlob(url.href);
   if (isOwn(url)) return fetchOwnFile(url);
   if (!isHttp(url)) throw new Error(`下载素材失败：不支持的地址协议 ${url.protocol}`);
-  const response = await apiFetch('/api/media/fetch', { headers: { 'X-Media-Url': url.href } });
-  if (response.ok) return response.blob();
-  throw new Error(`下载素材失败（${statusOf(await readAnswer(response))}）：${url.host}${url.pathname}`);
+  return readSteadily(silenceMs, async signal => {
+    const response = await apiFetch('/api/media/fetch', { headers: { 'X-Media-Url': url.href }, signal });
+    if (response.ok) return response;
+    throw new Error(`下载素材失败（${statusOf(await readAnswer(response))}）：${url.host}${url.pathname}`);
+  });
 }
 
 export function canBeIngested(address: string): boolean {
@@ -56,7 +63,7 @@ export function canBeIngested(address: string): boolean {
 
 /** Has the back end fetch a medium straight into the account's cloud. */
 export async function ingestRemoteMedia(address: string): Promise<Medium> {
-  const answer = await askBackEnd('POST', '/api/media/ingest', { url: address });
+  const answer = await askBackEnd('POST', '/api/media/ingest', { url: address }, ingestMs);
   const data = isRecord(answer.fields.data) ? answer.fields.data : {};
   const [hash, ext] = [textOf(data.hash), textOf(data.ext)];
   if (answer.ok && isContentHash(hash) && ext) {

@@ -32,8 +32,11 @@ export async function writeObject(
   throw httpFailure(reason || `HTTP ${response.status}`, response.status);
 }
 
-/** A read may take as long as it needs while bytes keep arriving. */
-export async function readObject(address: string, idleMs: number, fetchImpl = fetch): Promise<Blob> {
+/** An answer's bytes. They may take as long as they need while they keep arriving. */
+export async function readSteadily(
+  idleMs: number,
+  ask: (signal: AbortSignal) => Promise<Response>,
+): Promise<Blob> {
   const transfer = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   function keepAlive() {
@@ -44,11 +47,7 @@ export async function readObject(address: string, idleMs: number, fetchImpl = fe
   try {
     keepAlive();
     const { signal } = transfer;
-    const { ok, status, headers, body } = await fetchImpl(address, { credentials: 'omit', signal });
-    if (!ok || !body) {
-      void body?.cancel().catch(() => {});
-      throw httpFailure(`COS 读取失败（HTTP ${status}）`, status);
-    }
+    const { headers, body } = await ask(signal);
     keepAlive();
     const watched = new TransformStream<Uint8Array, Uint8Array>({
       transform(piece, stream) {
@@ -56,12 +55,20 @@ export async function readObject(address: string, idleMs: number, fetchImpl = fe
         stream.enqueue(piece);
       },
     });
-    const bytes = await new Response(body.pipeThrough(watched, { signal })).blob();
+    const bytes = await new Response(body?.pipeThrough(watched, { signal })).blob();
     return new Blob([bytes], { type: headers.get('content-type') ?? '' });
   } catch (error) {
     if (!transfer.signal.aborted) throw error;
-    throw codedError('COS_READ_TIMEOUT', `COS 读取超时：${Math.round(idleMs / 1000)} 秒没有收到数据`);
+    throw codedError('COS_READ_TIMEOUT', `读取超时：${Math.round(idleMs / 1000)} 秒没有收到数据`);
   } finally {
     clearTimeout(timer);
   }
 }
+
+export const readObject = (address: string, idleMs: number, fetchImpl = fetch): Promise<Blob> =>
+  readSteadily(idleMs, async signal => {
+    const response = await fetchImpl(address, { credentials: 'omit', signal });
+    if (response.ok && response.body) return response;
+    void response.body?.cancel().catch(() => {});
+    throw httpFailure(`COS 读取失败（HTTP ${response.status}）`, response.status);
+  });

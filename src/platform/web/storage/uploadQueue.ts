@@ -158,6 +158,12 @@ export function createUploadQueue(options: UploadQueueOptions) {
       }
     },
 
+    /** Without a place in the line. False when nobody is logged in whose cloud could take it. */
+    async sendNow(medium: Medium, blob: Blob): Promise<boolean> {
+      const row = { ...medium, owner: owner(), attempts: 0, nextAt: 0 };
+      return (await send(row, blob)) === 'handled';
+    },
+
     async enqueue(medium: Medium): Promise<void> {
       await add(medium);
       kick();
