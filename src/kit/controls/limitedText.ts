@@ -15,10 +15,10 @@ export function fitEdit(before: string, after: string, caret: number, max: numbe
 }
 
 /** The handlers of a field whose text must fit. While an input method composes, nothing is cut or left out. */
-function fittedText(fit: (typed: string, caret: number) => string, onChange: (text: string) => void) {
+function fittedText(fitting: (typed: string, caret: number) => string, onChange: (text: string) => void) {
   function cut(field: TextElement) {
     const caret = field.selectionStart ?? field.value.length;
-    const fitted = fit(field.value, caret);
+    const fitted = fitting(field.value, caret);
     if (fitted === field.value) return;
     const end = Math.min(fitted.length, field.value.length - caret);
     field.value = fitted;

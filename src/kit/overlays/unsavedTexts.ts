@@ -1,19 +1,25 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { confirmDialog } from '../dialogs/confirmDialog';
 
-/** Dialogs that are open on texts which nothing keeps, by what they are called. */
-const unsaved = new Map<Element, string>();
+/** Open dialogs in which something was written that nothing keeps, by what they are called. */
+const written = new Map<Element, string>();
 
-/** What the user has written and would lose with the page. */
-export const unsavedTexts = (): string[] => [...unsaved.values()];
-
-const textFields = 'textarea, [contenteditable=true]';
+/** A field of one line is guarded if it says so, and then also whether its text is saved. */
+const textFields = 'textarea, [contenteditable=true], [data-guarded]';
 
 const textOf = (field: Element) =>
-  field instanceof HTMLTextAreaElement ? field.value : (field.textContent ?? '');
+  field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
+    ? field.value
+    : (field.textContent ?? '');
 
 const hasText = (panel: Element) =>
-  [...panel.querySelectorAll(textFields)].some(field => textOf(field).trim());
+  [...panel.querySelectorAll(textFields)].some(
+    field => !field.matches('[data-guarded=saved]') && textOf(field).trim(),
+  );
+
+/** What the user would lose with the page. */
+export const unsavedTexts = (): string[] =>
+  [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));
 
 interface Options {
   isWatching: boolean;
@@ -30,10 +36,10 @@ export function useUnsavedTexts({ isWatching, label }: Options) {
   useEffect(() => {
     if (!isWatching) return;
     return () => {
-      if (panel.current) unsaved.delete(panel.current);
+      if (panel.current) written.delete(panel.current);
     };
   }, [isWatching]);
-  const hasSome = () => panel.current !== null && unsaved.has(panel.current) && hasText(panel.current);
+  const hasSome = () => panel.current !== null && written.has(panel.current) && hasText(panel.current);
 
   return {
     hasSome,
@@ -42,9 +48,7 @@ export function useUnsavedTexts({ isWatching, label }: Options) {
       const isOwn = target instanceof Element && currentTarget.contains(target) && target.matches(textFields);
       if (!isWatching || !isOwn) return;
       panel.current = currentTarget;
-      if (hasText(currentTarget))
-        unsaved.set(currentTarget, typeof label === 'string' ? label : '未保存的内容');
-      else unsaved.delete(currentTarget);
+      written.set(currentTarget, typeof label === 'string' ? label : '未保存的内容');
     },
     async mayGo(): Promise<boolean> {
       if (!hasSome()) return true;

@@ -73,8 +73,9 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
     if (!panel.contains(document.activeElement)) {
       const wanted = initialFocus ? panel.querySelector<HTMLElement>(initialFocus) : null;
       const first = wanted ?? focusableIn(panel)[0] ?? panel;
-      // Who is writing hasn't asked for a dialog, and his next blank or Enter would press its button.
-      const isSafe = !takesText(document.activeElement) || takesText(first);
+      // Who is writing, maybe in a frame, hasn't asked for a dialog, and his next blank or Enter would press its button.
+      const focused = document.activeElement;
+      const isSafe = !(takesText(focused) || focused?.matches('iframe')) || takesText(first);
       (isSafe ? first : panel).focus({ preventScroll: true });
     }
     const keepFocus = (event: KeyboardEvent) => {

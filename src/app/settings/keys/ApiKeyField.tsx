@@ -68,6 +68,8 @@ export function ApiKeyField({
     ...buttons
   } = props;
   const [show, setShow] = useState(false);
+  const [kept, setKept] = useState(value);
+  if (props.saved && kept !== value) setKept(value);
   const toggleText = show ? '隐藏' : '显示';
   const isUnusable = disabled || !value.trim();
   return (
@@ -78,6 +80,7 @@ export function ApiKeyField({
         type={show ? 'text' : 'password'}
         autoComplete="off"
         spellCheck={false}
+        data-guarded={value === kept ? 'saved' : 'unsaved'}
         {...{ value, onChange, placeholder, disabled }}
         suffix={
           <button

@@ -47,7 +47,7 @@ export interface EditSession {
   hasFailed?: boolean;
   /** The item whose chip shows. */
   activeItemId?: string;
-  /** It goes when the user turns to something else before confirming it. */
+  /** It goes when the user turns to something else, unless he has said what becomes of it. */
   newItemId?: string;
   /** By the item's id. */
   selections: Readonly<Record<string, Selection>>;
@@ -129,10 +129,17 @@ async function loadPicture(session: EditSession) {
   }
 }
 
+function endNewItem({ nodeId, newItemId }: EditSession) {
+  const item = itemsOf(nodeId).items.find(({ id }) => id === newItemId);
+  if (!item) return;
+  if (item.prompt?.trim() || item.referenceImage) patchCurrent({ newItemId: undefined });
+  else removeItem(item.id);
+}
+
 function endSession() {
   const session = current();
   if (!session) return;
-  if (session.newItemId) removeItem(session.newItemId);
+  endNewItem(session);
   editSessionStore.setState({ session: undefined });
   session.picture?.close();
 }
@@ -153,13 +160,12 @@ export function startSession(nodeId: string, imageUrl: string): void {
   void loadPicture(opened);
 }
 
-/** Shows an item's chip, or none. What wasn't confirmed goes. */
+/** Shows an item's chip, or none. */
 export function selectItem(itemId?: string): void {
   const session = current();
   if (!session || session.activeItemId === itemId) return;
-  const { newItemId } = session;
   patchCurrent({ activeItemId: itemId, previewedCandidate: undefined });
-  if (newItemId && newItemId !== itemId) removeItem(newItemId);
+  if (session.newItemId !== itemId) endNewItem(session);
 }
 
 export function removeItem(itemId: string): void {
