@@ -93,8 +93,8 @@ test('projects, their pictures and cuts outlive a database that the browser can 
     if (name.includes('MANIFEST')) await rm(join(databases, name));
   }
   await visit(async page => {
-    await openProject(page);
-    await page.getByText(/^本机数据库已损坏/).waitFor();
+    // It is said for some seconds only.
+    await Promise.all([page.getByText(/^本机数据库已损坏/).waitFor(), openProject(page)]);
     const listDatabases = () => page.evaluate(() => indexedDB.databases());
     await expect(listDatabases()).rejects.toThrow('Internal error opening backing store');
     for (const name of ['系统设置', '存储路径', '重置数据库']) await button({ page }, name).click();
