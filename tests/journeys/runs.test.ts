@@ -121,22 +121,31 @@ test('a video outlives a killed studio and a start without a network, comes by i
   expect(await paidTasks()).toBe(before + 1);
 });
 
-test('a video whose gateway refuses the question after a restart can be connected to again', async () => {
-  const before = await paidTasks();
-  await restartDuring('film', film, 1, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
-  await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
+const waysBack = {
+  连接: id => sendEvent(studio, 'orvex_reconnect_task', { nodeId: id }),
+  重试: id => sendEvent(studio, 'orvex_regenerate', { sourceNodeId: id, runInPlace: true }),
+} satisfies Record<string, (id: string) => Promise<void>>;
 
-  await clearFaults(studio);
-  await sendEvent(studio, 'orvex_reconnect_task', { nodeId: 'film' });
-  await expect
-    .poll(result, patience)
-    .toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
-  expect(await secondsOf(pathOf((await result()).video))).toBeCloseTo(5, 0);
-  expect(await paidTasks()).toBe(before + 1);
-  await expect
-    .poll(() => JSON.stringify(studio.sandbox.site.reports), patience)
-    .toContain('"category":"video"');
-});
+test.each(Object.entries(waysBack))(
+  'a video whose gateway refuses the question after a restart comes by %s, paid once',
+  async (way, goOn) => {
+    const before = await paidTasks();
+    const id = `film-${way}`;
+    await restartDuring(id, film, 1, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
+    await expect.poll(result, patience).toMatchObject({ status: 'error', timeoutReconnectable: true });
+
+    await clearFaults(studio);
+    await goOn(id);
+    await expect
+      .poll(result, patience)
+      .toMatchObject({ status: 'success', video: stored, thumbnail: expect.any(String) });
+    expect(await secondsOf(pathOf((await result()).video))).toBeCloseTo(5, 0);
+    expect(await paidTasks()).toBe(before + 1);
+    await expect
+      .poll(() => JSON.stringify(studio.sandbox.site.reports), patience)
+      .toContain('"category":"video"');
+  },
+);
 
 test('four pictures and speech outlive a killed studio, come by themselves, and are paid once', async () => {
   const before = await paidTasks();
