@@ -58,6 +58,10 @@ interface SubmissionServices {
   tasks: TaskBook;
 }
 
+/** The source video that a run has billed beside its body. */
+export const sourceSecondsOf = ({ headers }: SandboxRequest): number =>
+  Number(headers['x-input-video-seconds'] ?? 0);
+
 /**
  * Where model routes register their submissions. Key, body and references are checked the same way for all, and
  * `POST /v1/quote` prices each of them from the body that the run would send.

@@ -4,7 +4,7 @@ import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import type { AddSubmission, Submission } from '../submissions';
+import { type AddSubmission, type Submission, sourceSecondsOf } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { findTask, startVideoTask } from './videoResult';
 
@@ -67,7 +67,7 @@ function addTasks(
   addSubmission<ArkRequest>(`POST ${path}`, {
     schema,
     references: ({ content }) => mediaOf(content),
-    price: ({ duration = 5 }) => 0.08 * Math.abs(duration),
+    price: ({ duration = 5 }, request) => 0.08 * (Math.abs(duration) + sourceSecondsOf(request)),
     answer: (
       { content, resolution, ratio, duration = 5, generate_audio: sound = true, ...body },
       request,

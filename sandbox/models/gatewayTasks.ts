@@ -6,7 +6,7 @@ import { frameOf } from '../media/frame';
 import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import { type AddSubmission, requireKey } from '../submissions';
+import { type AddSubmission, requireKey, sourceSecondsOf } from '../submissions';
 import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
@@ -176,7 +176,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
       makesImages(request)
         ? 0.03
         : 0.06 *
-          clipOf(body).seconds *
+          (clipOf(body).seconds + sourceSecondsOf(request)) *
           (improvers.includes(body.model) ? (enlargements[body.resolution ?? '']?.factor ?? 1) : 1),
     answer: (body, request) => {
       if (body.model === klingLipSyncModels.identify) return json({ data: identifyFaces(body, request).id });

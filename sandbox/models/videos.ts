@@ -10,7 +10,7 @@ import type { ClipWish } from '../media/clip';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest, SentFile } from '../router';
-import { type AddSubmission, requireKey } from '../submissions';
+import { type AddSubmission, requireKey, sourceSecondsOf } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { startVideoTask } from './videoResult';
 
@@ -84,7 +84,7 @@ export function addVideoRoutes(context: SandboxContext, addSubmission: AddSubmis
     schema: ({ headers }) =>
       headers['content-type']?.startsWith('multipart/') ? formRequest : seedanceRequest,
     references: referencesOf,
-    price: body => 0.1 * secondsOf(body),
+    price: (body, request) => 0.1 * (secondsOf(body) + sourceSecondsOf(request)),
     answer: (body, request) => {
       const { id } = startVideoTask(context, request, body, clipOf(body), 'video_');
       return json({ id, object: 'video', status: 'queued', progress: 0 });

@@ -76,6 +76,25 @@ it('prices what a run would send, as often as it would, without starting or uplo
   ).toEqual([]);
 });
 
+it.each([
+  ['parlo-seedance-2-0', 'MULTIMODAL'],
+  ['parlo-seedance-2-0', 'VIDEO_EDIT'],
+  ['parlo-seedance-2-5', 'VIDEO_EXTEND'],
+  ['parlo-seedance-2-5-ht', 'MULTIMODAL'],
+  ['parlo-wan-2-7', 'VIDEO_EDIT'],
+  ['parlo-wan-3-0', 'MULTIMODAL'],
+  ['parlo-quillon-10', 'VIDEO_EDIT'],
+  ['parlo-wan-lipsync', 'LIP_SYNC'],
+] as const)('the price of %s %s grows with the films that go in', async (modelId, taskType) => {
+  const [short = 0, long = 0] = await Promise.all(
+    [2, 20].map(async inputVideoSeconds => {
+      const item = itemOf(modelId, taskType, { inputVideoSeconds }) as QuoteItem;
+      return (await requestPriceQuote(item.request)).result?.amount;
+    }),
+  );
+  expect(long).toBeGreaterThan(short);
+});
+
 it("charges an account's key what it was quoted", async () => {
   const { request } = itemOf('parlo-image-2-lp', 'TXT2IMG') as QuoteItem;
   const { users, apiKeys } = gateways.site;

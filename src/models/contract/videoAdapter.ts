@@ -6,6 +6,8 @@ export interface QuoteRequest {
   path: string;
   method: 'POST';
   body: Record<string, unknown>;
+  /** What the run says beside its body, and is billed for. */
+  headers?: Record<string, string>;
 }
 
 /** A run that can't be described, since it lacks a reference, has no price yet; that is no failure. */

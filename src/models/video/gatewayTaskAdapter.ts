@@ -1,6 +1,6 @@
 import { makerBase } from '../contract/endpoints';
 import type { GenerationParams } from '../contract/generationParams';
-import { type ReferenceLists, referencesOf } from '../contract/requestFields';
+import { inputSecondsHeader, type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { scopeTaskId, upstreamIdOf } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
 import { quoteOrNothing, type VideoAdapter } from '../contract/videoAdapter';
@@ -19,7 +19,6 @@ interface PreparedRun {
   references: ReferenceLists;
   /** Total seconds of the source videos, where the route bills or sends them. */
   sourceSeconds?: number;
-  extraHeaders?: Record<string, string>;
 }
 
 export interface GatewayTaskRun<Route> extends PreparedRun {
@@ -29,6 +28,8 @@ export interface GatewayTaskRun<Route> extends PreparedRun {
 
 interface GatewayTaskFamily<Route extends GatewayTaskRoute> {
   modelIds: readonly string[];
+  /** The gateway bills the seconds of the source videos, and hears of them in a header. */
+  billsSource?: boolean;
   /** When it holds no scope for a model, the first one is used. By default every model id is its own scope. */
   taskScopes?: readonly string[];
   route(request: GenerationParams, references: ReferenceLists): Route;
@@ -57,7 +58,7 @@ function namedIn(body: Record<string, unknown>, { images, videos, audios }: Refe
 export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
   family: GatewayTaskFamily<Route>,
 ): VideoAdapter {
-  const { modelIds, taskScopes = modelIds } = family;
+  const { modelIds, taskScopes = modelIds, billsSource = false } = family;
   const [firstScope = ''] = taskScopes;
   const bodyOf = (run: GatewayTaskRun<Route>) => ({
     model: upstreamName(run.route.model),
@@ -74,7 +75,10 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
         const references = referencesOf(request);
         const route = family.route(request, references);
         const sourceSeconds = request.inputVideoSeconds;
-        return gatewayTaskQuoteRequest(route.category, bodyOf({ request, route, references, sourceSeconds }));
+        const body = bodyOf({ request, route, references, sourceSeconds });
+        const isBilled = billsSource && namedIn(body, references).videos.length > 0;
+        const headers = isBilled ? inputSecondsHeader(sourceSeconds) : undefined;
+        return { ...gatewayTaskQuoteRequest(route.category, body), ...(headers && { headers }) };
       }),
     async callApi(request) {
       const references = referencesOf(request);
@@ -87,7 +91,7 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
         request,
         route.category,
         bodyOf({ ...run, request, route }),
-        run.extraHeaders,
+        billsSource ? inputSecondsHeader(run.sourceSeconds) : undefined,
       );
       return scopeTaskId(taskScopes.includes(request.model) ? request.model : firstScope, taskId);
     },

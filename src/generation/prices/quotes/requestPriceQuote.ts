@@ -43,12 +43,13 @@ function reportRefusal({ path, body }: QuoteRequest, status: number, text: strin
 /** Asks the maker's gateway what a request would cost. Never throws. */
 export async function requestPriceQuote(request: QuoteRequest, signal?: AbortSignal): Promise<QuoteAnswer> {
   const key = getParloApiKey();
+  const { headers, ...described } = request;
   if (!key) return { cacheable: false };
   try {
     const response = await gatewayFetch(`${makerBase(getParloEndpoint())}/v1/quote`, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${key}` },
-      body: JSON.stringify(request),
+      headers: { ...headers, 'Content-Type': 'application/json', Authorization: `Bearer ${key}` },
+      body: JSON.stringify(described),
       signal: AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]),
     });
     const text = await response.text();

@@ -2,14 +2,14 @@ import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { GenerationParams } from '../../contract/generationParams';
 import { upstreamIdOf } from '../../contract/taskIds';
-import { quoteOrNothing, type VideoAdapter } from '../../contract/videoAdapter';
+import type { VideoAdapter } from '../../contract/videoAdapter';
 import { parloSeedanceModels } from '../upstreamModels';
 import { pollArkTask } from './arkTask';
 import { buildParloSeedanceBody } from './bodies';
 import { mediaUrlsOf } from './content';
 import { replaceWithGatewayAssets, uploadRealPersonAssets } from './gatewayAssets';
 import { prepareSeedanceRun } from './prepareReferences';
-import { submitSeedance } from './submitSeedance';
+import { seedanceQuoteRequest, submitSeedance } from './submitSeedance';
 
 const log = createLog('Parlo Seedance');
 const scope = 'parlo-seedance';
@@ -47,8 +47,7 @@ export function submitParloSeedanceTask(base: string, request: GenerationParams)
 export const parloSeedance: VideoAdapter = {
   modelIds: Object.keys(parloSeedanceModels),
   taskScopes: [scope],
-  buildQuoteRequest: request =>
-    quoteOrNothing(() => ({ path, method: 'POST', body: buildParloSeedanceBody(request) })),
+  buildQuoteRequest: request => seedanceQuoteRequest(path, request, buildParloSeedanceBody),
   async callApi(request) {
     const base = makerBase(request.apiEndpoint);
     return submitParloSeedanceTask(base, await prepareParloSeedanceRequest(base, request));

@@ -2,13 +2,13 @@ import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
 import type { GenerationParams } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
-import { quoteOrNothing, type VideoAdapter } from '../../contract/videoAdapter';
+import type { VideoAdapter } from '../../contract/videoAdapter';
 import { sdSeedanceModels } from '../upstreamModels';
 import { pollOnVideosPath } from '../videoPolls';
 import { buildSdSeedanceBody } from './bodies';
 import { replaceWithGatewayAssets } from './gatewayAssets';
 import { prepareSeedanceRun } from './prepareReferences';
-import { submitSeedance } from './submitSeedance';
+import { seedanceQuoteRequest, submitSeedance } from './submitSeedance';
 
 const log = createLog('SD Seedance');
 const scope = 'sd-seedance';
@@ -28,8 +28,7 @@ export function submitSdSeedanceTask(base: string, request: GenerationParams): P
 export const sdSeedance: VideoAdapter = {
   modelIds: Object.keys(sdSeedanceModels),
   taskScopes: [scope],
-  buildQuoteRequest: request =>
-    quoteOrNothing(() => ({ path, method: 'POST', body: buildSdSeedanceBody(request) })),
+  buildQuoteRequest: request => seedanceQuoteRequest(path, request, buildSdSeedanceBody),
   async callApi(request) {
     const base = makerBase(request.apiEndpoint);
     const channel = sdSeedanceModels[request.model]?.assetChannel;

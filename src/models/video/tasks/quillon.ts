@@ -1,12 +1,4 @@
-import {
-  durationWithin,
-  inputSecondsHeader,
-  lowerSize,
-  nonEmpty,
-  oneOf,
-  required,
-  seedOf,
-} from '../../contract/requestFields';
+import { durationWithin, lowerSize, nonEmpty, oneOf, required, seedOf } from '../../contract/requestFields';
 import { checkImageSize } from '../../media/mediaLimits';
 import { createGatewayTaskAdapter, type GatewayTaskRun } from '../gatewayTaskAdapter';
 import { hostAndMeasureSource } from '../hostReferences';
@@ -44,12 +36,12 @@ function quillonBody({ request, route, references: { images, videos } }: Gateway
 export const quillon = createGatewayTaskAdapter<JobRoute>({
   modelIds: Object.keys(quillonModels),
   route: (request, { images }) => routeByTask(quillonModels, request, images.length),
+  billsSource: true,
   body: quillonBody,
   async prepare({ onPhase }, references, { job }) {
     const [frame] = references.images;
     if (job === 'i2v' && frame)
       await checkImageSize(frame, 'Quillon1.0 图生视频参考图', { minEdge: 300, maxRatio: 2.5 });
-    const run = await hostAndMeasureSource(references, onPhase);
-    return { ...run, extraHeaders: inputSecondsHeader(run.sourceSeconds) };
+    return hostAndMeasureSource(references, onPhase);
   },
 });

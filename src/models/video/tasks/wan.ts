@@ -1,7 +1,6 @@
 import type { GenerationParams } from '../../contract/generationParams';
 import {
   durationWithin,
-  inputSecondsHeader,
   nearestOf,
   nonEmpty,
   type ReferenceLists,
@@ -24,11 +23,11 @@ const secondsOf = ({ duration }: GenerationParams) =>
   nearestOf([5, 10, 15], durationWithin(duration, [5, 15]));
 /** Source videos are billed by their seconds. */
 async function hostAndMeasure({ onPhase }: GenerationParams, references: ReferenceLists) {
-  const [hosted, seconds] = await Promise.all([
+  const [hosted, sourceSeconds] = await Promise.all([
     hostReferences(references, onPhase),
     totalVideoSeconds(references.videos),
   ]);
-  return { references: hosted, extraHeaders: inputSecondsHeader(seconds) };
+  return { references: hosted, sourceSeconds };
 }
 
 /** Five references in all, of which the pictures come first. */
@@ -97,6 +96,7 @@ export const wan27 = createGatewayTaskAdapter<JobRoute>({
   modelIds: ['parlo-wan-2-7'],
   route: (request, { images }) => routeByTask(wanModels, request, images.length),
   body: wan27Body,
+  billsSource: true,
   prepare: hostAndMeasure,
 });
 
@@ -183,6 +183,7 @@ export const wan30 = createGatewayTaskAdapter<JobRoute>({
   modelIds: ['parlo-wan-3-0'],
   route: routeWan30,
   body: wan30Body,
+  billsSource: true,
   prepare: hostAndMeasure,
 });
 
@@ -193,5 +194,6 @@ export const wanLipSync = createGatewayTaskAdapter<JobRoute>({
     video_url: required(videos[0], '万相对口型需要 1 个视频'),
     audio_url: required(audios[0], '万相对口型需要 1 段音频'),
   }),
+  billsSource: true,
   prepare: hostAndMeasure,
 });
