@@ -146,7 +146,9 @@ function addHailuoRoutes(context: SandboxContext, addSubmission: AddSubmission) 
       status: words[phase],
       progress: progress / 100,
       file_id,
-      base_resp: { status_msg: failure ?? 'success' },
+      base_resp: failure
+        ? { status_code: 1026, status_msg: failure }
+        : { status_code: 0, status_msg: 'success' },
     });
   });
   context.router.on('GET /minimax/v1/files/retrieve', request => {

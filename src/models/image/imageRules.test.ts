@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { extractImageUrlFromText } from '../media/imageText';
 import { buildGeminiImageBody } from './gemini/body';
 import { throwImageHttpError } from './gemini/httpErrors';
 import { parseGeminiImageResponse } from './gemini/parseReply';
@@ -32,6 +33,18 @@ describe('Gemini images', () => {
     candidates: [{ finishReason, content: { parts } }],
   });
   const long = 'A'.repeat(120);
+
+  it.each([
+    ['https://h.test/film(1).mp4?sig=1', 'https://h.test/film(1).mp4?sig=1'],
+    ['https://h.test/my film.mp4?sig=1', 'https://h.test/my%20film.mp4?sig=1'],
+    ['https://h.test/8f3a', 'https://h.test/8f3a'],
+    ['图片在这里：https://h.test/a.png，请查收。', 'https://h.test/a.png'],
+    ['好了 ![猫(1)](https://h.test/a(1).png) 和 https://h.test/b.png', 'https://h.test/a(1).png'],
+    ['不能画。见 https://policies.test/terms', undefined],
+    ['不能画。见 https://policies.test/terms，或 https://h.test/a.webp?x=1。', 'https://h.test/a.webp?x=1'],
+  ])('are addressed as a whole, or where a text shows them: %s', (text, address) => {
+    expect(extractImageUrlFromText(text)).toBe(address);
+  });
 
   it.each([
     [candidate('STOP', { image: { data: 'AAAA' } }), { imageUrl: 'data:image/png;base64,AAAA' }],

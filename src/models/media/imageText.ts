@@ -29,13 +29,28 @@ export function base64ToImageUrl(base64: string, format?: string): string {
   return `data:${named || (bareBase64ImageType(base64) ?? 'image/png')};base64,${base64.trim()}`;
 }
 
-/** The address of the image that a model's text answer gives, in whichever way it does. */
+/** Names of files may hold brackets; a sentence's own brackets and Chinese punctuation end an address. */
+const webAddress = 'https?://(?:\\([^\\s()]*\\)|[^\\s()"<>，。；、！？）」』】])+';
+const pictureInBrackets = new RegExp(`!\\[[^\\]]*\\]\\(\\s*(${webAddress})`);
+const addresses = new RegExp(webAddress, 'g');
+const ending = '\\.(?:png|jpe?g|webp|gif|bmp|avif|mp4|mov|webm)';
+/** With blanks only where a file's name ends it. */
+const wholeAddress = new RegExp(`^(?:${webAddress}|https?://[^\\n"]*${ending}(?:\\?\\S*)?)$`, 'i');
+/** A file, a folder of media, or a signature: a model that refuses links to its terms too. */
+const looksLikeMedium = new RegExp(
+  `${ending}(?![a-z])|/(?:images?|img|files?|media|outputs?|results?)/|[?&](?:x-|sign|token|expires)`,
+  'i',
+);
+
+/** The address of the image that a model's answer gives, in whichever way it does. */
 export function extractImageUrlFromText(text: string): string | undefined {
   if (text.startsWith('data:image/')) return text.trim();
   if (bareBase64ImageType(text)) return base64ToImageUrl(text);
+  const whole = text.length < 8000 ? text.trim() : '';
+  if (wholeAddress.test(whole) && whole.lastIndexOf('http') === 0) return whole.replaceAll(' ', '%20');
   return (
-    /!\[[^\]]*\]\(\s*(https?:\/\/[^\s)"]+)/.exec(text)?.[1] ??
-    /https?:\/\/[^\s)"]+/.exec(text)?.[0] ??
+    pictureInBrackets.exec(text)?.[1] ??
+    text.match(addresses)?.find(address => looksLikeMedium.test(address)) ??
     /data:image\/[^\s)"]+/.exec(text)?.[0]
   );
 }

@@ -10,7 +10,7 @@ import { isFailureWord, isSuccessWord, progressOfStage } from './taskWords';
 /** Where a vendor's own API says what the usual places don't. */
 interface ReplyForm {
   videoPaths?: readonly string[];
-  failurePaths?: readonly string[];
+  readFailure?(reply: GatewayReply): string | undefined;
   /** For an API whose finished task names its video only indirectly. */
   findVideo?(reply: GatewayReply): Promise<string | undefined>;
 }
@@ -20,7 +20,7 @@ export function pollRelayedTask(
   url: string,
   apiKey: string,
   onProgress?: OnProgress,
-  { videoPaths = [], failurePaths = [], findVideo }: ReplyForm = {},
+  { videoPaths = [], readFailure, findVideo }: ReplyForm = {},
 ): Promise<string> {
   return pollUntilDone({
     kind: 'video',
@@ -29,7 +29,7 @@ export function pollRelayedTask(
       const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
       const status = readTaskStatus(reply);
       if (isFailureWord(status))
-        throw new TaskFailedError(`生成失败: ${firstText(reply, failurePaths) ?? readTaskFailure(reply)}`);
+        throw new TaskFailedError(`生成失败: ${readFailure?.(reply) || readTaskFailure(reply)}`);
       const progress = isSuccessWord(status) ? 100 : (readTaskProgress(reply) ?? progressOfStage(status));
       if (progress !== undefined) onProgress?.(progress);
       if (!isSuccessWord(status)) return undefined;

@@ -2,6 +2,7 @@ import { wait } from '@/common/async';
 import type { TranscriptSegment } from '@/common/cutBridge/methods';
 import { isRecord } from '@/common/isRecord';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
+import { upstreamName } from '../contract/upstreamName';
 import { classifyDeliveryOutcome, markIfUnknown } from '../transport/deliveryOutcome';
 import { markOutcomeText } from '../transport/failure';
 import type { PaidOrder } from '../transport/paidOrder';
@@ -66,7 +67,7 @@ function send(request: TranscribeRequest): Promise<TransportResponse> {
   const { baseUrl, apiKey, audio, model, language, signal, fetchImpl } = request;
   const body = new FormData();
   body.set('file', audio, uploadName(request));
-  body.set('model', model || 'whisper-large');
+  body.set('model', upstreamName(model || 'whisper-large'));
   body.set('response_format', 'verbose_json');
   if (language) body.set('language', language);
   const url = `${baseUrl.replace(/\/$/, '')}/v1/audio/transcriptions`;

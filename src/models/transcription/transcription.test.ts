@@ -65,6 +65,7 @@ test.each([
 test('cancelling ends the request, and the wait for the next', async () => {
   const run = new AbortController();
   const { result, fetchImpl } = transcribe([status(429), heard()], { signal: run.signal, retryDelayMs: 1e6 });
+  await vi.waitFor(() => expect(fetchImpl).toHaveBeenCalled());
   run.abort();
   await expect(result).rejects.toThrow('已取消');
   expect(fetchImpl.mock.calls.map(([, init]) => init?.signal?.aborted)).toEqual([true]);

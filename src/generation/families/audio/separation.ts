@@ -1,5 +1,6 @@
 import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
+import { upstreamName } from '@/models/contract/upstreamName';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { probeMediaSeconds } from '@/models/media/probes';
@@ -18,7 +19,7 @@ const category = 'video-to-audio';
 
 /** It is paid for by the second. */
 const separationBody = (videoUrl: string, seconds: number | undefined) => ({
-  model: 'vocal-separation',
+  model: upstreamName('vocal-separation'),
   video_url: videoUrl,
   ...(seconds && { duration: Math.ceil(seconds) }),
 });

@@ -33,7 +33,7 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
     pitch,
     enable_ssml: request.enableSsml ?? false,
     enable_word_timestamp: request.enableTimestamp,
-    language_hints: request.languageHints,
+    language_hints: request.languageHints?.length ? request.languageHints : undefined,
     instruction: request.instruction || undefined,
   };
   const task = {

@@ -47,7 +47,9 @@ export const hailuo: VideoAdapter = {
   pollResult(taskId, apiKey, endpoint, onProgress) {
     const id = encodeURIComponent(stripTaskScope(taskId));
     return pollRelayedTask(`${api(endpoint)}/query/video_generation?task_id=${id}`, apiKey, onProgress, {
-      failurePaths: ['data.fail_reason', 'base_resp.status_msg'],
+      // `base_resp` may speak of the question, which went well.
+      readFailure: reply =>
+        reply.data?.fail_reason || (reply.base_resp?.status_code && reply.base_resp.status_msg),
       async findVideo(finished) {
         const fileId = required(firstId(finished, ['file_id']), '任务成功但未返回 file_id');
         return readTaskMediaUrl(

@@ -5,6 +5,7 @@ import { stripTaskScope, taskScopeOf } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
 import { isWebAddress } from '../../media/loadMedia';
+import { firstText } from '../../tasks/readFields';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { hostReferences } from '../hostReferences';
 import { submitVideo } from '../submitVideo';
@@ -43,7 +44,7 @@ function submit(route: Route, request: GenerationParams, fields: object): Promis
 const poll: VideoAdapter['pollResult'] = (taskId, apiKey, endpoint, onProgress) => {
   const url = routeUrl(endpoint, taskScopeOf(taskId).replace('kling-', ''));
   return pollRelayedTask(`${url}/${encodeURIComponent(stripTaskScope(taskId))}`, apiKey, onProgress, {
-    failurePaths: ['data.task_status_msg'],
+    readFailure: reply => firstText(reply, ['data.task_status_msg']),
   });
 };
 

@@ -4,6 +4,7 @@ import { lowerSize, ratioOf, referencesOf, seedOf } from '../../contract/request
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
+import { firstText } from '../../tasks/readFields';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { withHostedImages } from '../hostReferences';
 import { wholeSeconds } from '../seedance/bodies';
@@ -70,7 +71,7 @@ export const viduRelay: VideoAdapter = {
     const url = `${productBase(endpoint)}/ent/v2/tasks/${encodeURIComponent(stripTaskScope(taskId))}/creations`;
     return pollRelayedTask(url, apiKey, onProgress, {
       videoPaths: ['creations.0.url'],
-      failurePaths: ['err_code'],
+      readFailure: reply => firstText(reply, ['err_code']),
     });
   },
 };

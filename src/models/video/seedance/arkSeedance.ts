@@ -23,6 +23,7 @@ import { submitVideo } from '../submitVideo';
 import { arkSeedanceModels } from '../upstreamModels';
 import { pollArkTask } from './arkTask';
 import { buildArkSeedanceBody } from './bodies';
+import { withoutSpareReferences } from './prepareReferences';
 
 const scope = 'volcengine';
 const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
@@ -102,12 +103,13 @@ async function submitArkSeedanceWithFallback(
 export const arkSeedance: VideoAdapter = {
   modelIds: Object.keys(arkSeedanceModels),
   taskScopes: [scope],
-  async callApi(request) {
+  async callApi(given) {
+    const request = withoutSpareReferences(given);
     const candidates = candidatesFor(request);
-    const given = referencesOf(request);
+    const references = referencesOf(request);
     const { images, videos, audios } = await (isOverseas(request)
-      ? hostOverseas(request, given)
-      : hostReferences(given, request.onPhase));
+      ? hostOverseas(request, references)
+      : hostReferences(references, request.onPhase));
     return submitArkSeedanceWithFallback(
       { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios },
       candidates,

@@ -1,5 +1,6 @@
 import type { GenerationParams } from '../../contract/generationParams';
 import { lowerSize, ratioOf, referencesOf, seedOf } from '../../contract/requestFields';
+import { upstreamName } from '../../contract/upstreamName';
 import { wholeSeconds } from './bodies';
 import { type ContentItem, frameItems, imageItem, textItem } from './content';
 
@@ -48,7 +49,7 @@ export function buildDoubaoSeedanceBody(request: GenerationParams) {
   const isReferenceMode = model === lite && taskType === 'MULTI_REF';
   const images = imageItems(request, isReferenceMode);
   return {
-    model,
+    model: upstreamName(model),
     content: [textItem(promptWithFlags(request, isReferenceMode)), ...images],
     ...(model === withSound && { generate_audio: typeof audio === 'boolean' ? audio : true }),
   };

@@ -1,4 +1,5 @@
 import { characterCount, firstCharacters } from '@/common/characters';
+import { upstreamName } from '@/models/contract/upstreamName';
 import { shortestCoverLyrics } from '../model/chains';
 import { fitLyrics, musicModels } from '../model/engines';
 import type { CreateEngine, RemixMode, UploadStepName } from '../model/musicWork';
@@ -18,10 +19,11 @@ const longestSunoTitle = 80;
 const describe = (prompt: string, style: string): string =>
   [prompt.trim(), style.trim()].filter(Boolean).join('；风格：');
 
-const music = (model: string, body: Record<string, unknown>): MusicRequest => ({
-  category: 'text-to-music',
-  body: { model, ...body },
-});
+const music = (
+  model: string,
+  body: Record<string, unknown>,
+  category: MusicRequest['category'] = 'text-to-music',
+): MusicRequest => ({ category, body: { model: upstreamName(model), ...body } });
 
 export interface GenerationWish {
   model: CreateEngine;
@@ -35,21 +37,12 @@ export interface GenerationWish {
 
 function buildMinimaxRequest({ prompt, style, lyrics, instrumental }: GenerationWish): MusicRequest {
   const description = firstCharacters(describe(prompt, style), longestPrompt);
-  return {
-    category: 'text-to-audio',
-    body: instrumental
-      ? {
-          model: musicModels.minimaxInstrumental,
-          prompt: description,
-          extra: { isInstrumental: true, format: 'mp3' },
-        }
-      : {
-          model: musicModels.minimaxSong,
-          prompt: description,
-          lyrics: fitLyrics(lyrics, 'minimax-2.6'),
-          extra: { format: 'mp3' },
-        },
-  };
+  if (instrumental) {
+    const extra = { isInstrumental: true, format: 'mp3' };
+    return music(musicModels.minimaxInstrumental, { prompt: description, extra }, 'text-to-audio');
+  }
+  const song = { lyrics: fitLyrics(lyrics, 'minimax-2.6'), extra: { format: 'mp3' } };
+  return music(musicModels.minimaxSong, { prompt: description, ...song }, 'text-to-audio');
 }
 
 function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: GenerationWish): MusicRequest {
@@ -175,11 +168,7 @@ export function buildCoverRequest({
   });
 }
 
-export const buildStemsRequest = (url: string, mode: string): MusicRequest => ({
-  category: 'video-to-audio',
-  body: {
-    model: musicModels.stems,
-    url,
-    extra: { model: mode === '12' ? 'audio-separation-2' : 'audio-separation-1' },
-  },
-});
+export function buildStemsRequest(url: string, mode: string): MusicRequest {
+  const extra = { model: mode === '12' ? 'audio-separation-2' : 'audio-separation-1' };
+  return music(musicModels.stems, { url, extra }, 'video-to-audio');
+}

@@ -1,3 +1,4 @@
+import { upstreamName } from '@/models/contract/upstreamName';
 import { firstNumber, firstText } from '@/models/tasks/readFields';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { ApiRequestError, isTransportError } from '@/models/transport/errors';
@@ -83,7 +84,7 @@ export async function voiceDesignRequest({
     `${baseUrl.replace(/\/+$/, '')}/v1/audio/voice_design`,
     { apiKey },
     {
-      model: 'seed-voice-design',
+      model: upstreamName('seed-voice-design'),
       speaker_id: speakerId.trim(),
       text: previewText.trim() || defaultPreviewText,
       prompt: { text_prompt: textPrompt.trim() },
