@@ -1,8 +1,9 @@
 import { editorLog } from '../../log';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { type ClipSound, openClipSound } from './clipSound';
+import { blockPeaks, createLimiter } from './limiter';
 import { SoundSources } from './SoundSources';
-import { peakAmplitude, type Stereo, silence } from './samples';
+import { type Stereo, silence } from './samples';
 import { buildPlaybackClips, type PlaybackClip, type SoundingTimeline } from './soundClips';
 
 export const MIX_SAMPLE_RATE = 48_000;
@@ -11,7 +12,7 @@ export const MIX_MAX_PEAK = 0.98;
 export interface MixRequest extends SoundingTimeline {
   duration: MediaTime;
   sampleRate?: number;
-  /** Called after each second of the search for the peak. What it throws ends the work. */
+  /** Called after each second of the search for the peaks. What it throws ends the work. */
   checkpoint?: (progress: number) => void;
   /** Hears, perhaps more than once, of a clip that stays silent because its sound can't be decoded. */
   onFailedClip?: (clip: PlaybackClip) => void;
@@ -26,7 +27,7 @@ export interface TimelineMix {
   windows(): AsyncGenerator<Stereo, void>;
 }
 
-/** Listens through the timeline once, for its peak. Null when nothing on it sounds. */
+/** Listens through the timeline once, for its peaks. Null when nothing on it sounds. */
 export async function mixTimelineAudio({
   duration,
   sampleRate = MIX_SAMPLE_RATE,
@@ -52,23 +53,26 @@ export async function mixTimelineAudio({
       },
     });
 
-  let peak = 0;
+  const peaks: number[] = [];
   let frames = 0;
-  for await (const [left, right] of pass()) {
-    peak = Math.max(peak, peakAmplitude(left), peakAmplitude(right));
-    frames += left.length;
+  for await (const sound of pass()) {
+    for (const peak of blockPeaks(sound, sampleRate)) peaks.push(peak);
+    frames += sound[0].length;
     checkpoint?.(frames / length);
   }
   if (!isHeard) return null;
 
   // A hair below, since the product is rounded to a 32-bit float.
-  const gain = (MIX_MAX_PEAK / peak) * (1 - 1e-6);
-  const limit = (side: Stereo[0]) => (peak > MIX_MAX_PEAK ? side.map(sample => sample * gain) : side);
+  const limit = createLimiter(peaks, MIX_MAX_PEAK * (1 - 1e-6), sampleRate);
   return {
     sampleRate,
     length,
     async *windows() {
-      for await (const [left, right] of pass()) yield [limit(left), limit(right)];
+      let firstFrame = 0;
+      for await (const sound of pass()) {
+        yield limit(sound, firstFrame);
+        firstFrame += sound[0].length;
+      }
     },
   };
 }

@@ -88,7 +88,7 @@ test.each(['wav', 'm4a', 'flac'])(
   },
 );
 
-test('volume, keyframes and fades shape a clip, and a sum that is too loud is scaled down', async () => {
+test('volume, keyframes and fades shape a clip, and a sum that is too loud gives way only there', async () => {
   const levelAt = (samples: Float32Array, at: number) =>
     peakAmplitude(samples, at * RATE - 60, at * RATE + 60);
   const shaped = { length: 2, fadeIn: seconds(1), animations: { volume: channel([1, 0], [2, -40]) } };
@@ -99,7 +99,8 @@ test('volume, keyframes and fades shape a clip, and a sum that is too loud is sc
 
   const loud = await mix(await tone, [audioClip('a'), audioClip('b', { at: 1 })]);
   expect(peakAmplitude(loud.left)).toBeLessThanOrEqual(MIX_MAX_PEAK);
-  expect(levelAt(loud.left, 0.5)).toBeCloseTo(MIX_MAX_PEAK / 2, 2);
+  expect(levelAt(loud.left, 0.5)).toBeCloseTo(0.6, 2);
+  expect(levelAt(loud.left, 1.5)).toBeCloseTo(MIX_MAX_PEAK, 2);
 });
 
 test('muted and undecodable clips give no mix, and only the latter are reported', async () => {

@@ -28,6 +28,7 @@ export function MediaDropZone({
     >
       <Upload size={24} strokeWidth={1.5} aria-hidden />
       {isProcessing ? `正在处理文件（${progress}%）` : '将视频、图片和音频文件拖放到此处'}
+      {!isProcessing && <small>画布上的素材，点上方「导入」，选「从画布」</small>}
       {isProcessing && <ProgressBar size="sm" value={progress} className={styles.progress} />}
     </button>
   );
