@@ -401,6 +401,49 @@ const effectCases: Case[] = [
       ctx.drawImage(flag, 32, 18, 64, 36);
     },
   ],
+  [
+    'blurred backgrounds that dissolve with their clips',
+    {
+      main: track(
+        'main',
+        [image('ground', { params: scaled(0.5) }), image('flag', { at: 5, params: scaled(0.5) })],
+        {
+          transitions: [
+            {
+              id: 't',
+              type: 'dissolve',
+              leftElementId: 'ground',
+              rightElementId: 'flag',
+              duration: seconds(2),
+            },
+          ],
+        },
+      ),
+      at: 4.5,
+      background: { type: 'blur', blurIntensity: 450 },
+      limits: SOFT,
+    },
+    ctx => {
+      for (const [picture, alpha] of [
+        [ground, 1],
+        [flag, 0.25],
+      ] as const) {
+        ctx.globalAlpha = alpha;
+        ctx.drawImage(
+          blurred(other => other.drawImage(picture, 0, 0), 6),
+          0,
+          0,
+        );
+      }
+      for (const [picture, alpha] of [
+        [ground, 1],
+        [flag, 0.25],
+      ] as const) {
+        ctx.globalAlpha = alpha;
+        ctx.drawImage(picture, 32, 18, 64, 36);
+      }
+    },
+  ],
 ];
 
 const drawnCases: Case[] = [

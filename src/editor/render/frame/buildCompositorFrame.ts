@@ -1,6 +1,8 @@
 import { isCssGradient, paintCssGradient } from '../../gradients/paintGradient';
 import type { CanvasSize } from '../../model/project';
-import type { CompositorFrame, CompositorTexture } from '../compositor/records';
+import { fullOutputTransform } from '../compositor/placement';
+import type { CompositorFrame, CompositorLayer, CompositorTexture } from '../compositor/records';
+import type { LoadedPicture } from '../imageSource';
 import { countRenderEvent } from '../renderPerf';
 import {
   BlurBackgroundNode,
@@ -18,6 +20,7 @@ import { drawTextNode } from '../tree/textNode';
 import { textureSourceKey } from './contentKeys';
 import { findUncovered } from './dissolves';
 import { FrameParts } from './FrameParts';
+import { buildMaskStage } from './maskStage';
 import { addVisualLayer } from './visualLayer';
 
 /** Turns a resolved tree into what the compositor draws. A texture's id is its node's place in the tree. */
@@ -43,7 +46,7 @@ function addNode(
   siblings: readonly RenderNode[] = [],
 ): void {
   if (node instanceof ColorBackgroundNode) addColor(parts, `${path}:color`, { ...node.params, opacity: 1 });
-  else if (node instanceof BlurBackgroundNode) addBlurBackground(parts, path, node);
+  else if (node instanceof BlurBackgroundNode) addBlurBackground(parts, path, node, siblings);
   else if (node instanceof EffectLayerNode) addEffectLayer(parts, path, node);
   else if (node instanceof TransitionNode) addTransition(parts, path, node);
   else if (node instanceof TextNode) addText(parts, path, node);
@@ -92,24 +95,49 @@ function addColor(
   parts.addLayer({ textureId, opacity });
 }
 
-function addBlurBackground(parts: FrameParts, path: string, { resolved }: BlurBackgroundNode): void {
+function addBlurBackground(
+  parts: FrameParts,
+  path: string,
+  { params, resolved }: BlurBackgroundNode,
+  siblings: readonly RenderNode[],
+): void {
   if (!resolved) return;
-  const { backdropSource: picture, passes } = resolved;
-  const scale = Math.max(parts.size.width / picture.width, parts.size.height / picture.height);
-  const [width, height] = [picture.width * scale, picture.height * scale];
-  const textureId = parts.addPainting({
-    id: `${path}:blur-background`,
-    contentHash: `blur:${textureSourceKey(picture)}`,
-    draw: ctx =>
-      ctx.drawImage(
-        picture.source,
-        (parts.size.width - width) / 2,
-        (parts.size.height - height) / 2,
-        width,
-        height,
-      ),
-  });
-  parts.addLayer({ textureId, effectPassGroups: [passes] });
+  const add = (id: string, picture: LoadedPicture, look: Partial<CompositorLayer> = {}) => {
+    const scale = Math.max(parts.size.width / picture.width, parts.size.height / picture.height);
+    const [width, height] = [picture.width * scale, picture.height * scale];
+    const textureId = parts.addPainting({
+      id: `${path}:${id}`,
+      contentHash: `blur:${textureSourceKey(picture)}`,
+      draw: ctx =>
+        ctx.drawImage(
+          picture.source,
+          (parts.size.width - width) / 2,
+          (parts.size.height - height) / 2,
+          width,
+          height,
+        ),
+    });
+    parts.addLayer({ textureId, effectPassGroups: [resolved.passes], ...look });
+  };
+  add('blur-background', resolved.backdropSource);
+  // The other clip of a transition brings its own background, or that would change at once.
+  for (const { params: transition, resolved: shown } of siblings.filter(
+    other => other instanceof TransitionNode,
+  )) {
+    const below = transition[shown?.phase === 'outgoing' ? 'left' : 'right'];
+    if (!shown?.overlay || below.params !== params.clip.params) continue;
+    const { mask } = buildMaskStage({
+      parts,
+      path: `${path}:other`,
+      masks: undefined,
+      transform: fullOutputTransform(parts.size),
+      wipe: shown.wipe,
+    });
+    add('other-background', shown.overlay.visual.picture, {
+      opacity: shown.overlay.opacityMultiplier,
+      mask,
+    });
+  }
 }
 
 function addEffectLayer(parts: FrameParts, path: string, { resolved }: EffectLayerNode): void {
