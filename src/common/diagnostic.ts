@@ -1,5 +1,5 @@
 import { isRecord } from './isRecord';
-import { maskSecrets } from './redact';
+import { textForOthers } from './redact';
 
 /** What a report may say about the machine and the page, by section. Whatever else stands in a section is left out. */
 const allowedFields = {
@@ -79,7 +79,7 @@ export interface Diagnostic extends Sections {
 }
 
 function cleanValue(value: unknown): unknown {
-  if (typeof value === 'string') return maskSecrets(value).slice(0, 256);
+  if (typeof value === 'string') return textForOthers(value).slice(0, 256);
   return typeof value === 'boolean' || Number.isFinite(value) ? value : undefined;
 }
 

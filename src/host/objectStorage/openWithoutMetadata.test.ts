@@ -38,8 +38,7 @@ test.each(['jpeg', 'png', 'webp'] as const)(
     writeFileSync(path, Buffer.concat([photo, Buffer.from('a further picture')]));
 
     const bytes = await sent(path);
-    expect(bytes.includes('Camera')).toBe(false);
-    expect(bytes.includes('a further picture')).toBe(format === 'webp' && false);
+    expect(bytes.toString('latin1')).not.toMatch(/Camera|a further picture/);
     const [before, after] = [await sharp(photo).metadata(), await sharp(bytes).metadata()];
     expect(after.icc).toEqual(before.icc);
     if (format === 'jpeg') expect([before.orientation, after.orientation]).toEqual([6, 6]);
@@ -48,7 +47,7 @@ test.each(['jpeg', 'png', 'webp'] as const)(
   },
 );
 
-test('a film keeps its picture and its rotation, and loses the place where it was taken', async () => {
+test('a film keeps its picture, and loses the place where it was taken', async () => {
   const path = join(folder, 'film.mov');
   const make = `-f lavfi -i testsrc=size=64x48:rate=5:duration=1 -metadata location=+30.25+120.16/ -metadata make=Phone`;
   execFileSync('ffmpeg', [...make.split(' '), '-y', path], { stdio: 'ignore' });

@@ -1,4 +1,4 @@
-import { maskSecrets } from '@/common/redact';
+import { maskSecrets, textForOthers } from '@/common/redact';
 
 export interface TelemetryEvent {
   event_uid: string;
@@ -154,6 +154,14 @@ export type TelemetryEventName = keyof typeof telemetryEventSchema;
 
 const specs = new Map<string, TelemetryEventSpec>(Object.entries(telemetryEventSchema));
 
+/** Texts in people's words. All others are ids and names of ours. */
+const writtenAttrs = ['error_text', 'reason'];
+
+function forOthers(field: string, value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  return writtenAttrs.includes(field) ? textForOthers(value) : maskSecrets(value);
+}
+
 /** The event that flat fields make, or why they make none. */
 export function buildEvent(
   name: string,
@@ -164,11 +172,7 @@ export function buildEvent(
   if (spec.spine.some(field => fields[field] == null)) return 'missing_spine';
   const pick = (names: readonly string[]) =>
     names.filter(field => fields[field] != null).map(field => [field, fields[field]] as const);
-  // An upstream's error text may quote the request, key and all.
-  const attrs = pick(Object.keys(spec.attrs)).map(([field, value]) => [
-    field,
-    typeof value === 'string' ? maskSecrets(value) : value,
-  ]);
+  const attrs = pick(Object.keys(spec.attrs)).map(([field, value]) => [field, forOthers(field, value)]);
   return {
     event_uid: crypto.randomUUID(),
     event_name: name,

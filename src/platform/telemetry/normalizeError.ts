@@ -1,4 +1,4 @@
-import { maskSecrets } from '@/common/redact';
+import { textForOthers } from '@/common/redact';
 
 export interface NormalizedError {
   name: string;
@@ -6,12 +6,6 @@ export interface NormalizedError {
   /** "function@file:line:column" of the stack's top. */
   frame: string;
 }
-
-/** Addresses, and paths of both kinds: they hold the names of users and of their files. A quoted one may hold blanks. */
-const places = [
-  /(?<=["'“‘])(?:[a-z]+:)?[\\/][^"'”’]*/gi,
-  /(?:[a-z][\w+.-]*:[\\/]|(?<![\w.])[\\/](?=[^\s\\/]+[\\/]))[^\s"')]*/gi,
-];
 
 function frameOf(stack: unknown): string {
   const line =
@@ -31,10 +25,7 @@ export function normalizeError(value: unknown): NormalizedError {
     message = '',
     stack,
   } = (isObject ? value : { name: 'NonError', message: value }) as Partial<Error>;
-  const masked = places.reduce(
-    (text, place) => text.replace(place, '<path>'),
-    maskSecrets(String(message)).slice(0, 2000),
-  );
+  const masked = textForOthers(String(message).slice(0, 2000));
   return {
     name: ((typeof name === 'string' && name) || 'Error').replace(/[^\w.$]/g, '_').slice(0, 64),
     message: masked.replace(/\s+/g, ' ').trim().slice(0, 160).trim() || '-',

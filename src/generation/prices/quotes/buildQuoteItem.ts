@@ -107,7 +107,8 @@ export function buildConsoleQuoteRequest(input: ConsoleQuoteInput): QuoteItem | 
         videoSize: flags.snapshotVideoSize ? videoSize : undefined,
         referenceVideos: placeholders('mp4', videos),
         referenceAudios: placeholders('mp3', audios),
-        config: { ...params, videoSize },
+        // What the user has typed stays here until he runs it.
+        config: { ...params, videoSize, klingNegativePrompt: '' },
       }),
       inputVideoSeconds,
     }));

@@ -49,10 +49,18 @@ function buildSpeechQuoteRequest({
   return gatewayTaskQuoteRequest(speechCategory, buildKlingTtsBody(request));
 }
 
+/** As long and of the same scripts as the text, which is what counts: a draft stays here until it is spoken. */
+const standInFor = (text: string) =>
+  text.replace(/[\p{L}\p{N}]/gu, letter => {
+    if (letter < '\x80') return /\d/.test(letter) ? '1' : 'a';
+    return letter < '\u0800' ? 'é' : '字';
+  });
+
 /** Nothing for a text that the run would refuse, and for the models that the gateway gives no price for. */
-export function buildConsoleAudioQuoteRequest(input: SpeechQuoteInput): QuoteItem | undefined {
-  const { modelId, text, config } = input;
+export function buildConsoleAudioQuoteRequest(given: SpeechQuoteInput): QuoteItem | undefined {
+  const { modelId, text, config } = given;
   if (!getParloApiKey() || !text.trim()) return undefined;
+  const input = { ...given, text: standInFor(text) };
   const request = isSeedAudioModel(modelId)
     ? buildSeedAudioQuoteRequest(input)
     : buildSpeechQuoteRequest(input);

@@ -19,8 +19,9 @@ interface NodeFeedbackProps {
 export function NodeFeedback({ nodeId, data, onClose }: NodeFeedbackProps) {
   const [successQr, setSuccessQr] = useState(data.feedbackSubmitted ? parseServiceQr(data.feedbackQr) : null);
 
+  const reportText = nodeReportText(data, { keepRaw: true });
+
   async function submit(userNote: string) {
-    const reportText = nodeReportText(data, { keepRaw: true });
     const { qr } = await submitFeedback(user =>
       buildNodeErrorReport({ user, data, nodeId, reportText, userNote }),
     );
@@ -34,6 +35,7 @@ export function NodeFeedback({ nodeId, data, onClose }: NodeFeedbackProps) {
     onClose();
   }
 
-  const preview = nodeReportText(data, { appVersion: undefined });
-  return <NodeFeedbackModal reportText={preview} successQr={successQr} onSubmit={submit} onClose={onClose} />;
+  return (
+    <NodeFeedbackModal reportText={reportText} successQr={successQr} onSubmit={submit} onClose={onClose} />
+  );
 }

@@ -17,8 +17,9 @@ export function PageFeedback({ page, onClose }: { page: ComicPage; onClose(): vo
   const { id, pageNo, error = '' } = page;
   const [qr, setQr] = useState(page.feedbackSubmitted ? page.feedbackQr : undefined);
 
+  const reportText = pageReportText(nodeId, page, { keepRaw: true, appVersion: version });
+
   async function submit(userNote: string) {
-    const reportText = pageReportText(nodeId, page, { keepRaw: true, appVersion: version });
     const answer = await submitFeedback(user =>
       buildComicPageErrorReport({
         user,
@@ -44,12 +45,5 @@ export function PageFeedback({ page, onClose }: { page: ComicPage; onClose(): vo
     onClose();
   }
 
-  return (
-    <NodeFeedbackModal
-      reportText={pageReportText(nodeId, page)}
-      successQr={qr}
-      onSubmit={submit}
-      onClose={onClose}
-    />
-  );
+  return <NodeFeedbackModal reportText={reportText} successQr={qr} onSubmit={submit} onClose={onClose} />;
 }
