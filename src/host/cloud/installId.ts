@@ -51,9 +51,10 @@ export async function withInstallIdentity(
   return {
     ...request,
     body: {
+      api_id: Number.isInteger(accountId) && accountId > 0 ? accountId : null,
+      // Events name the account that they belong to, which may have logged out since.
       ...(request.body as object),
       install_id: installId,
-      api_id: Number.isInteger(accountId) && accountId > 0 ? accountId : null,
       app_version: version,
     },
     identitySource: `install:${installId}`,

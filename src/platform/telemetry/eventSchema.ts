@@ -10,6 +10,8 @@ export interface TelemetryEvent {
   task_uid?: string;
   value?: number;
   attrs?: Record<string, unknown>;
+  /** Who was logged in then; empty when nobody was. Whoever sends it tells that once for a batch. */
+  account_id?: string;
 }
 
 type SpineField = 'feature_key' | 'task_uid' | 'value';

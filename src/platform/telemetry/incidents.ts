@@ -5,7 +5,7 @@ import { platformHost } from '../platformHost';
 import { createRetryOutbox, createSettingsArrayStore } from '../retryOutbox';
 import { normalizeError } from './normalizeError';
 import { classifyReportFailure, postReport } from './postReport';
-import { isTelemetryAllowed } from './trackEvent';
+import { applyControl, isTelemetryAllowed, isTelemetryPaused } from './trackEvent';
 
 /** One detailed report of something that went wrong. */
 export interface Incident {
@@ -28,8 +28,9 @@ const sanitized = (incident: Incident) => ({
 /** Throws when they didn't arrive. */
 export async function sendIncidents(incidents: readonly Incident[]): Promise<void> {
   if (incidents.length === 0 || !isTelemetryAllowed()) return;
-  const clean = incidents.map(sanitized);
-  await postReport('incidents', { incidents: clean, sent_at: new Date().toISOString() }, '异常明细上报失败');
+  if (isTelemetryPaused()) throw new Error('telemetry is paused');
+  const body = { incidents: incidents.map(sanitized), sent_at: new Date().toISOString() };
+  applyControl((await postReport('incidents', body, '异常明细上报失败')).control);
 }
 
 export const incidentOutbox = createRetryOutbox<Incident>({

@@ -57,6 +57,15 @@ test('a pause keeps the later batches in their order, ahead of newer events', as
   ]);
 });
 
+test('events that waited go together, but for those of another account', async () => {
+  const batches: TelemetryEvent[][] = [];
+  const { client } = setUp({}, { send: async batch => void batches.push(batch) });
+  const as = (account_id: string, ...tasks: string[]) => tasks.map(task => ({ ...event(task), account_id }));
+  client.takeBack([...as('1', 'a', 'b'), ...as('2', 'c')]);
+  await client.flushNow();
+  expect(batches.map(batch => batch.map(({ task_uid }) => task_uid))).toEqual([['a', 'b'], ['c']]);
+});
+
 test('events of one task are sampled together; gated ones are counted, failed ones parked', async () => {
   const { client } = setUp({ sample: { task: 0.5 } });
   for (let number = 0; number < 400; number++) client.record(event(`task-${number % 200}-of-many`));

@@ -89,6 +89,9 @@ export function createTelemetryClient(options: TelemetryClientOptions) {
     return buffer.splice(0);
   }
 
+  /** Events that were let through earlier, ahead of newer ones. */
+  const takeBack = (events: readonly TelemetryEvent[]) => void buffer.unshift(...events);
+
   async function flushNow(): Promise<void> {
     const waiting = takePending();
     while (waiting.length > 0) {
@@ -97,7 +100,9 @@ export function createTelemetryClient(options: TelemetryClientOptions) {
         timer = setTimeout(flushNow, pausedUntil - Date.now());
         return;
       }
-      const batch = waiting.splice(0, batchSize);
+      const [{ account_id } = {}] = waiting;
+      const next = waiting.findIndex(event => event.account_id !== account_id);
+      const batch = waiting.splice(0, next < 0 ? batchSize : Math.min(next, batchSize));
       try {
         applyControl(await send(batch));
       } catch (error) {
@@ -120,5 +125,5 @@ export function createTelemetryClient(options: TelemetryClientOptions) {
     else timer ??= setTimeout(flushNow, nextDelay());
   }
 
-  return { record, flushNow, applyControl, isEnabled, isPausedNow, takePending };
+  return { record, flushNow, applyControl, isEnabled, isPausedNow, takePending, takeBack };
 }

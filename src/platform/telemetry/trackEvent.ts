@@ -2,8 +2,9 @@ import { errorExcerpt } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { getCurrentConfigs } from '../features/currentConfigs';
+import { readAccountId } from '../identity';
 import { platformHost } from '../platformHost';
-import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from '../retryOutbox';
+import { createSettingsArrayStore, type DeliveryFailure } from '../retryOutbox';
 import { buildEvent, type TelemetryEvent, type TelemetryEventName, toSentForm } from './eventSchema';
 import { classifyReportFailure, postReport } from './postReport';
 import { createTelemetryClient } from './telemetryClient';
@@ -19,7 +20,12 @@ const drops = new Map<string, number>();
 const countDrop = (reason: string, count = 1) => void drops.set(reason, (drops.get(reason) ?? 0) + count);
 
 async function sendTelemetryBatch(stored: TelemetryEvent[]): Promise<unknown> {
-  const body = { events: stored.flatMap(toSentForm), platform: platformHost.shell.platform };
+  const account = Number(stored[0]?.account_id);
+  const body = {
+    events: stored.flatMap(toSentForm),
+    platform: platformHost.shell.platform,
+    api_id: account > 0 ? account : null,
+  };
   return body.events.length > 0 ? (await postReport('events', body, '遥测上报失败')).control : undefined;
 }
 
@@ -41,14 +47,16 @@ function logTelemetryFailure(path: string, error: unknown, count: number): Deliv
   return kind;
 }
 
-const telemetryOutbox = createRetryOutbox<TelemetryEvent>({
-  store: createSettingsArrayStore(settingsKeys.telemetryOutbox),
-  send: event => sendTelemetryBatch([event]),
-  keyOf: event => event.event_uid,
-  max: 500,
-  classify: error => logTelemetryFailure('outbox', error, 1),
-  onDropOldest: count => countDrop('outbox_full', count),
-});
+const parked = createSettingsArrayStore<TelemetryEvent>(settingsKeys.telemetryOutbox);
+const mostParked = 500;
+
+/** Keeps events for a later flush, also of another start. Done when it returns. */
+function park(events: readonly TelemetryEvent[]): void {
+  if (events.length === 0) return;
+  const all = [...parked.read(), ...events];
+  if (parked.write(all.slice(-mostParked)) && all.length > mostParked)
+    countDrop('outbox_full', all.length - mostParked);
+}
 
 function readConfig() {
   const config = getCurrentConfigs()['telemetry.client'];
@@ -66,20 +74,24 @@ function readConfig() {
 const telemetryClient = createTelemetryClient({
   send: sendTelemetryBatch,
   onFailure: (error, count) => logTelemetryFailure('flush', error, count),
-  enqueue: telemetryOutbox.enqueueSync,
+  enqueue: park,
   onDrop: countDrop,
   readConfig,
   appVersion: () => appVersion,
 });
 
-export const isTelemetryAllowed = telemetryClient.isEnabled;
+export const {
+  isEnabled: isTelemetryAllowed,
+  isPausedNow: isTelemetryPaused,
+  applyControl,
+} = telemetryClient;
 
 /** Records an event of the schema from its fields, side by side. Never throws. */
 export function trackEvent(name: TelemetryEventName, fields: Record<string, unknown> = {}): void {
   try {
     const event = buildEvent(name, fields);
     if (typeof event === 'string') countDrop(event);
-    else telemetryClient.record(event);
+    else telemetryClient.record({ ...event, account_id: readAccountId() });
   } catch {
     countDrop('error');
   }
@@ -94,12 +106,15 @@ function recordDrops(): void {
 /** Sends what waits, from this start and from earlier ones. */
 export async function flushTelemetry(): Promise<void> {
   recordDrops();
-  if (isTelemetryAllowed() && !telemetryClient.isPausedNow()) await telemetryOutbox.flush();
+  if (isTelemetryAllowed() && !isTelemetryPaused()) {
+    telemetryClient.takeBack(parked.read());
+    parked.write([]);
+  }
   await telemetryClient.flushNow();
 }
 
 /** For a page that may be going: nothing that is sent now is sure to arrive. */
 export function parkTelemetry(): void {
   recordDrops();
-  telemetryOutbox.enqueueSync(telemetryClient.takePending());
+  park(telemetryClient.takePending());
 }
