@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, utimes, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -163,7 +163,7 @@ test('a torn configuration file is reported, and is no reason not to start', asy
 test('caches are measured and cleared, databases stay', async () => {
   const { call, put, paths } = await openStorage();
   await put('browserProfile/Default/Cache/deep/a', 'x'.repeat(1000));
-  await put('userData/temp/b', 'x'.repeat(500));
+  await utimes(await put('userData/temp/b', 'x'.repeat(500)), 0, 0);
   const database = await put('browserProfile/Default/IndexedDB/db', 'x'.repeat(100));
 
   expect(await call('getStorageInfo')).toMatchObject({
@@ -173,6 +173,7 @@ test('caches are measured and cleared, databases stay', async () => {
     cacheFileCount: 2,
     totalSizeFormatted: '1.6 KB',
   });
+  const inUse = await put('userData/temp/vectors/c');
   expect(await call('clearCache')).toEqual({
     success: true,
     freedSpace: 1500,
@@ -180,7 +181,7 @@ test('caches are measured and cleared, databases stay', async () => {
     deletedFiles: 2,
   });
   expect(await call('clearCache')).toMatchObject({ freedSpace: 0, deletedFiles: 0 });
-  expect(existsSync(database)).toBe(true);
+  expect([database, inUse].map(path => existsSync(path))).toEqual([true, true]);
   expect(await call('getDirectorySize', '/gone')).toEqual({
     success: false,
     error: 'Directory does not exist',
