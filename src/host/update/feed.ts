@@ -1,11 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { json } from 'node:stream/consumers';
-import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
 import { isVersion } from '@/common/versions';
-import { checkAddress } from '../http/downloadArtifact';
+import { ChecksumMismatchError, checkAddress, downloadArtifact } from '../http/downloadArtifact';
 import { requestWithRedirects } from '../http/requestWithRedirects';
 
 const feedEntry = z.object({
@@ -32,7 +29,7 @@ async function get(address: URL): Promise<IncomingMessage> {
 }
 
 /** `namedBy` is the service that gave the address: who can change its answer can name a feed of their own. */
-export function openFeed(baseUrl: string, namedBy: string) {
+export function openFeed(baseUrl: string, namedBy: string, backoffMs = [1000, 3000, 10_000]) {
   const feed = new URL(feedPath, baseUrl.replace(/\/*$/, '/'));
   checkAddress(new URL(namedBy));
   checkAddress(feed);
@@ -42,21 +39,18 @@ export function openFeed(baseUrl: string, namedBy: string) {
       if (entry.success) return entry.data;
       throw new Error('发布源的版本信息无法识别，请稍后重试。');
     },
-    /** Fails unless the file is, byte for byte, what the entry promised. */
+    /** Fails unless the file is, byte for byte, what the entry promised. What has come in stays for the next call. */
     async download(entry: FeedEntry, target: string, onBytes: (transferred: number) => void): Promise<void> {
-      const hash = createHash('sha256');
-      let transferred = 0;
-      async function* counted(chunks: AsyncIterable<Buffer>) {
-        for await (const chunk of chunks) {
-          transferred += chunk.length;
-          if (transferred > entry.size) throw new Error(damagedArchive);
-          hash.update(chunk);
-          onBytes(transferred);
-          yield chunk;
-        }
-      }
-      await pipeline(await get(new URL(entry.file, feed)), counted, createWriteStream(target));
-      if (hash.digest('hex') !== entry.sha256) throw new Error(damagedArchive);
+      const url = new URL(entry.file, feed).href;
+      await downloadArtifact({
+        artifact: { url, sha256: entry.sha256, sizeBytes: entry.size },
+        destPath: target,
+        signal: new AbortController().signal,
+        onProgress: ({ receivedBytes }) => onBytes(receivedBytes),
+        backoffMs,
+      }).catch(error => {
+        throw error instanceof ChecksumMismatchError ? new Error(damagedArchive) : error;
+      });
     },
   };
 }

@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 
 /** A failure of the updater in the user's words. */
 export function describeUpdateError(text: string): string {
+  if (/ENOSPC|EDQUOT/.test(text)) return '磁盘空间不足，请清理后重试。';
   if (/ENOTFOUND|EAI_AGAIN|getaddrinfo|ECONNREFUSED|ECONNRESET|ETIMEDOUT|network|net::/i.test(text)) {
     return '连接发布源失败，请检查网络后重试。';
   }

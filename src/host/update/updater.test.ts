@@ -45,7 +45,7 @@ async function downloadFrom({ files = soundFiles, entry, send = (to, archive) =>
     updateLog() {},
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  await updater.download(openFeed(address, address));
+  await updater.download(openFeed(address, address, []));
   const kept = existsSync(releases.folder) ? readdirSync(releases.folder) : [];
   return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases };
 }
@@ -61,11 +61,6 @@ test('a sound release is unpacked, and runs only once it is pointed at', async (
 test.each<[string, Served, string]>([
   ['other bytes', { entry: { sha256: '0'.repeat(64) } }, '已损坏'],
   ['more bytes than promised', { entry: { size: 10 } }, '已损坏'],
-  [
-    'a cut-off download',
-    { send: (to, archive) => to.write(archive.slice(0, 50), () => to.destroy()) },
-    '检查网络',
-  ],
   ['a missing archive', { send: to => to.writeHead(404).end() }, '未找到'],
   [
     'a redirect to plain http',
@@ -82,6 +77,22 @@ test.each<[string, Served, string]>([
     kept: [],
     downloaded: undefined,
   });
+});
+
+test('a download that breaks off goes on from where it was', async () => {
+  const sent: number[] = [];
+  const { last, kept } = await downloadFrom({
+    send(to, archive) {
+      const start = Number(/\d+/.exec(to.req.headers.range ?? '')?.[0] ?? 0);
+      const rest = archive.slice(start, start + 200);
+      sent.push(start);
+      const range = `bytes ${start}-${archive.length - 1}/${archive.length}`;
+      to.writeHead(start ? 206 : 200, { 'content-length': archive.length - start, 'content-range': range });
+      to.write(rest, () => (start + rest.length === archive.length ? to.end() : to.destroy()));
+    },
+  });
+  expect([last, kept]).toEqual([{ type: 'downloaded', version: '2.0.0' }, ['2.0.0']]);
+  expect(sent.slice(0, 2)).toEqual([0, 200]);
 });
 
 test.each([

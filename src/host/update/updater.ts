@@ -53,16 +53,19 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
   async function fetchRelease(feed: Feed, entry: FeedEntry) {
     const work = join(releases.folder, 'incoming');
     const remove = (folder: string) => rm(folder, { recursive: true, force: true });
-    await remove(work);
+    const archive = join(work, `${entry.sha256}.zip`);
+    // Of this release, what came in before the connection broke is still good.
+    if (!existsSync(archive)) await remove(work);
     await mkdir(work, { recursive: true });
+    let isWhole = false;
     try {
-      const archive = join(work, 'release.zip');
       await feed.download(entry, archive, progressOf(entry.size));
+      isWhole = true;
       await unpack(archive, join(work, 'release'), entry.version);
       await remove(releases.folderOf(entry.version));
       await rename(join(work, 'release'), releases.folderOf(entry.version));
     } finally {
-      await remove(work);
+      if (isWhole || !existsSync(archive)) await remove(work);
     }
   }
 
