@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { isRecord } from '@/common/isRecord';
 import {
   listSettings,
@@ -92,16 +92,22 @@ export function useDraft<Value>(place: string, empty: Value) {
   const isHeld = held.place === place;
   const value = isHeld ? held.value : drafts.read(place, empty);
   if (!isHeld) hold({ place, value });
+  /** Several changes may come between two drawings. */
+  const latest = useRef(value);
+  useLayoutEffect(() => {
+    latest.current = value;
+  }, [value]);
 
   function change(next: Next<Value>) {
-    const value =
-      typeof next === 'function' ? (next as (now: Value) => Value)(drafts.read(place, empty)) : next;
+    const value = typeof next === 'function' ? (next as (now: Value) => Value)(latest.current) : next;
+    latest.current = value;
     if (isSame(value, empty)) drafts.remove(place);
     else drafts.write(place, value);
     hold({ place, value });
   }
   function settle() {
     drafts.remove(place);
+    latest.current = empty;
     hold({ place, value: empty });
   }
   return [value, change, settle] as const;

@@ -40,10 +40,13 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   return { prompt: '', referenceImages: [], ...(draft.imageUrl === imageUrl && draft), imageUrl };
 }
 
+/** It was sent, and the run can be taken up again. */
+export const forgetWritten = (nodeId: string): void => drafts.remove(draftOf(nodeId));
+
 export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages }: Written): void {
   if (prompt || referenceImages.length > 0)
     drafts.write(draftOf(nodeId), { imageUrl, prompt, referenceImages } satisfies Written);
-  else drafts.remove(draftOf(nodeId));
+  else forgetWritten(nodeId);
 }
 
 /** A panel that closes because its node has gone leaves nothing. */

@@ -9,6 +9,7 @@ import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { buildRetouchRequest, cleanImageOf } from '../request/buildRequest';
 import { quotaWarning, referenceQuota } from '../request/quota';
 import type { RetouchScene } from '../scene/openScene';
+import { forgetWritten } from '../sessions';
 import { Composer } from './Composer';
 import { ReferenceStrip } from './ReferenceStrip';
 import { type useImageModel, useTextModel } from './useChoices';
@@ -68,7 +69,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
       ...{ nodeId, modelId, shot, referenceImages },
       ...{ userHint: prompt, textModelId: textModel.modelId, imageSize: resolution },
     });
-    offerWindowEvent('orvex_retouch_request', request);
+    if (offerWindowEvent('orvex_retouch_request', request)) forgetWritten(nodeId);
   }
 
   return (

@@ -43,7 +43,9 @@ export function PortraitStudioDialog(props: PortraitStudioDialogProps) {
     startedAt.current = now;
     const outcome = run();
     setError(outcome.ok ? '' : outcome.message);
-    if (outcome.ok) setView('session');
+    if (!outcome.ok) return;
+    studio.sent();
+    setView('session');
   }
 
   function runPrimary() {
@@ -55,6 +57,7 @@ export function PortraitStudioDialog(props: PortraitStudioDialogProps) {
     <Modal
       open
       sub
+      keepsTexts
       title="图片/文生数字人"
       width={1160}
       height={780}

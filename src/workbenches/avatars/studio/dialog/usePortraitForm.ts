@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
+import { drafts, useDraft } from '@/kit/drafts';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { uploadAvatarLocalFile } from '../../clips/uploads';
 import { referenceRefused } from '../portraits/runPortraits';
@@ -24,7 +25,8 @@ export function changedForm(form: PortraitForm, changes: Partial<PortraitForm>):
 
 /** The studio's form, with what stands in its way. */
 export function usePortraitForm(initial: PortraitForm) {
-  const [form, setForm] = useState(initial);
+  const place = `portraits/${initial.refUrl ?? ''}${initial.description}`;
+  const [form, setForm] = useDraft(place, initial);
   const [error, setError] = useState('');
   const [isStoring, setStoring] = useState(false);
   /** The kept portrait that the reference is. */
@@ -62,6 +64,8 @@ export function usePortraitForm(initial: PortraitForm) {
     isStoring,
     refImageId,
     change,
+    /** What was ordered is in the history, and the next opening begins anew. */
+    sent: () => drafts.remove(place),
     uploadReference: (file: File) => takeReference(uploadAvatarLocalFile(file, 'image'), '上传失败'),
     pickReference(address: string, studioImageId?: string) {
       if (isWebAddress(address)) change({ refUrl: address }, studioImageId);
