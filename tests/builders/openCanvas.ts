@@ -15,6 +15,7 @@ import {
 } from '@/canvas/model/geometry';
 import { createCanvasHistory } from '@/canvas/model/history/canvasHistory';
 import { withData } from '@/canvas/model/nodeData';
+import { createNodeUpdater } from '@/canvas/model/nodeUpdates';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '@/canvas/model/records';
 import { group, node } from './canvas';
@@ -88,6 +89,8 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
     disconnect(id: string) {
       mutate({ connections: document.connections.filter(connection => connection.id !== id) });
     },
+    /** What comes by itself: a run's task, its result, a stored file. */
+    receive: createNodeUpdater({ document, isReadonly: () => false, recordMissedWrite() {} }),
     edit(id: string, patch: Partial<CanvasNodeData>) {
       history.recordHistory();
       document.setNodes(nodes => nodes.map(item => (item.id === id ? withData(item, patch) : item)));

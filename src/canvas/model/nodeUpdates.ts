@@ -1,4 +1,5 @@
 import type { DocumentStore } from './documentStore';
+import { noteOwnWrite } from './history/ownWrites';
 import { mapList } from './lists';
 import { primaryMediaFields } from './mediaFields';
 import { patchData } from './patchData';
@@ -23,14 +24,17 @@ export function isFinishedResult(patch: DataPatch): boolean {
   return patch.status === 'success' && Object.entries(patch).some(holdsResult);
 }
 
-/** Merges a patch into one node's data. A result that comes while its project can't be written waits for it. */
+/**
+ * Merges a patch into one node's data. What the hand hasn't done is no step of the history, and outlives its steps. A result that comes while its project can't be written waits for it.
+ */
 export function createNodeUpdater({ document, isReadonly, recordMissedWrite }: NodeUpdaterOptions) {
-  return function updateNodeData(nodeId: string, patch: DataPatch): void {
-    if (document.node(nodeId) && !isReadonly()) {
+  return function updateNodeData(nodeId: string, patch: DataPatch, isByHand = false): void {
+    const before = document.node(nodeId)?.data;
+    if (before && !isReadonly()) {
+      const data = patchData(before, patch);
+      if (!isByHand) noteOwnWrite(nodeId, before, data);
       document.setNodes(nodes =>
-        mapList(nodes, node =>
-          node.id === nodeId ? ({ ...node, data: patchData(node.data, patch) } as CanvasNode) : node,
-        ),
+        mapList(nodes, node => (node.id === nodeId ? ({ ...node, data } as CanvasNode) : node)),
       );
     } else if (isFinishedResult(patch)) {
       recordMissedWrite(nodeId, { ...patch });

@@ -1,4 +1,5 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
+import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
 import { mapList } from '@/canvas/model/lists';
 import { withData } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
@@ -54,7 +55,11 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
   /** What changes nothing leaves the node as it is. */
   function write(node: CanvasNode, patch: NodePatch): void {
     if (Object.entries(patch).every(([field, value]) => Object.is(node.data[field], value))) return;
-    document.setNodes(nodes => mapList(nodes, item => (item.id === node.id ? withData(item, patch) : item)));
+    const { data } = withData(node, patch);
+    noteOwnWrite(node.id, node.data, data);
+    document.setNodes(nodes =>
+      mapList(nodes, item => (item.id === node.id ? ({ ...item, data } as CanvasNode) : item)),
+    );
   }
 
   const isLent = ({ projectId: owner }: WaitingOutcome) => owner !== '' && owner !== loadedId;

@@ -47,13 +47,15 @@ interface NodePatch {
  * Lets anybody change a node by a window event, also while the canvas is not on screen. `updateNodeData` writes data,
  * or keeps a finished result until its project can be written. Answers how to stop.
  */
-export function startNodePatchEvents(updateNodeData: (nodeId: string, patch: DataPatch) => void): () => void {
+export function startNodePatchEvents(
+  updateNodeData: (nodeId: string, patch: DataPatch, isByHand?: boolean) => void,
+): () => void {
   function patchNode(id: string, { data = {}, sizing, recordHistory = true }: NodePatch) {
     const hasData = Object.keys(data).length > 0;
     if (!id || !(hasData || sizing)) return;
     const node = openDocument.node(id);
     if (node && recordHistory && !peekCanvasReadonly()) throttledHistoryRecord();
-    if (hasData) updateNodeData(id, data);
+    if (hasData) updateNodeData(id, data, recordHistory);
     if (!node || (recordHistory && isCanvasReadonly())) return;
     // Who only reads a project may still leaf through a node's images.
     if (hasData && peekCanvasReadonly()) {
@@ -71,7 +73,7 @@ export function startNodePatchEvents(updateNodeData: (nodeId: string, patch: Dat
       return toast.warning(`已有同名节点「${name}」，请换一个名字`);
     }
     undoRouter.recordCanvasHistory();
-    updateNodeData(id, { name });
+    updateNodeData(id, { name }, true);
   }
 
   return onWindowEvents({

@@ -91,36 +91,6 @@ describe('the history', () => {
     expect(canvas.find('a').data.image).toBe(picture('B'));
   });
 
-  it('keeps the result of a run that ended after the record', () => {
-    const canvas = openCanvas([node('run', { status: 'loading', progress: 10 }), node('other')]);
-    canvas.edit('run', { name: 'renamed' });
-    canvas.document.setNodes(nodes =>
-      nodes.map(item =>
-        item.id === 'run' ? node('run', { name: 'renamed', status: 'success', image: 'asset://made' }) : item,
-      ),
-    );
-    canvas.undo();
-    expect(canvas.find('run').data).toEqual({ mode: 'IMAGE', status: 'success', image: 'asset://made' });
-  });
-
-  it('keeps a result that came before its node left the canvas by undo or redo', () => {
-    const canvas = openCanvas();
-    const run = canvas.place({ status: 'loading' });
-    const finish = (image: string) =>
-      canvas.document.setNodes(nodes => nodes.map(item => withData(item, { status: 'success', image })));
-    finish('asset://first');
-    canvas.undo();
-    canvas.redo();
-    expect(canvas.find(run).data.image).toBe('asset://first');
-
-    canvas.remove([run]);
-    canvas.undo();
-    finish('asset://second');
-    canvas.redo();
-    canvas.undo();
-    expect(canvas.find(run).data.image).toBe('asset://second');
-  });
-
   it('takes away what came later with the node that it belongs to, and with no other step', () => {
     const canvas = openCanvas([node('film')]);
     const text = canvas.place();
@@ -164,4 +134,74 @@ describe('the history', () => {
     history.handleRedo();
     expect(idsOf(canvas)).toEqual(['a']);
   });
+});
+
+type Canvas = ReturnType<typeof openCanvas>;
+
+/** A film is made in the place of an older one. */
+const begin = (canvas: Canvas) =>
+  canvas.edit('film', { status: 'loading', loadingStartedAt: 2, video: undefined, prompt: 'new' });
+
+const steps: Record<string, (canvas: Canvas) => unknown> = {
+  'words in the same node': canvas => canvas.edit('film', { name: 'x' }),
+  'words in another node': canvas => canvas.edit('other', { name: 'x' }),
+  'a new node': canvas => canvas.place(),
+  'a line': canvas => canvas.connect('other', 'film'),
+  'a move': canvas => canvas.moveBy(['film', 'other'], { x: 50, y: 0 }),
+  'a group': canvas => canvas.group(['film', 'other']),
+  'a deck': canvas => canvas.fold('film', ['other']),
+  'a deletion': canvas => canvas.remove(['other']),
+};
+const moments = ['step', 'undo', 'redo', 'nothing else'] as const;
+
+describe.each(Object.entries(steps))('undoing %s', (_, step) => {
+  it.each(moments.flatMap(task => moments.slice(moments.indexOf(task)).map(end => [task, end] as const)))(
+    'leaves a run alone that is accepted before %s and ends before %s',
+    (task, end) => {
+      const canvas = openCanvas([
+        node('film', { status: 'success', loadingStartedAt: 1, video: 'asset://old', prompt: 'old' }),
+        node('other'),
+      ]);
+      begin(canvas);
+      function happen(moment: (typeof moments)[number]) {
+        if (moment === task) canvas.receive('film', { taskId: 'kling:1' });
+        if (moment !== end) return;
+        canvas.receive('film', { status: 'success', video: 'https://cdn/new', taskId: undefined });
+        canvas.receive('film', { video: 'asset://new' });
+      }
+      happen('step');
+      const before = canvas.document.nodes.map(({ data: { name } }) => name);
+      step(canvas);
+      const after = canvas.document.nodes.map(({ data: { name } }) => name);
+      happen('undo');
+      canvas.undo();
+      expect(canvas.document.nodes.map(({ data: { name } }) => name)).toEqual(before);
+      happen('redo');
+      canvas.redo();
+      expect(canvas.document.nodes.map(({ data: { name } }) => name)).toEqual(after);
+      happen('nothing else');
+      const made = { status: 'success', video: 'asset://new', prompt: 'new' };
+      expect(canvas.find('film').data).toMatchObject(made);
+      expect(canvas.find('film').data).not.toHaveProperty('taskId');
+
+      // The step that has begun the run brings back what was there, and redo what was paid for.
+      canvas.undo();
+      canvas.undo();
+      expect(canvas.find('film').data).toMatchObject({ video: 'asset://old', prompt: 'old' });
+      canvas.redo();
+      expect(canvas.find('film').data).toMatchObject(made);
+    },
+  );
+});
+
+it('what is under way stays, and the steps before it can be undone', () => {
+  const canvas = openCanvas([node('text')]);
+  canvas.edit('text', { name: 'x' });
+  const film = canvas.place({ status: 'loading', loadingStartedAt: 3 });
+  expect(canvas.undo()).toBe(true);
+  expect(canvas.find('text').data).not.toHaveProperty('name');
+  expect(canvas.undo()).toBe(false);
+  canvas.receive(film, { status: 'success', video: 'asset://made' });
+  expect(canvas.undo()).toBe(true);
+  expect(idsOf(canvas)).toEqual(['text']);
 });

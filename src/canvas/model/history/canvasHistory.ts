@@ -2,10 +2,11 @@ import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
 import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import { forgetOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
-import { type CanvasLists, type Direction, takeStep } from './steps';
+import { type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
 import { storeNode } from './storedNodes';
 import { withCompanions } from './withCompanions';
 import { withoutNode } from './withoutNode';
@@ -29,7 +30,8 @@ export interface CanvasHistory {
   /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
   performAction(action: () => void): void;
 
-  handleUndo(): void;
+  /** False when all that could be undone has to wait for runs that are under way. */
+  handleUndo(): boolean;
   handleRedo(): void;
 
   /**
@@ -154,11 +156,19 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     },
 
     handleUndo() {
-      const entry = history.length > undoFloor ? history.at(-1) : undefined;
-      if (!entry) return;
-      history = history.slice(0, -1);
-      future = [...future, step(entry, 'undo')];
-      onChange();
+      // A step that has begun what is still under way waits; those before it don't.
+      for (let place = history.length - 1; place >= undoFloor; place--) {
+        const entry = history[place] as HistoryEntry;
+        const { nodes, connections, opposite } = takeStep(entry, document, 'undo');
+        const isHeld = nodes === document.nodes && connections === document.connections && holdsRuns(nodes);
+        if (isHeld) continue;
+        document.change({ nodes, connections });
+        history = history.toSpliced(place, 1);
+        future = [...future, opposite];
+        onChange();
+        return true;
+      }
+      return history.length <= undoFloor;
     },
     handleRedo() {
       const entry = future.at(-1);
@@ -181,6 +191,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       onChange();
     },
     clearHistory() {
+      forgetOwnWrites();
       history = [];
       future = [];
       undoFloor = 0;

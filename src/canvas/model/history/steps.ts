@@ -3,9 +3,9 @@ import { filterList, keepList, mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
-import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import { isSameRun, withOwnWrites } from './ownWrites';
 import { applyPositionsEntry, createPositionsEntry } from './positions';
-import { keepFinishedRun } from './runOutcome';
 import { isSameNode } from './sameEntry';
 import { createFullEntry } from './snapshot';
 import { restoreNode, storeNode } from './storedNodes';
@@ -36,13 +36,22 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
         opposite: createPositionsEntry(canvas.nodes, entry),
       };
     case 'full':
-      return {
-        nodes: keepList(canvas.nodes, restoreNodes(entry.nodes, canvas.nodes)),
-        connections: keepList(canvas.connections, entry.connections),
-        opposite: createFullEntry(canvas.nodes, canvas.connections),
-      };
+      return restoreCanvas(entry, canvas);
   }
 }
+
+/**
+ * A run is paid for once it has begun: until it has ended, no step takes its node away or puts an older result there. What
+ * is imported or changed on this machine can be given up.
+ */
+const isUnderWay = ({ data }: CanvasNode) =>
+  (data.status === 'loading' || Boolean(data.slotsPending)) && !data.importKind;
+
+export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
+
+/** The connections without those that a kept node needs. */
+const touchesNone = (ids: ReadonlySet<string>) => (connection: CanvasConnection) =>
+  !ids.has(connection.source) && !ids.has(connection.target);
 
 function byIds<Item extends { id: string }>(items: readonly Item[]): Map<string, Item> {
   return new Map(items.map(item => [item.id, item]));
@@ -52,16 +61,29 @@ function byIds<Item extends { id: string }>(items: readonly Item[]): Map<string,
 function restoreNodes(stored: readonly CanvasNode[], current: readonly CanvasNode[]): CanvasNode[] {
   const byId = nodesById(current);
   return stored.map(entry => {
-    const stored = restoreNode(entry);
+    const stored = withOwnWrites(restoreNode(entry));
     const now = byId.get(stored.id);
     if (!now || now === stored) return stored;
+    if (isUnderWay(now) && !isSameRun(now, stored)) return now;
     const data = keepWorkbenchRecords(stored.data, now.data);
     const node = data === stored.data ? stored : ({ ...stored, data } as CanvasNode);
     if (isSameNode(node, now)) return now;
     // The kit hides a node until it has measured it; with the measure at hand it needn't flicker.
     const measured = node.measured ?? now.measured;
-    return keepFinishedRun(measured ? { ...node, measured } : node, now);
+    return measured ? { ...node, measured } : node;
   });
+}
+
+function restoreCanvas(entry: FullEntry, { nodes, connections }: CanvasLists): Step {
+  const known = byIds(entry.nodes);
+  const staying = nodes.filter(node => !known.has(node.id) && isUnderWay(node));
+  const isFree = touchesNone(new Set(staying.map(({ id }) => id)));
+  const kept = connections.filter(connection => !isFree(connection));
+  return {
+    nodes: keepList(nodes, [...restoreNodes(entry.nodes, nodes), ...staying]),
+    connections: keepList(connections, [...entry.connections, ...kept]),
+    opposite: createFullEntry(nodes, connections),
+  };
 }
 
 /**
@@ -131,16 +153,25 @@ function exchangeConnections(
 }
 
 function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
-  const { beforeNodes, afterNodes, beforeConnections, afterConnections } = entry;
+  const { beforeNodes, beforeConnections, afterConnections } = entry;
+  const [now, before] = [nodesById(nodes), byIds(beforeNodes)];
+  const staying = new Set(
+    entry.afterNodes.flatMap(({ id }) => {
+      const node = before.has(id) ? undefined : now.get(id);
+      return node && isUnderWay(node) ? [id] : [];
+    }),
+  );
+  const afterNodes = entry.afterNodes.filter(({ id }) => !staying.has(id));
+  const goingConnections = afterConnections.filter(touchesNone(staying));
   return {
     nodes: exchangeNodes(nodes, afterNodes, beforeNodes),
-    connections: exchangeConnections(connections, afterConnections, beforeConnections, entry.order),
+    connections: exchangeConnections(connections, goingConnections, beforeConnections, entry.order),
     opposite: {
       kind: 'node-mutation',
       order: connections,
       beforeNodes: asShown(afterNodes, nodes),
       afterNodes: beforeNodes,
-      beforeConnections: afterConnections,
+      beforeConnections: goingConnections,
       afterConnections: beforeConnections,
     },
   };

@@ -1,5 +1,6 @@
 import { isContainer } from '../plainValues';
 import type { CanvasNode } from '../records';
+import { noteVersion } from './ownWrites';
 
 /** Stands in an entry for a picture, video or sound that is embedded in node data. */
 interface StrippedMedia {
@@ -47,6 +48,7 @@ export function stripHistoryMedia<Value>(value: Value, done = new Map<object, ob
 
 /** The node as an entry holds it. */
 export function storeNode(node: CanvasNode): CanvasNode {
+  noteVersion(node);
   let isEmbedding = embeddingData.get(node.data);
   if (isEmbedding === undefined) {
     isEmbedding = holdsMedia(node.data, new Set());

@@ -1,4 +1,5 @@
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
@@ -94,8 +95,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       sendWindowEvent(isUndo ? 'orvex_control_history_undo' : 'orvex_control_history_redo');
     } else if (canCanvas) {
       lastDomain = 'canvas';
-      if (isUndo) history.handleUndo();
-      else history.handleRedo();
+      if (isUndo && !history.handleUndo()) toast.info('正在生成的结果已经下单，完成后可以撤销');
+      if (!isUndo) history.handleRedo();
       syncSelection();
     }
   }
