@@ -41,7 +41,8 @@ async function run(resources: string): Promise<number> {
 }
 
 for (;;) {
-  const version = releases.newerThan(getAppVersion());
+  // For a user whose update is worse than what was installed.
+  const version = hostArguments.includes('--installed') ? undefined : releases.newerThan(getAppVersion());
   const code = await run(version ? releases.folderOf(version) : shipped);
   if (isEnding || code === 0) process.exit(code);
   if (code === gpuRelaunch.exitCode) hostArguments.push(gpuRelaunch.argument);

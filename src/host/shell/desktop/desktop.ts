@@ -33,9 +33,20 @@ export function createDesktop(getMainWindow: () => StudioWindow | undefined, qui
     if (!current) throw new Error('窗口不存在');
     return current;
   }
+  let isAsking = false;
+  /** Dialogs don't lock the window: another click would open a second one over the first. */
+  async function askOnce(ask: () => Promise<string | undefined>): Promise<string | undefined> {
+    if (isAsking || !getMainWindow()) return undefined;
+    isAsking = true;
+    try {
+      return await ask();
+    } finally {
+      isAsking = false;
+    }
+  }
   return {
-    chooseFolder: async (_, options) => getMainWindow() && findDialogs().chooseFolder(options),
-    chooseSaveFile: async (_, options) => getMainWindow() && findDialogs().chooseSaveFile(options),
+    chooseFolder: (_, options) => askOnce(() => findDialogs().chooseFolder(options)),
+    chooseSaveFile: (_, options) => askOnce(() => findDialogs().chooseSaveFile(options)),
     openPath: path => openWithSystem(path),
     revealInFolder,
     openAddress: address => openWithSystem(address),

@@ -20,13 +20,19 @@ export async function readOutput(
     maxBuffer: 1024 * 1024,
     windowsHide: true,
   };
+  const running = runFile(program, args, options);
+  // A dialog must not outlive the studio.
+  const end = () => void running.child.kill();
+  process.once('exit', end);
   try {
-    const { stdout } = await runFile(program, args, options);
+    const { stdout } = await running;
     return stdout.replace(/\r?\n$/, '');
   } catch (error) {
     // A number is the program's own answer, such as "cancelled"; anything else means that it didn't run.
     if (typeof (error as { code?: unknown }).code === 'number') return undefined;
     throw error;
+  } finally {
+    process.off('exit', end);
   }
 }
 
