@@ -1,11 +1,13 @@
 import type { EditorCore } from '../core/EditorCore';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
-import { type ElementRef, elementEnd, isMediaBacked } from '../model/elements';
+import { isCaption } from '../model/captions';
+import { type ElementRef, elementEnd, isMediaBacked, sameElementRef } from '../model/elements';
 import { mediaTimeFromFrames } from '../model/frames';
 import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../model/time';
 import { getElementsAtTime, listElements } from '../model/tracks';
 import { canToggleSourceAudio } from '../timeline/edits/sourceAudio';
 import type { RetainSide } from '../timeline/edits/splitElements';
+import { collectLinkedAttachments } from '../timeline/placement/magnet';
 import { type ActionHandler, bindAction, invokeAction } from './actionRegistry';
 import {
   canEditSelection,
@@ -90,9 +92,27 @@ function deleteSelected(editor: EditorCore): void {
   else editSelected(editor, input => timeline.deleteElements(input));
 }
 
+/** The captions of a clip would go with it, so they are cut out along, and come back where it is pasted. */
+function selectCaptions({ command, selection, timeline }: EditorCore): void {
+  const tracks = timeline.getTracks();
+  if (!tracks || !command.magnetOptions.mainTrackMagnetEnabled || !command.magnetOptions.linkageEnabled)
+    return;
+  const attachments = collectLinkedAttachments({ tracks });
+  const selected = selection.getSelectedElements();
+  const linked = new Set(
+    selected.flatMap(({ elementId }) => attachments.get(elementId) ?? []).map(({ elementId }) => elementId),
+  );
+  const captions = listElements({ tracks }).filter(
+    ({ track, element }) => linked.has(element.id) && isCaption(element) && !track.locked,
+  );
+  const others = captions.filter(caption => !selected.some(ref => sameElementRef(ref, caption)));
+  if (others.length > 0) selection.setSelectedElements({ elements: [...selected, ...others] });
+}
+
 function cutSelected(editor: EditorCore): void {
-  if (editor.selection.getActiveSelectionKind() === 'elements' && editor.clipboard.copy())
-    deleteSelected(editor);
+  if (editor.selection.getActiveSelectionKind() !== 'elements') return;
+  selectCaptions(editor);
+  if (editor.clipboard.copy()) deleteSelected(editor);
 }
 
 /** Keyframes are pasted into the first selected clip. */

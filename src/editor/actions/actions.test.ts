@@ -71,6 +71,24 @@ test('cutting a side off without a selection leaves the music whole, and a cut t
   expect(editor.command.canRedo()).toBe(true);
 });
 
+test('a talking clip that is cut out and pasted elsewhere keeps its captions', () => {
+  const editor = openCut({
+    overlay: [track('captions', [textClip('t', { name: 'Caption 1', at: 1, length: 1 })])],
+    main: [videoClip('a'), videoClip('b', { at: 5 })],
+    assets: [mediaAsset('film')],
+  });
+  onTestFinished(bindEditorActions(editor));
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+  invokeAction('cut-selected');
+  expect(tracksOf(editor).overlay).toEqual([]);
+  editor.playback.seek({ time: seconds(5) });
+  invokeAction('paste-copied');
+  expect([...tracksOf(editor).overlay, tracksOf(editor).main].map(spans)).toEqual([
+    ['Caption 1 6-7'],
+    ['b 0-5', 'a 5-10'],
+  ]);
+});
+
 test('what was selected before its track was locked stays as it is, whatever the action', () => {
   const editor = openCut({
     main: [videoClip('a', { animations: { opacity: channel([0, 0], [1, 1]) } }), videoClip('b', { at: 5 })],

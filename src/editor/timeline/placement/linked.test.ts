@@ -2,6 +2,7 @@ import { audioClip, mediaAsset, seconds, spans, textClip, track, videoClip } fro
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
+import { followEdits } from './magnet';
 
 const onMain = (elementId: string) => ({ trackId: 'main', elementId });
 const split = (elementId: string, at: number, retainSide?: 'left' | 'right') => (editor: EditorCore) =>
@@ -125,6 +126,15 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
     split('a', 7, 'left'),
   ],
   [
+    'a clip goes to a track of its own',
+    ['Caption 1 21-22', 'Caption 2 26-28', 'Caption 3 1-2', 'Caption 4 6-8'],
+    editor =>
+      editor.timeline.moveElements({
+        moves: [{ elementId: 'a', sourceTrackId: 'main', targetTrackId: 'new', newStartTime: seconds(20) }],
+        createTracks: [{ id: 'new', type: 'video', index: 0 }],
+      }),
+  ],
+  [
     'a clip is only split',
     ['Caption 1 1-2', 'Caption 2 6-8', 'Caption 3 11-12', 'Caption 4 16-18'],
     split('a', 7),
@@ -142,7 +152,21 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
     audio: [track('music', [audioClip('m', { length: 20, params: { volume: -12 } })])],
   });
   edit(editor);
-  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
+  const shown = tracksOf(editor)
+    .overlay.flatMap(spans)
+    .filter(span => span.startsWith('Caption'));
+  expect(shown.sort()).toEqual(expected);
   editor.command.undo();
   expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
+});
+
+test('captions that were recognised during an edit go where their words are now', () => {
+  const editor = openCut({
+    main: [videoClip('a', { length: 10 }), videoClip('b', { at: 10, length: 10, mediaId: 'other' })],
+  });
+  const heardIn = tracksOf(editor);
+  remove('a')(editor);
+  const captions = [1, 11].map(at => textClip(`${at}`, { at, length: 1 }));
+  const placed = followEdits({ captions, heardIn, tracks: tracksOf(editor) });
+  expect(spans(track('captions', placed))).toEqual(['11 1-2']);
 });

@@ -1,5 +1,5 @@
 import { isCaption } from '../../model/captions';
-import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
+import { elementEnd, isCroppableElement, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import {
   createTrack,
@@ -111,7 +111,15 @@ export function displace(
   return result.every((track, index) => track === tracks[index]) ? tracks : result;
 }
 
-const soundsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
+const elementsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
+
+/** What has become of the main track's clips. One that was moved to another track is still there. */
+function traceMainClips(before: SceneTracks, after: Pick<SceneTracks, 'main' | 'overlay'>) {
+  const picturesOf = ({ main, overlay }: typeof after) =>
+    elementsOf([main, ...overlay]).filter(isCroppableElement);
+  const trace = traceClips(picturesOf(before), picturesOf(after));
+  return (span: Interval) => trace(span).filter(({ clip }) => before.main.elements.includes(clip));
+}
 
 const shifted = (element: TimelineElement, by: MediaTime) =>
   by === 0 ? element : { ...element, startTime: element.startTime + by };
@@ -162,8 +170,8 @@ export function followEdits({
   if (heardIn === tracks) return captions;
   const speaking = { ...createTrack({ id: '', type: 'text' }), elements: captions };
   const voices = findVoices({ ...heardIn, overlay: [speaking] });
-  const traceMain = traceClips(heardIn.main.elements, tracks.main.elements);
-  const traceSounds = traceClips(soundsOf(heardIn.audio), soundsOf(tracks.audio));
+  const traceMain = traceMainClips(heardIn, tracks);
+  const traceSounds = traceClips(elementsOf(heardIn.audio), elementsOf(tracks.audio));
   return captions.flatMap(caption => {
     const span = { startTime: caption.startTime, endTime: elementEnd(caption) };
     const voice = voices.get(caption.id);
@@ -215,7 +223,7 @@ export function normalizeMainTrackMagnet({
     shifted(element, shiftAt(beforeStartById.get(element.id) ?? -1)),
   ];
 
-  const traceMain = traceClips(beforeTracks.main.elements, main.elements);
+  const traceMain = traceMainClips(beforeTracks, { main, overlay: afterTracks.overlay });
   const [clips, packedClips] = [byId(beforeTracks.main), byId(main)];
   const clipIdOf = new Map<string, string>();
   if (linkageEnabled)
@@ -254,7 +262,7 @@ export function normalizeMainTrackMagnet({
   });
 
   const voices = findVoices(beforeTracks);
-  const traceSounds = traceClips(soundsOf(beforeTracks.audio), soundsOf(audio));
+  const traceSounds = traceClips(elementsOf(beforeTracks.audio), elementsOf(audio));
   const overlay = displace(pictures, (element, track) => {
     if (!isText(track)) return [element];
     const voice = hasStayed(element) ? voices.get(element.id) : undefined;
