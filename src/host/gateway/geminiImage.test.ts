@@ -1,4 +1,5 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { openHostFiles } from '@tests/builders/hostFiles';
 import { startService } from '@tests/builders/service';
 import sharp from 'sharp';
@@ -47,6 +48,16 @@ test.each([
   const { root } = await openHostFiles();
   await using gateway = await startService(() => ({ body }));
   expect(await runGeminiImageRequest(request(gateway.address, root))).toMatchObject(expected);
+});
+
+test('a paid image that can’t be stored goes to the page', async () => {
+  const { root } = await openHostFiles();
+  const body = answerWith({ inlineData: { data: picture.toString('base64'), mimeType: 'image/png' } });
+  await using gateway = await startService(() => ({ body }));
+  const elsewhere = join(root, 'a file');
+  await writeFile(elsewhere, '');
+  const answer = await runGeminiImageRequest(request(gateway.address, elsewhere));
+  expect(answer).toMatchObject({ ok: true, kind: 'json', rawBody: JSON.stringify(body) });
 });
 
 test('only a request that never arrived is sent again, and no log line shows its key', async () => {

@@ -117,7 +117,9 @@ export async function runGeminiImageRequest(
       ...(thumbnail && { thumbnail }),
     };
   } catch (error) {
-    return { ok: false, error: `保存生成图片失败: ${errorMessage(error)}` };
+    // It is paid for: the page keeps it until it can be stored.
+    log.warn(`Gemini image ${request.requestId} not stored: ${errorMessage(error)}`);
+    return { ok: true, kind: 'json', rawBody, headers };
   }
 }
 
