@@ -9,7 +9,7 @@ import { type ConsentModalProps, useConsentWriter } from './consents';
 import styles from './sharing.module.css';
 
 export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: ConsentModalProps) {
-  const { data: agreement, loading } = useLoader(fetchAssetsAgreement);
+  const { data: agreement, loading, reload } = useLoader(fetchAssetsAgreement);
   const [isReading, setReading] = useState(false);
   const [agrees, setAgrees] = useState(false);
   const { isWriting, write } = useConsentWriter(assetsLog, onAuthorized);
@@ -19,11 +19,14 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
     setReading(false);
   }
   if (isReading) {
-    const footer = (
-      <Button disabled={loading} onClick={agreeAndReturn}>
-        同意并勾选
-      </Button>
-    );
+    const footer =
+      agreement || loading ? (
+        <Button disabled={loading} onClick={agreeAndReturn}>
+          同意并勾选
+        </Button>
+      ) : (
+        <Button onClick={reload}>重试</Button>
+      );
     return (
       <Modal open onClose={() => setReading(false)} title="全素材授权协议" width={420} footer={footer}>
         {loading ? (
@@ -31,9 +34,7 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
             <Spinner />
           </p>
         ) : (
-          <div className={styles.agreement}>
-            {agreement?.replace(/(\r?\n){2,}/g, '\n\n') || '协议内容尚未配置。'}
-          </div>
+          <div className={styles.agreement}>{agreement ?? '协议正文没有加载出来，暂时不能授权。'}</div>
         )}
       </Modal>
     );
@@ -67,7 +68,7 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
         </p>
         <b>注意：授权后无法取消。</b>
         <div className={styles.agree}>
-          <Checkbox label="我已阅读并同意" checked={agrees} onChange={setAgrees} />
+          <Checkbox label="我已阅读并同意" disabled={!agreement} checked={agrees} onChange={setAgrees} />
           <button type="button" onClick={() => setReading(true)}>
             《全素材授权协议》
           </button>

@@ -69,12 +69,9 @@ export async function fetchBindStatus(): Promise<BindStatus> {
   }
 }
 
+/** Fails when there is nothing to read: nobody can agree to that. */
 export async function fetchAssetsAgreement(): Promise<string> {
-  try {
-    const { text } = await readSiteData('/api/tavrel/assets_agreement');
-    return typeof text === 'string' ? text : '';
-  } catch (error) {
-    assetsLog.warn('协议正文拉取失败（按未配置处理）', error);
-    return '';
-  }
+  const { text } = await readSiteData('/api/tavrel/assets_agreement');
+  if (typeof text !== 'string' || !text.trim()) throw new Error('no agreement in the answer');
+  return text.replace(/(\r?\n){2,}/g, '\n\n');
 }

@@ -7,6 +7,7 @@ import { setCanvasDiagnosticsProvider } from '@/canvas/model/stalls/probes';
 import type { CanvasContext } from '@/canvas/model/stalls/records';
 import { attempt } from '@/common/attempt';
 import { platformHost } from '@/platform/platformHost';
+import { isTelemetryAllowed } from '@/platform/telemetry/trackEvent';
 
 const syncEveryMs = 10_000;
 const settleMs = 1000;
@@ -45,6 +46,7 @@ function tellHost(context: CanvasContext): void {
       video_nodes: context.videoNodeCount,
       audio_nodes: context.audioNodeCount,
       quality_tier: renderQualityStore.getPreference(),
+      telemetry_off: !isTelemetryAllowed(),
     }),
   );
 }

@@ -3,10 +3,11 @@ import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
 import { flushStallReport } from '@/canvas/model/stalls/freezeWindow';
 import { flushJankSummary, replayJankSummary } from '@/canvas/model/stalls/jank';
 import { createSingleFlight } from '@/common/async';
+import { attempt } from '@/common/attempt';
 import { bootClockNow, bootClockOrigin } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { incidentOutbox } from '@/platform/telemetry/incidents';
-import { flushTelemetry, trackEvent } from '@/platform/telemetry/trackEvent';
+import { flushTelemetry, isTelemetryAllowed, trackEvent } from '@/platform/telemetry/trackEvent';
 import { reportCrashMarkers } from './crashReports';
 import { parkReports } from './parkReports';
 
@@ -42,6 +43,8 @@ function flushAll(): void {
 }
 
 function startTelemetry(): () => void {
+  // The host counts installations by itself, also before a canvas is open.
+  attempt(() => platformHost.shell.syncCanvasContext({ telemetry_off: !isTelemetryAllowed() }));
   reportLaunch();
   void Promise.allSettled([
     reportGpuMode(),

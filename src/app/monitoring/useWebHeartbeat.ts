@@ -3,13 +3,14 @@ import { callAdminApi } from '@/platform/adminApi';
 import { getPageInstallId } from '@/platform/installId';
 import { onPageVisible } from '@/platform/pageVisibility';
 import { platformHost } from '@/platform/platformHost';
+import { isTelemetryAllowed } from '@/platform/telemetry/trackEvent';
 
 const everyMs = 1_800_000;
 const shortestGapMs = 300_000;
 
 async function sendHeartbeat(): Promise<void> {
   const { appVersion: version } = await platformHost.shell.getModuleVersion();
-  if (!version) return;
+  if (!version || !isTelemetryAllowed()) return;
   const record = { install_id: getPageInstallId(), version, channel: 'stable', platform: 'web', arch: 'web' };
   await callAdminApi('POST', '/api/telemetry/heartbeat', record, 'telemetry');
 }

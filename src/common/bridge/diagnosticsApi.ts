@@ -27,7 +27,12 @@ declare module './api' {
     clearCrashMarkers(incidentUids: string[]): Promise<{ success: boolean }>;
     getMainDiagnostic(): Promise<Diagnostic>;
     getGpuMode(): Promise<GpuMode>;
-    /** What the page has open, for the marker of a crash after which it can't be asked. */
-    syncCanvasContext(context: Diagnostic['canvas'] & { quality_tier?: string }): void;
+    /**
+     * What the page has open, for the marker of a crash after which it can't be asked, and whether the maker wants no
+     * statistics.
+     */
+    syncCanvasContext(
+      context: Diagnostic['canvas'] & { quality_tier?: string; telemetry_off?: boolean },
+    ): void;
   }
 }

@@ -12,10 +12,13 @@ function isAllowed([key, value]: [string, unknown]): boolean {
 export function createCanvasContext() {
   let canvas: Record<string, unknown> = {};
   let qualityTier: string | undefined;
+  let isTelemetryOff = false;
   return {
     read: () => ({ canvas, qualityTier }),
+    isTelemetryOff: () => isTelemetryOff,
     sync(given: unknown): void {
       if (!isRecord(given)) return;
+      isTelemetryOff = given.telemetry_off === true;
       const tier = given.quality_tier;
       if (typeof tier === 'string' && /^(auto|high|perf)$/.test(tier)) qualityTier = tier;
       canvas = Object.fromEntries(Object.entries(given).filter(isAllowed));

@@ -82,7 +82,9 @@ export function startDiagnostics(
     void memory.sample();
   }, surveyAfterMs).unref();
   setInterval(memory.sample, sampleEveryMs).unref();
-  const beat = () => sendHostHeartbeat(services, memory, window);
+  const beat = () => {
+    if (!sources.canvasContext.isTelemetryOff()) void sendHostHeartbeat(services, memory, window);
+  };
   setTimeout(beat, firstHeartbeatMs).unref();
   setInterval(beat, heartbeatEveryMs).unref();
 }

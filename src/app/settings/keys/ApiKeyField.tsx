@@ -79,7 +79,6 @@ export function ApiKeyField({
         aria-label="API Key"
         type={show ? 'text' : 'password'}
         autoComplete="off"
-        spellCheck={false}
         data-guarded={value === kept ? 'saved' : 'unsaved'}
         {...{ value, onChange, placeholder, disabled }}
         suffix={

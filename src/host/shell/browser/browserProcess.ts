@@ -45,6 +45,10 @@ const quietSwitches = [
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-sync',
+  // It would talk to its maker behind the studio's back.
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-domain-reliability',
   '--disable-search-engine-choice-screen',
   '--hide-crash-restore-bubble',
   // The host keeps the secrets; the browser's own store would ask for the user's key ring.

@@ -32,7 +32,6 @@ export function FileName({ name, onCommit, session }: FileNameProps) {
       <input
         aria-label="文件名"
         className={styles.fileName}
-        spellCheck={false}
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
         onKeyDown={press}

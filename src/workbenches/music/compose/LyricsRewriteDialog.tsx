@@ -113,7 +113,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       }
     >
       <div className={styles.body}>
-        <TextArea rows={10} aria-label="歌词" spellCheck={false} value={lyrics} onChange={setLyrics} />
+        <TextArea rows={10} aria-label="歌词" value={lyrics} onChange={setLyrics} />
         <div className={styles.count}>
           <CharCounter count={count} max={instrumental ? saveLimit : longestNewLyrics(record)} />
         </div>

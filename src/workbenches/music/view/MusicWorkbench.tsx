@@ -44,7 +44,7 @@ export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
           音乐库暂时无法读取，本次生成的作品可能无法保存，请重启应用后重试
         </Banner>
       )}
-      <div className={styles.columns} data-page={state.page} spellCheck={false}>
+      <div className={styles.columns} data-page={state.page}>
         <PageNavigation state={state} actions={actions} songs={songs} />
         {/* It stays while the library shows, for its draft. */}
         <section className={styles.composer} hidden={state.page === 'lib'}>
