@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
+import { onSettingChangedElsewhere, readSetting, settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { followCredentials, loadCredentials } from '@/platform/credentials';
@@ -7,6 +7,7 @@ import { holdsDataOfOtherAccount } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { refreshApiConfig } from './apiConfig';
 import { readLoginRecord } from './loginRecord';
+import { neighbours } from './neighbours';
 import type { AccountUser } from './records';
 import { bootstrapWebSession, reloadForOtherAccount, removeWebLogin } from './webSession';
 
@@ -96,6 +97,9 @@ export function startAuthState(): () => void {
     }),
   ];
   if (isWeb) {
+    // A logout, unlike a session that has run out: the project must not stay for whoever comes next.
+    const leave = () => readSetting(settingsKeys.autoLoginHeld) && neighbours.reloadPage();
+    stops.push(onSettingChangedElsewhere(settingsKeys.autoLoginHeld, leave));
     stops.push(onWindowEvent('orvex_session_expired', () => void endExpiredSession()));
     reportLoginError();
     void bootstrapWebAuth();

@@ -25,8 +25,9 @@ export function readLoginRecord(): LoginRecord | undefined {
 /** Fails when the settings store is full: the login would be gone at the next start. */
 export function writeLoginRecord(user: AccountUser): void {
   const written =
-    writeJsonSetting(settingsKeys.login, { isAuthenticated: true, user } satisfies LoginRecord) &&
-    writeSetting(settingsKeys.accountId, String(user.apiId));
+    // The other tabs hear of the login, and must find whose it is.
+    writeSetting(settingsKeys.accountId, String(user.apiId)) &&
+    writeJsonSetting(settingsKeys.login, { isAuthenticated: true, user } satisfies LoginRecord);
   if (!written) throw new Error('登录信息无法保存，请清理磁盘空间后重试');
   removeSetting(settingsKeys.autoLoginHeld);
 }

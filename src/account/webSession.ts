@@ -7,7 +7,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { zLayers } from '@/kit/zLayers';
 import { apiFetch } from '@/platform/apiFetch';
 import { removeCredential, saveCredential, serverManagedMarker } from '@/platform/credentials';
-import { holdsDataOfOtherAccount } from '@/platform/identity';
+import { holdsDataOfOtherAccount, readAccountId } from '@/platform/identity';
 import { syncUserToAdmin } from './adminSync';
 import { readLoginRecord, removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
 import { type AccountDataCounts, neighbours } from './neighbours';
@@ -78,6 +78,12 @@ export const hasLostSession = (): boolean =>
   readLoginRecord() === undefined &&
   readSetting(settingsKeys.browserOwner) === String(tabAccount) &&
   readSetting(settingsKeys.autoLoginHeld) === null;
+
+/** Whether anybody but the tab's account has logged in or taken the browser over: then the tab reloads. */
+export function showsOtherAccount(): boolean {
+  const ids = [readAccountId(), readSetting(settingsKeys.browserOwner), readLoginRecord()?.user.apiId];
+  return ids.some(id => Boolean(id) && reloadForOtherAccount(Number(id)));
+}
 
 export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'clear' | 'keep'> {
   const lost = keysOf(kindsOfLoss).flatMap(kind =>

@@ -1,7 +1,6 @@
-import { reloadForOtherAccount } from '@/account/webSession';
+import { showsOtherAccount } from '@/account/webSession';
 import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
@@ -75,8 +74,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     projectId: string,
     { nodes, connections, projectName, originality, cut }: ProjectContent,
   ): Promise<LocalSave> {
-    const account = isWeb() && Number(readAccountId());
-    if (account && reloadForOtherAccount(account)) throw new Error('账号已切换，本次保存丢弃');
+    if (isWeb() && showsOtherAccount()) throw new Error('账号已切换，本次保存丢弃');
 
     const prepared = await prepareProjectForSave({ nodes, connections }, persistMedia);
     const { migratedMediaCount } = prepared;

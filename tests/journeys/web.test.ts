@@ -126,11 +126,15 @@ test('a code is redeemed, and the ledger lists it beside the run', async () => {
   await page.keyboard.press('Escape');
 });
 
-test('a logout empties the browser but for its owner, and the next login has the project again', async () => {
+test('a logout empties the browser but for its owner, in every tab, and the next login has the project again', async () => {
+  const other = { page: await page.context().newPage() };
+  await other.page.goto(webAddress);
+  await openProject(other, '雨夜');
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
-  await button(web, '登录').waitFor();
+  for (const tab of [web, other]) await button(tab, '登录').waitFor();
   expect(await projectItem(web, '雨夜').count()).toBe(0);
+  await other.page.close();
   const settings = await page.evaluate(() => ({ ...localStorage }));
   expect(settings.corvane_browser_owner).toBe('1001');
   expect(JSON.stringify(settings)).not.toContain('雨夜');

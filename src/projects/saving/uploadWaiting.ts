@@ -1,4 +1,4 @@
-import { reloadForOtherAccount } from '@/account/webSession';
+import { showsOtherAccount } from '@/account/webSession';
 import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
@@ -18,8 +18,7 @@ const conflicting = new Set<string>();
 
 async function upload(projectId: string) {
   const record = await projectManager.readLocalCopy(projectId);
-  const account = Number(readAccountId());
-  if (!record || !account || reloadForOtherAccount(account)) return;
+  if (!record || !readAccountId() || showsOtherAccount()) return;
   await neighbours.adoptLocalRevision(projectId);
   await projectManager.pushProjectToCloud(projectId, record);
 }
