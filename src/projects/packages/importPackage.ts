@@ -1,6 +1,5 @@
 import { BlobReader, type Entry, type FileEntry, TextWriter, ZipReader } from '@zip.js/zip.js';
 import { z } from 'zod';
-import { checkUploadSize } from '@/common/uploadLimits';
 import { readStoredBody } from '../bodies/storedBody';
 import { mendNodes } from '../open/mendNodes';
 import type { StudioProject } from '../records';
@@ -33,7 +32,7 @@ async function readJson(entry: FileEntry | undefined): Promise<unknown> {
 
 /**
  * A project from a package, with its media written below this device's storage root; the caller saves it. Fails before
- * anything is written when the package isn't one or holds a medium that is too large.
+ * anything is written when the package isn't one. Its media may be of any size, as those that come from elsewhere.
  */
 export async function readProjectPackage(file: Blob, assets: AssetStore): Promise<StudioProject> {
   const zip = new ZipReader(new BlobReader(file));
@@ -49,14 +48,6 @@ export async function readProjectPackage(file: Blob, assets: AssetStore): Promis
     const body = manifestBody.safeParse(manifest).data;
     const project = readStoredBody(await readJson(files.get(projectEntry)));
     if (!body || !project) throw new Error('Invalid project package format');
-
-    const refusals = body.assets.flatMap(({ archivePath }) => {
-      const name = archivePath.split('/').pop() ?? '';
-      return checkUploadSize({ name, size: files.get(archivePath)?.uncompressedSize ?? 0 }) ?? [];
-    });
-    if (refusals.length > 0) {
-      throw new Error(refusals[0] + (refusals.length > 1 ? `（共 ${refusals.length} 个素材超限）` : ''));
-    }
 
     const media = body.assets.map(asset => ({
       asset,

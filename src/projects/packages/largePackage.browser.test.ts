@@ -6,7 +6,8 @@ import type { FilePiece, MediaBytes } from '@/common/bridge/assetStoreApi';
 import { createProjectPackages } from './projectPackages';
 
 const megabyte = 1024 * 1024;
-const filmSize = 1024 * megabyte;
+/** More than an upload may have: what the canvas takes, a package brings back. */
+const filmSize = 1152 * megabyte;
 const nativeFetch = globalThis.fetch;
 
 afterEach(() => {

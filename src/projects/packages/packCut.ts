@@ -1,4 +1,3 @@
-import { checkUploadSize } from '@/common/uploadLimits';
 import type { ProjectCut } from '@/storage/projects/records';
 import type { ImportedAssets } from './importAssets';
 import { type PackingContext, packAsset } from './packNodes';
@@ -13,14 +12,7 @@ export async function packCut(
   if (document === cut.document) return undefined;
   const media: ProjectCut['media'] = {};
   for (const [id, address] of Object.entries(cut.media)) {
-    const { size: count } = context.media;
-    const bundleUri = await packAsset(address, context);
-    const added = context.media.size > count ? context.media.get(bundleUri)?.asset : undefined;
-    // One medium that is too large would have the whole package refused where it is opened.
-    if (added && checkUploadSize({ name: added.archivePath, size: added.size })) {
-      context.media.delete(bundleUri);
-      context.skipped.add(address);
-    } else media[id] = bundleUri;
+    media[id] = await packAsset(address, context);
   }
   return { ...cut, document, media };
 }
