@@ -37,6 +37,20 @@ export function forgetLocalModel({ url }: DirectorAsset): void {
   if (others.length < models.length) writeJsonSetting(settingsKeys.directorModels, others);
 }
 
+/**
+ * The scene with the files that its backdrop and its objects need, also the deleted ones. The library's others show beside
+ * it, and would travel to whoever gets the project.
+ */
+export function withUsedAssets(project: DirectorProject): DirectorProject {
+  const { objects, recycleBin, panoramaAssetId } = project;
+  // What left the scene with its last object lies in the bin itself.
+  const deleted = recycleBin.flatMap(entry =>
+    entry.objects.filter(({ assetRefId }) => entry.assets.every(({ id }) => id !== assetRefId)),
+  );
+  const used = new Set([panoramaAssetId, ...[...objects, ...deleted].map(({ assetRefId }) => assetRefId)]);
+  return { ...project, assets: project.assets.filter(({ id }) => used.has(id)) };
+}
+
 /** The scene with every model of the library among its assets. */
 export function mergeLocalModels(project: DirectorProject): DirectorProject {
   const assets = [...project.assets];

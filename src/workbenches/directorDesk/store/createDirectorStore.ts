@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { createDefaultDirectorProject, showProject } from '../document/defaults';
-import { mergeLocalModels } from '../document/modelLibrary';
+import { mergeLocalModels, withUsedAssets } from '../document/modelLibrary';
 import { normalizeProject, readDirectorScene } from '../document/readScene';
 import type { DirectorDeskProject, DirectorProject } from '../records';
 import type {
@@ -34,7 +34,7 @@ const addStep = (stack: DirectorUndoSnapshot[], step: DirectorUndoSnapshot) =>
 
 const withLibrary = (desk: DirectorDeskProject): DirectorDeskProject => ({
   ...desk,
-  project: mergeLocalModels(desk.project),
+  project: mergeLocalModels(withUsedAssets(desk.project)),
 });
 
 interface DirectorStoreOptions {
@@ -65,7 +65,8 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
   /** A store that fails leaves the scene in memory; the next change tries again with all of it. */
   function persistDirectorState(desk: DirectorDeskProject): void {
     try {
-      (adapter ?? fallback).write(keyOf(scope), JSON.stringify(deskOf(desk)));
+      const stored = { ...deskOf(desk), project: withUsedAssets(desk.project) };
+      (adapter ?? fallback).write(keyOf(scope), JSON.stringify(stored));
     } catch {
       // Nothing is lost yet.
     }

@@ -1,7 +1,11 @@
 import { deskWith } from '@tests/builders/directorDesk';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createDefaultDirectorProject, showProject } from '../document/defaults';
 import { readDirectorScene } from '../document/readScene';
+import type { DirectorAsset } from '../records';
+import { addObjectFromAsset } from '../scene/assets';
 import { addCameraCaptures } from '../scene/cameras';
+import { clearRecycleBin, deleteObjectsByIds } from '../scene/deletion';
 import { updateObjectName } from '../scene/objects';
 import { selectObject } from '../scene/selection';
 import { createDirectorStore } from './createDirectorStore';
@@ -35,6 +39,37 @@ test('only an opening without a scene writes one', () => {
   again.openScopedScene('node');
   again.releaseScopedScene();
   expect(write).not.toHaveBeenCalled();
+});
+
+test("the user's models show in every scene, and only what a scene uses is stored in it", () => {
+  const model = (name: string) => ({
+    id: 'asset_1',
+    kind: 'prop',
+    sourceType: 'model',
+    fileName: `${name}.glb`,
+    name,
+    url: `asset://${name}`,
+    assetSource: 'local',
+  });
+  vi.stubGlobal('localStorage', { getItem: () => JSON.stringify([model('椅'), model('桌')]) });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const desk = openDesk();
+  const shown = () => desk.store.getState().project.assets.map(({ name }) => name);
+  const stored = () => readDirectorScene(texts.get('node'))?.project.assets.map(({ name }) => name);
+  expect([shown(), stored()]).toEqual([['椅', '桌'], []]);
+  desk.commitMutation(scene => addObjectFromAsset(scene, 'asset_2'));
+  expect(stored()).toEqual(['桌']);
+  const chair = desk.store.getState().selectedObjectIds;
+  desk.commitMutation(scene => deleteObjectsByIds(scene, chair));
+  expect(stored()).toEqual(['桌']);
+  desk.commitMutation(clearRecycleBin);
+  expect([shown(), stored()]).toEqual([['椅', '桌'], []]);
+
+  // A scene of an earlier version, after a model was deleted from the library.
+  const old = { ...createDefaultDirectorProject(), assets: [model('灯')] as DirectorAsset[] };
+  texts.set('node', JSON.stringify(showProject(old)));
+  desk.openScopedScene('node');
+  expect(shown()).toEqual(['椅', '桌']);
 });
 
 test('a gesture is one step and is stored once, also when nothing is left of it', () => {
