@@ -7,6 +7,7 @@ const advice: readonly [pattern: RegExp, text: string][] = [
   [/HTTP 429|too many requests/i, '操作过于频繁，请稍后再试'],
   [/HTTP 5\d\d/, '账号服务暂时不可用，请稍后重试'],
   [/HTTP 401/, '登录状态已失效，请重新登录'],
+  [/^HTTP \d{3}$/, '账号服务没有接受这次请求，请稍后重试'],
 ];
 
 /** What the user reads when an account call fails: advice for known failures, else the site's own message. */

@@ -312,7 +312,11 @@ describe('a run', () => {
   it.each<[Fault, string, number]>([
     [{ kind: 'task-fails', path: '/runninghub/v1/text-to-image' }, 'success', 2],
     [{ kind: 'drop-after-accept', path: '/runninghub/v1/text-to-image' }, 'error', 1],
-    [{ kind: 'status-after-accept', status: 200, path: '/runninghub/v1/text-to-image' }, 'error', 1],
+    [
+      { kind: 'status-after-accept', status: 200, body: {}, path: '/runninghub/v1/text-to-image' },
+      'error',
+      1,
+    ],
     [{ kind: 'status', status: 403, path: '/runninghub/v1/tasks' }, 'error', 1],
     [{ kind: 'status', status: 404, path: '/runninghub/v1/tasks' }, 'error', 1],
   ])('at the low price that meets %j ends as %s, with %i tasks paid', async (fault, status, paid) => {

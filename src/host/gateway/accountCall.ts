@@ -39,7 +39,7 @@ export interface AccountCall extends Pick<GatewaySend, 'timeoutMs' | 'idleTimeou
 /** Tells a failure on the way from the site's own refusal: what was asked for may have been done. */
 const noAnswer = { success: false, __status: 0 };
 
-function readEnvelope<Data>({ body }: ExchangeAnswer, keepRaw = false): GatewayEnvelope<Data> {
+function readEnvelope<Data>({ body, statusCode }: ExchangeAnswer, keepRaw = false): GatewayEnvelope<Data> {
   const text = body.toString('utf8');
   try {
     const answer: unknown = JSON.parse(text);
@@ -47,7 +47,10 @@ function readEnvelope<Data>({ body }: ExchangeAnswer, keepRaw = false): GatewayE
   } catch {
     // Answered below, like JSON that is no record.
   }
-  return { ...noAnswer, message: '解析响应失败', ...(keepRaw && { rawResponse: text }) };
+  // A proxy's page says less than the status above it.
+  const message =
+    statusCode >= 400 ? friendlyAccountError(`HTTP ${statusCode}`) : '账号服务的回答无法读取，请稍后重试';
+  return { ...noAnswer, message, ...(keepRaw && { rawResponse: text }) };
 }
 
 /**

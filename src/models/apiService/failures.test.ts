@@ -142,7 +142,7 @@ it('a task that never ends, and a result that has expired, say what to do next',
   await gateways.fail({ path, kind: 'task-never-ends', times: 1 });
   const taskId = await calls.video();
   expect(textOf(await apiService.pollResult(taskId, gateways.key).catch(error => error))).toMatch(
-    /超时.*后端|重试/,
+    /重新连接.*不会再扣费/,
   );
 
   const url = await calls.image();

@@ -2,6 +2,8 @@ import { decodeAssetText, isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { base64DataUrlToBlob } from '@/common/localUrl';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { humanizeErrorText } from '@/models/errors/errorText';
+import { wrapError } from '@/models/transport/wrapError';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
@@ -92,7 +94,12 @@ export async function hostReferenceMedia(
       onPhase?.({ kind: 'upload', done: ++done, total });
       return uploaded.url;
     } catch (cause) {
-      throw new Error(`参考素材上传图床失败：${errorMessage(cause)}`, { cause });
+      const said = errorMessage(cause).replace(/^\[COS\] (上传失败: )?/, '');
+      const status = /HTTP (\d{3})/.exec(said)?.[1];
+      throw wrapError(
+        cause,
+        `参考素材上传图床失败：${humanizeErrorText(status ? `HTTP ${status}: ` : said)}`,
+      );
     }
   }
 

@@ -53,7 +53,6 @@ export class BaseProvider implements ProviderIdentity {
       kind: 'image',
       attempts: 600,
       interval: 3000,
-      timeoutText: '生成超时，请查看后台',
       ask: async () => {
         const reply = await this.fetchResult(taskId, key, baseUrl).catch(error => {
           if (endsPoll(error) || error.message.includes('API Error Code')) throw error;

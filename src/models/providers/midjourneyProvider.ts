@@ -144,7 +144,6 @@ export class MidjourneyProvider extends BaseProvider {
     const question = { url, method: 'GET', headers: { Authorization: `Bearer ${apiKey}` } };
     return pollUntilDone({
       kind: 'image',
-      timeoutText: '生成超时，请查看后台',
       async ask() {
         const response = await sendFromPage({ ...question, timeoutMs: 60_000, stage: 'poll' }).catch(
           () => {},

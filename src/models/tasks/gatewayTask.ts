@@ -141,7 +141,7 @@ export function pollGatewayTask(
   return pollUntilDone({
     kind,
     ask,
-    timeoutText: () => (lastError ? `生成超时，最后一次错误：${lastError}` : '生成超时，请检查后端'),
+    lastError: () => lastError,
   });
 }
 

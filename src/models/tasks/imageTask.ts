@@ -33,7 +33,6 @@ function pollGrokImage(taskId: string, apiKey: string, baseUrl: string, onProgre
   const ask = createGrokQuery({ baseUrl, apiKey, taskId });
   return pollUntilDone({
     kind: 'image',
-    timeoutText: '图片生成超时，请查看后台',
     ask: () =>
       ask(reply => {
         const progress = readImageTaskProgress(reply);
@@ -56,7 +55,6 @@ function pollDrawResult(taskId: string, apiKey: string, baseUrl: string, onProgr
   };
   return pollUntilDone({
     kind: 'image',
-    timeoutText: '生成超时，请查看后台',
     ask: async () => {
       const reply = await fetchJsonWithRetry(`${baseUrl}/v1/draw/result`, request, throughOutages);
       const progress = readImageTaskProgress(reply);

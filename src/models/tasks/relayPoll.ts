@@ -24,7 +24,6 @@ export function pollRelayedTask(
 ): Promise<string> {
   return pollUntilDone({
     kind: 'video',
-    timeoutText: '生成超时，请检查后端',
     async ask() {
       const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
       const status = readTaskStatus(reply);

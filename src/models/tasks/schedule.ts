@@ -1,3 +1,4 @@
+import { codedError } from '@/common/errors';
 import { pause } from '../transport/pause';
 
 export type PollKind = 'image' | 'video' | 'audio';
@@ -31,8 +32,8 @@ export interface PollOptions<Result> {
   kind: PollKind;
   /** Asks once; nothing means that the task still runs. What it throws ends the poll. */
   ask: (attempt: number) => Promise<Result | undefined>;
-  /** The text of the failure after the last attempt. */
-  timeoutText: string | (() => string);
+  /** Why the questions had no answer, for the failure after the last attempt. */
+  lastError?(): string;
   attempts?: number;
   /** Replaces the schedule's waits. */
   interval?: number;
@@ -42,7 +43,7 @@ export interface PollOptions<Result> {
 export async function pollUntilDone<Result>({
   kind,
   ask,
-  timeoutText,
+  lastError,
   attempts = pollAttempts(kind),
   interval,
 }: PollOptions<Result>): Promise<Result> {
@@ -51,5 +52,7 @@ export async function pollUntilDone<Result>({
     const result = await ask(attempt);
     if (result !== undefined) return result;
   }
-  throw new Error(typeof timeoutText === 'string' ? timeoutText : timeoutText());
+  const reason = lastError?.();
+  const text = '还没有做完。点「重新连接」继续等，不会再扣费';
+  throw codedError('WATCHDOG_TIMEOUT_POLL', reason ? `${text}（最近一次查询：${reason}）` : text);
 }

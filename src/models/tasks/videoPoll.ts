@@ -17,7 +17,6 @@ import { isFailureWord, isRunningWord, isSuccessWord, progressOfStage } from './
 
 const log = createLog('GenTask');
 
-const timeoutText = '生成超时，请检查后端';
 const noMediaText = '任务已成功，但未返回媒体 URL';
 
 /** Hears percentages, with the reply that they came from. */
@@ -107,7 +106,6 @@ export function pollVideoTask({
     kind: 'video',
     attempts: maxAttempts,
     interval,
-    timeoutText,
     ask: async () => {
       const reply = await getTaskJson(queryUrl, apiKey, { isTransient: isTransientOrUnknownTask });
       return interpretVideosReply(reply, queryUrl, successFallbackUrl, onProgress) ?? undefined;
@@ -157,7 +155,6 @@ export function pollVideoQueryTask({
     kind: 'video',
     attempts: maxAttempts,
     interval,
-    timeoutText,
     ask: async attempt => {
       if (path === 'videos') return askVideos(attempt);
       try {

@@ -38,7 +38,6 @@ export const grokVideo: VideoAdapter = {
     const ask = createGrokQuery({ baseUrl: productBase(apiEndpoint), apiKey, taskId, headers: pageHost() });
     return pollUntilDone({
       kind: 'video',
-      timeoutText: '生成超时，请检查后端',
       ask: () =>
         ask(reply => {
           const status = readTaskStatus(reply);

@@ -29,7 +29,6 @@ export function pollMinimaxH3(
   const url = `${base}${minimaxH3Path}/${encodeURIComponent(id)}`;
   return pollUntilDone({
     kind: 'video',
-    timeoutText: 'Minimax H3 生成超时，请检查任务状态',
     async ask(attempt) {
       const reply = await getTaskJson(url, apiKey, { isTransient: isTransientOrUnknownTask });
       const { status, progress, resultUrl, failReason } = parseGatewayTaskStatus(reply);

@@ -133,7 +133,12 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
     .catch(() => undefined);
   const name = fallbackMimeType.startsWith('image/') ? '原图' : '素材';
   const status = response?.status ?? Number(/^HTTP (\d{3})/.exec(error)?.[1] ?? 0);
-  if (status && !response?.ok) throw new RefusedMediaError(`${name}加载失败（HTTP ${status}）`, status);
+  if (status && !response?.ok) {
+    const why = [401, 403, 404, 410].includes(status)
+      ? '的链接已失效，请重新生成或重新选择'
+      : `加载失败，请稍后重试（HTTP ${status}）`;
+    throw new RefusedMediaError(name + why, status);
+  }
   // The network's own messages are English.
   if (!response)
     throw new UnreachableMediaError(

@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
-import { errorMessage } from '@/common/errors';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { onGenerateBatch } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
@@ -8,6 +7,7 @@ import { startRun } from '@/generation/launch/startRun';
 import type { RunNodeData } from '@/generation/records';
 import { resolveAccessForModel } from '@/generation/runner/modelAccess';
 import type { LipSyncSettings } from '@/models/contract/generationParams';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { atMost } from '@/models/video/hostReferences';
@@ -121,7 +121,7 @@ export async function identifyFace(): Promise<void> {
     setFaces(video.url, await findFaces(video.url));
     report({ status: 'idle' });
   } catch (error) {
-    report({ status: 'failed', error: errorMessage(error) });
+    report({ status: 'failed', error: humanizeErrorText(error) });
   }
 }
 

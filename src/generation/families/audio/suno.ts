@@ -55,7 +55,6 @@ function pollSunoTask(params: Asking, taskId: string): Promise<unknown> {
     kind: 'audio',
     attempts: 120,
     interval: 3000,
-    timeoutText: 'Suno 任务超时，请稍后重试',
     async ask() {
       const reply = await ask(params, '/suno/fetch', taskId);
       // Some gateways put the task into an envelope.

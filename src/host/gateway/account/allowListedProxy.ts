@@ -1,3 +1,4 @@
+import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import { isAllowedPath, type ProxyFamily } from '@/common/accountSite/allowedPaths';
 import { isText, refuse } from '@/common/accountSite/answers';
 import type { GatewayEnvelope } from '@/common/results';
@@ -24,7 +25,9 @@ const expiredSession = { success: false, message: '未登录或会话已过期�
 /** A gateway before the site fails with a body of its own, which a page would take for an empty success. */
 function judge(statusCode: number, envelope: GatewayEnvelope): GatewayEnvelope {
   if (statusCode === 401) return expiredSession;
-  return statusCode >= 400 && envelope?.success !== false ? refuse(`HTTP ${statusCode}`) : envelope;
+  return statusCode >= 400 && envelope?.success !== false
+    ? refuse(friendlyAccountError(`HTTP ${statusCode}`))
+    : envelope;
 }
 
 /** The account-site paths that a page may call by itself. Every other path is refused before anything is sent. */

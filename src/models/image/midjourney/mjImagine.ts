@@ -77,9 +77,7 @@ export function pollMjImagine(
     return images;
   }
 
-  const timeoutText = () =>
-    `生成超时（任务 ${taskId}），${lastError ? `最后一次错误：${lastError}` : '请检查后端'}`;
-  return pollUntilDone({ kind: 'image', ask, timeoutText });
+  return pollUntilDone({ kind: 'image', ask, lastError: () => lastError });
 }
 
 /** Usually four images: the model makes no fewer. */

@@ -60,7 +60,6 @@ export function pollLegacyVideo(
   const route = routeOf(id, apiKey, productBase(apiEndpoint));
   return pollUntilDone({
     kind: 'video',
-    timeoutText: '生成超时，请检查后端',
     async ask() {
       const reply = await route.ask();
       const progress = firstPercentage(reply, ['progress', 'data.progress', 'data.task_progress']);

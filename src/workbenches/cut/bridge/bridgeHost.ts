@@ -5,8 +5,8 @@ import {
 } from '@/common/cutBridge/frames';
 import type { BridgeMethod, BridgeParams, BridgeResult } from '@/common/cutBridge/methods';
 import { bridgeMethodTable, isBridgeMethod } from '@/common/cutBridge/methodTable';
-import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { humanizeErrorText } from '@/models/errors/errorText';
 
 type Service<Method extends BridgeMethod> = (
   params: BridgeParams<Method>,
@@ -93,7 +93,7 @@ export function createWorkbenchBridgeHost(services: CutHostServices) {
       const result = await service(params as never);
       return { kind: 'res', id, ok: true, ...(result !== undefined && { result }) };
     } catch (error) {
-      return failure('HOST_ERROR', errorMessage(error));
+      return failure('HOST_ERROR', humanizeErrorText(error));
     }
   }
   return { handleMessage, protocolVersion: BRIDGE_PROTOCOL_VERSION };

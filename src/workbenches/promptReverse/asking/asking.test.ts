@@ -1,6 +1,6 @@
 import { startGateways } from '@tests/builders/gateways';
 import { expect, it, vi } from 'vitest';
-import { TransportError } from '@/models/transport/errors';
+import { ApiRequestError, TransportError } from '@/models/transport/errors';
 import { promptReversePrompts } from '@/platform/features/promptReverse/prompts';
 import { parseAnalysisReply } from './parseAnalysisReply';
 import { type AnalysisQuestion, requestAnalysisJson } from './requestAnalysisJson';
@@ -78,25 +78,26 @@ it.each([
   await expect(ask()).rejects.toMatchObject({ name: 'PromptReverseError', code });
 });
 
-it('asks again after a time-out, never after a quota, and ends when it is stopped', async () => {
+it('asks again when it was refused for now, never when the first answer may be charged, and ends when it is stopped', async () => {
   const late = () => new DOMException('late', 'TimeoutError');
   const onRetry = vi.fn();
-  const timesOut = vi.fn(
-    (_messages: unknown, _options: unknown, signal?: AbortSignal) =>
-      new Promise<string>((resolve, reject) => {
-        if (timesOut.mock.calls.length > 1) resolve('<think>{猜</think>{"a":1}');
-        signal?.addEventListener('abort', () => reject(late()));
-      }),
-  );
-  const deps = { ...access(), send: timesOut, sleep: async () => {} };
-  const patient = question({ timeoutMs: 5, maxAttempts: 2.7, onRetry });
+  const isBusy = vi.fn().mockResolvedValue('<think>{猜</think>{"a":1}');
+  isBusy.mockRejectedValueOnce(new ApiRequestError('', 429, undefined, undefined, undefined, false));
+  const deps = { ...access(), send: isBusy, sleep: async () => {} };
+  const patient = question({ maxAttempts: 2.7, onRetry });
   await expect(requestAnalysisJson(patient, deps)).resolves.toEqual({ json: { a: 1 }, raw: '{"a":1}' });
   expect(onRetry.mock.calls).toEqual([[2]]);
 
-  timesOut.mockClear();
-  await expect(requestAnalysisJson(question({ timeoutMs: 5, maxAttempts: 0 }), deps)).rejects.toMatchObject({
-    code: 'AI_REQUEST_TIMEOUT',
+  const timesOut = vi.fn(
+    (_messages: unknown, _options: unknown, signal?: AbortSignal) =>
+      new Promise<string>((_, reject) => signal?.addEventListener('abort', () => reject(late()))),
+  );
+  const unanswered = requestAnalysisJson(question({ timeoutMs: 5, maxAttempts: 2 }), {
+    ...deps,
+    send: timesOut,
   });
+  await expect(unanswered).rejects.toMatchObject({ code: 'AI_REQUEST_TIMEOUT' });
+  expect(timesOut).toHaveBeenCalledOnce();
 
   const run = new AbortController();
   const send = vi.fn(async () => {

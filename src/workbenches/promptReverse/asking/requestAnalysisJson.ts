@@ -2,10 +2,12 @@ import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { splitThinking } from '@/generation/results/splitThinking';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { EmptyAnswerError } from '@/models/text/callTextModel';
 import { missingKeyText } from '@/models/text/prepareCall';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import { ApiRequestError, isTransportError } from '@/models/transport/errors';
+import { describeUnknownOutcome, mayBeCharged } from '@/models/transport/failure';
 import { pause } from '@/models/transport/pause';
 import type { ModelAnswer } from '../records';
 import { invalidReplyText, parseAnalysisReply } from './parseAnalysisReply';
@@ -81,17 +83,19 @@ function judge(error: unknown, isTimeout: boolean): Failure {
       error.refusal?.trim() || filteredReasons.has(error.finishReason?.trim().toLowerCase() ?? '');
     return isBlocked ? as('AI_CONTENT_BLOCKED', blockedText) : as('AI_RESPONSE_INVALID', invalidReplyText);
   }
+  // A web page, as a wrong address or a proxy sends it.
+  if (error instanceof SyntaxError) return as('AI_RESPONSE_INVALID', invalidReplyText);
+  // Asking again by itself could cost twice.
+  if (isTimeout) return as('AI_REQUEST_TIMEOUT', describeUnknownOutcome('AI 服务响应超时'));
+  if (mayBeCharged(error)) return as('AI_REQUEST_FAILED', humanizeErrorText(error));
   if (error instanceof ApiRequestError) {
     const refused = reverseErrorFromStatus(error.status, scrubUpstreamError(error.body ?? ''));
     const isFinal = refused.code === 'AI_QUOTA_EXHAUSTED' || refused.code === 'AI_MODEL_UNAVAILABLE';
     return { error: refused, mayPass: !isFinal && transientStatuses.has(error.status) };
   }
-  if (isTimeout) return as('AI_REQUEST_TIMEOUT', 'AI 服务响应超时，请稍后重试当前操作。', true);
   if (isTransportError(error)) {
     return as('AI_REQUEST_FAILED', 'AI 服务连接暂时不稳定，请点「重试」。', true);
   }
-  // A web page, as a wrong address or a proxy sends it.
-  if (error instanceof SyntaxError) return as('AI_RESPONSE_INVALID', invalidReplyText);
   const said = errorMessage(error);
   if (said === missingKeyText) return as('AI_CONFIG_INCOMPLETE', missingAccessText);
   return as('AI_REQUEST_FAILED', `AI 请求失败：${maskSecrets(said) || '未知错误'}`);

@@ -54,7 +54,7 @@ async function sliceEvenly(node: SlicedNode, rows: number, cols: number, cut: (s
   if (size && size.width >= cols && size.height >= rows) return cut({ src, ...size });
   const cause = size ? '图片太小' : '图片加载失败';
   log.error('Slice failed:', cause);
-  toast.error(`Slice failed: ${cause}`);
+  toast.error(`切图失败：${cause}`);
 }
 
 /** Lays a grid over the node's picture. No pixel is cut yet. */

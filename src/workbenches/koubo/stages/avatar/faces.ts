@@ -1,8 +1,7 @@
 import { createStore, useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
-import { maskSecrets } from '@/common/redact';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
 import type { OrderRun } from '@/orders/createBook';
 import { orderBook } from '@/orders/services';
@@ -56,7 +55,7 @@ export function identifyFaces(nodeId: string): void {
       );
       show(undefined);
     } catch (error) {
-      show({ state: 'error', error: maskSecrets(errorMessage(error)).trim() || '识别人脸失败，请稍后重试' });
+      show({ state: 'error', error: humanizeErrorText(error) || '识别人脸失败，请稍后重试' });
     }
   });
 }
