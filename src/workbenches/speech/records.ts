@@ -14,6 +14,8 @@ export interface TtsHistoryEntry {
   /** A stored file; the maker's own link, which lapses, where storing failed. */
   audioUrl: string;
   createdAt: number;
+  /** Whose it is. Earlier versions didn't say. */
+  accountId?: string;
   page: TtsPageId;
   config?: TtsHistoryConfig;
   /** The readable copy below the storage root. Named here, the media clean-up leaves it alone. */

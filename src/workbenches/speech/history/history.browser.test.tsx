@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { GlobalToastHost } from '@/kit/dialogs/GlobalToastHost';
 import { useSpacePlayback } from '../shell/useSpacePlayback';
 import { ttsHistoryStore } from '../stores/ttsHistory';
@@ -43,6 +44,17 @@ test('the history shows the speeches of its page by day, and says when a sound i
   await page.getByRole('button', { name: '更多' }).click();
   await page.getByRole('menuitem', { name: '删除' }).click();
   await expect.element(page.getByText('今天说的')).not.toBeInTheDocument();
+});
+
+test('another account sees only what was made before speeches had an owner', async () => {
+  const texts = () => ttsHistoryStore.list().map(({ text }) => text);
+  const before = texts();
+  writeSetting(settingsKeys.accountId, '7');
+  await add('七号说的', 1);
+  expect(texts()).toEqual([...before, '七号说的']);
+  writeSetting(settingsKeys.accountId, '8');
+  expect(texts()).toEqual(before);
+  removeSetting(settingsKeys.accountId);
 });
 
 function Dialog() {

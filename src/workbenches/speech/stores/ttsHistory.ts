@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { readAccountId } from '@/platform/identity';
 import { getSpeechDB, storePersistence } from '@/storage/collections/databases';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
 import type { TtsHistoryEntry } from '../records';
@@ -18,22 +19,34 @@ async function announced<Result>(write: Promise<Result>): Promise<Result> {
   return result;
 }
 
-/** The speeches that were made on this device, also by other accounts. */
+let shown: { all: readonly TtsHistoryEntry[]; account: string; own: readonly TtsHistoryEntry[] } | undefined;
+
+/** Only the account's own, of all that were made on this device. The same list until something changes. */
+function list(): readonly TtsHistoryEntry[] {
+  const [all, account] = [entries.list(), readAccountId()];
+  if (shown?.all !== all || shown.account !== account) {
+    const own = all.filter(({ accountId = account }) => accountId === account);
+    shown = { all, account, own };
+  }
+  return shown.own;
+}
+
+/** The account's speeches. */
 export const ttsHistoryStore = {
   /** Answers when it is stored; the list has it at once. Give its sound a file first: a `data:` or `blob:` address is refused. */
   async add(
-    entry: Omit<TtsHistoryEntry, 'id' | 'createdAt'>,
+    entry: Omit<TtsHistoryEntry, 'id' | 'createdAt' | 'accountId'>,
     createdAt = Date.now(),
   ): Promise<TtsHistoryEntry> {
     if (/^(data|blob):/i.test(entry.audioUrl)) throw new Error('配音还没有保存为文件，无法记入历史');
-    const added = { ...entry, id: crypto.randomUUID(), createdAt };
+    const added = { ...entry, id: crypto.randomUUID(), createdAt, accountId: readAccountId() || undefined };
     await announced(entries.put(added));
     return added;
   },
   /** The newest first. */
-  list: entries.list,
+  list,
   get: entries.get,
-  findByAudio: (audioUrl: string) => entries.list().find(entry => entry.audioUrl === audioUrl),
+  findByAudio: (audioUrl: string) => list().find(entry => entry.audioUrl === audioUrl),
   patch: (id: string, changes: Partial<TtsHistoryEntry>) => announced(entries.patch(id, changes)),
   remove: (id: string) => announced(entries.remove(id)),
   /** Reads what is stored. Never fails. */
@@ -46,4 +59,4 @@ function subscribe(listener: () => void): () => void {
   return entries.subscribe(listener);
 }
 
-export const useTtsHistory = (): readonly TtsHistoryEntry[] => useSyncExternalStore(subscribe, entries.list);
+export const useTtsHistory = (): readonly TtsHistoryEntry[] => useSyncExternalStore(subscribe, list);
