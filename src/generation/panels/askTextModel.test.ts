@@ -8,7 +8,7 @@ const gateways = startGateways();
 const question = { modelId: 'gpt-5.4', user: '改写。'.repeat(900), featureKey: 'studio.koubo' } as const;
 
 it('answers a long text whole, and without what the model was thinking', async () => {
-  await expect(askTextModel(question)).rejects.toThrow('请先在设置中配置Parlo API Key');
+  await expect(askTextModel(question)).rejects.toThrow('还没有登录');
   await saveCredential(credentialNames.parloKey, gateways.key);
   const answer = '口播稿'.repeat(900);
   await gateways.fail({ path: '/v1', kind: 'says', text: `<think>先想 {"一想"}</think>\n${answer}` });

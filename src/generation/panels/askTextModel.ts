@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import type { TextMessage } from '@/models/text/content/attachments';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
@@ -34,8 +35,7 @@ export async function askTextModel(
   signal?: AbortSignal,
 ): Promise<string> {
   if (!modelId) throw new Error('当前没有可用的文本分组，请稍后重试');
-  const apiKey = getParloApiKey();
-  if (!apiKey) throw new Error('请先在设置中配置Parlo API Key');
+  const apiKey = requireGatewayKey();
   const answer = await requestTextCompletion(
     [{ role: 'user', content: user, ...(attachments && { attachments }) }],
     {

@@ -1,4 +1,5 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
 import { wait } from '@/common/async';
@@ -120,14 +121,9 @@ export async function sendPicture(
   }
 }
 
-const noKey = 'Parlo Key 为空（本地未检测到 parlo_api_key），请重新登录后重试';
 const pausesMs = [500, 2000, 5000];
 
-function gatewayAccess() {
-  const apiKey = getParloApiKey();
-  if (!apiKey) throw new Error(noKey);
-  return { apiKey, apiEndpoint: getParloEndpoint() };
-}
+const gatewayAccess = () => ({ apiKey: requireGatewayKey(), apiEndpoint: getParloEndpoint() });
 
 /** A paid picture mustn't be lost to a moment without a network. Until it can be fetched its own address is kept. */
 async function storePicture(

@@ -150,7 +150,7 @@ describe('hosting', () => {
   it('says at which step an upload failed', async () => {
     await host({ uploadToCos: async () => ({ success: false, error: '[COS] 拒绝' }) });
     await expect(hostReferenceMedia(['data:image/png;base64,CQkJCQ=='])).rejects.toThrow(
-      '参考素材上传图床失败：[COS] 拒绝',
+      '参考素材上传图床失败：拒绝',
     );
   });
 });

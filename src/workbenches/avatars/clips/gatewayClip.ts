@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { toAssetUrl } from '@/common/assetUrl';
 import { makerBase } from '@/models/contract/endpoints';
@@ -117,8 +118,7 @@ function gatewayDeps(apiKey: string): SampleClipDeps {
 }
 
 export const generateGatewayClip: GenerateClip = async (input, { task, onTask }) => {
-  const apiKey = getParloApiKey();
-  if (!apiKey) throw new Error('Parlo Key 为空（本地未检测到 parlo_api_key），请重新登录后重试');
+  const apiKey = requireGatewayKey();
   // They may change while it runs.
   const owner = taskOwner();
   return generateSampleClip(input, gatewayDeps(apiKey), {

@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { ImageToolRun } from './records';
 
@@ -25,9 +26,8 @@ export async function readAnnotationInstructions(
   order: Pick<ImageToolRun, 'userHint' | 'localInstructions' | 'textModelId'>,
   annotatedImage: string,
 ): Promise<string[]> {
-  const apiKey = getParloApiKey();
+  const apiKey = requireGatewayKey();
   if (!annotatedImage) throw new Error('标注截图为空');
-  if (!apiKey) throw new Error('文本推理 API Key 未配置');
   const photo = { type: 'image', url: annotatedImage, name: '带修改标注的照片', fileType: 'image' } as const;
   const answer = await requestTextCompletion(
     [{ role: 'user', content: readingPrompt(order), attachments: [photo] }],

@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { isRecord } from '@/common/isRecord';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
@@ -54,11 +55,9 @@ const instruction = (cap: number) =>
 /** Asks a model that can see what is in a picture, and where. */
 export async function detectLayerElements(sourceImage: string, maxLayers = 8): Promise<DetectedElement[]> {
   if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
-  const apiKey = getParloApiKey();
+  const apiKey = requireGatewayKey();
   const model = textModelFor('layerTexts');
-  if (!apiKey || !model) {
-    throw new Error('Parlo API Key 未配置：登录后自动开通，也可在「设置 → 官方 API」手动配置');
-  }
+  if (!model) throw new Error('当前没有可用的文本模型，请稍后重试');
   const picture = { type: 'image', url: sourceImage, name: '待拆图层的图片', fileType: 'image' } as const;
   const signal = AbortSignal.timeout(timeoutMs);
   const answer = await requestTextCompletion(

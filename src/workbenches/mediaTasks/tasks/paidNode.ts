@@ -20,8 +20,9 @@ export function refuseOrder(sourceNodeId: string, modelId: string): string | und
     return reason;
   }
   if (!resolveAccessForModel(modelId).apiKey) {
-    toast.error('请先在设置中配置Parlo API Key');
-    return '未配置Parlo API Key';
+    const reason = '没有取到登录令牌，请退出重新登录';
+    toast.error(reason);
+    return reason;
   }
   if (contentNode(sourceNodeId)) return undefined;
   toast.error('源视频节点不存在');

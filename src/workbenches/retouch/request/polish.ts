@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 
 export function buildPolishInstruction(draft: string): string {
@@ -43,9 +44,8 @@ interface PolishRequest {
 }
 
 export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId }: PolishRequest) {
-  const apiKey = getParloApiKey();
+  const apiKey = requireGatewayKey();
   if (!canvasImage) throw new Error('画布截图为空，无法润色');
-  if (!apiKey) throw new Error('文本推理 API Key 未配置');
   if (!modelId) throw new Error('未选择润色模型');
   const canvas = { type: 'image', url: canvasImage, name: '修图画布', fileType: 'image' } as const;
   const answer = await requestTextCompletion(

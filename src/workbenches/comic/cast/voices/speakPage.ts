@@ -1,4 +1,5 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { getParloEndpoint } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
 import { makerBase } from '@/models/contract/endpoints';
@@ -29,8 +30,7 @@ export interface VoiceServices {
 }
 
 function gateway() {
-  const apiKey = getParloApiKey();
-  if (!apiKey) throw new Error('请先在系统设置中配置Parlo API Key');
+  const apiKey = requireGatewayKey();
   return { apiKey, baseUrl: makerBase(getParloEndpoint()) };
 }
 
