@@ -18,6 +18,10 @@ const trimHead = (elementId: string, at: number, by: number, length: number) => 
       },
     ],
   });
+const slip = (elementId: string, by: number) => (editor: EditorCore) =>
+  editor.timeline.updateElements({
+    updates: [{ ...onMain(elementId), patch: { trimStart: seconds(by) } }],
+  });
 const restore = (elementId: string) => (editor: EditorCore) =>
   editor.timeline.toggleSourceAudioSeparation(onMain(elementId));
 
@@ -55,6 +59,8 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     trimHead('b', 10, 3, 10),
     trimHead('b', 10, 0, 10),
   ],
+  ['it shows another stretch of its film', ['b 10-20'], slip('b', 3)],
+  ['it shows quite another stretch', ['b 10-20'], slip('b', 30)],
   [
     'it plays faster itself',
     ['b 10-15'],

@@ -89,7 +89,14 @@ function carry(
   const stretches = joinStretches(kept);
   const [first, last] = [stretches[0], stretches.at(-1)];
   const [head, tail] = [parts[0]?.clip, parts.at(-1)?.clip];
-  if (!first || !last || !head || !tail) return undefined;
+  if (!head || !tail) return undefined;
+  if (!first || !last) {
+    // The film may show another stretch of itself now.
+    const film = after.find(({ id }) => id === head.id);
+    if (!film || start !== head.startTime || end !== elementEnd(head)) return undefined;
+    const { startTime, duration, trimStart, trimEnd } = film;
+    return [{ ...sound, startTime, duration, trimStart, trimEnd }];
+  }
   // Sound that begins before its picture, or outlasts it, goes on doing so unless that edge was cut.
   if (first.startTime === head.startTime) {
     const lead = Math.min(first.startTime - start, Math.floor(first.newStart / first.factor));
@@ -123,8 +130,7 @@ export function followFilms({
     // One that the edit itself has made or changed is only packed with its film.
     const carried = carry(sound, (oldSounds.has(sound) ? oldFilms : editedFilms) ?? [], films ?? []);
     const [only] = carried ?? [];
-    const isSame =
-      carried?.length === 1 && only?.startTime === sound.startTime && only.duration === sound.duration;
-    return isSame ? [sound] : carried;
+    const isSame = (['startTime', 'duration', 'trimStart'] as const).every(key => only?.[key] === sound[key]);
+    return carried?.length === 1 && isSame ? [sound] : carried;
   };
 }
