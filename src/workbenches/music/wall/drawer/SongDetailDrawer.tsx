@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { drafts } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions, MusicWorkbenchState } from '../../state/records';
@@ -8,6 +9,7 @@ import styles from './drawer.module.css';
 import { SongDetailPanel } from './SongDetailPanel';
 import { SongFailedPanel } from './SongFailedPanel';
 import { SongGeneratingPanel } from './SongGeneratingPanel';
+import { songTitleDraft } from './SongTitleEditor';
 
 export interface PanelProps {
   song: MusicWork;
@@ -51,8 +53,9 @@ export function SongDetailDrawer({ state, actions, songs, nodeId }: SongDetailDr
     if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (renamingId) actions.endRename();
-    else actions.closeDrawer();
+    if (!renamingId) return actions.closeDrawer();
+    drafts.remove(songTitleDraft(renamingId));
+    actions.endRename();
   });
   useEffect(() => {
     if (!isOpen) return;

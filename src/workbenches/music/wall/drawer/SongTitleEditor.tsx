@@ -1,10 +1,11 @@
 import { Check } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { firstCharacters } from '@/common/characters';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { errorMessage } from '@/common/errors';
 import { IconButton } from '@/kit/controls/IconButton';
+import { limitedText } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { MusicWork } from '../../model/musicWork';
@@ -14,21 +15,20 @@ import styles from './drawer.module.css';
 
 const longestTitle = 40;
 
+export const songTitleDraft = (songId: string) => `song-title/${songId}`;
+
 interface SongTitleEditorProps {
   song: Pick<MusicWork, 'id' | 'title'>;
   actions: Pick<MusicWorkbenchActions, 'endRename'>;
 }
 
 export function SongTitleEditor({ song, actions }: SongTitleEditorProps) {
-  const [draft, setDraft] = useState(song.title);
+  const [draft, setDraft, settle] = useDraft(songTitleDraft(song.id), song.title);
   const field = useRef<HTMLInputElement>(null);
-  const isComposing = useRef(false);
   useEffect(() => {
     field.current?.focus();
     field.current?.select();
   }, []);
-  // What is being composed may be longer than what comes of it.
-  const change = (text: string) => setDraft(isComposing.current ? text : firstCharacters(text, longestTitle));
 
   async function save() {
     const title = draft.trim();
@@ -38,6 +38,7 @@ export function SongTitleEditor({ song, actions }: SongTitleEditorProps) {
     } catch (error) {
       return toast.error(`保存失败：${errorMessage(error)}`);
     }
+    settle();
     actions.endRename();
     toast.success('已修改歌名');
   }
@@ -54,15 +55,9 @@ export function SongTitleEditor({ song, actions }: SongTitleEditorProps) {
         ref={field}
         aria-label="歌名"
         value={draft}
-        onChange={change}
+        onChange={setDraft}
         onKeyDown={saveByKey}
-        onCompositionStart={() => {
-          isComposing.current = true;
-        }}
-        onCompositionEnd={({ currentTarget }) => {
-          isComposing.current = false;
-          change(currentTarget.value);
-        }}
+        {...limitedText(draft, longestTitle, setDraft)}
       />
       <Tooltip content="保存（Enter）">
         <IconButton label="保存" onClick={save}>
