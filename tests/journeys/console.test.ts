@@ -124,6 +124,14 @@ test('the console stays while its references are changed in it, and gives way to
   await thumb('旧作').hover();
   expect(await card.count()).toBe(0);
 
+  // A name that was taken leaves the focus to nobody, and the next key is still meant for it.
+  await page.getByTitle('旧作（点击改名）').click();
+  await page.getByLabel('节点名称').fill('新作');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Backspace');
+  await page.getByTitle('新作（点击改名）').waitFor();
+  expect(await nodeOnCanvas(studio, '旧作').count()).toBe(1);
+
   await pane.click({ position: { x: 100, y: 30 }, button: 'right' });
   await menuRow(studio, '新增节点').click();
   await menuRow(studio, '图片节点').click();
