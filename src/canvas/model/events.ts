@@ -85,6 +85,7 @@ declare module '@/common/windowEvents' {
       data?: Partial<CanvasNodeData>;
       sizing?: Size;
       recordHistory?: boolean;
+      isRecorded?: boolean;
     };
     orvex_update_node_data: { nodeId: string; data: Partial<CanvasNodeData>; recordHistory?: boolean };
     orvex_node_resize: { id: string; width?: number; height?: number };

@@ -1,6 +1,7 @@
 import { userService } from '@/account/userService';
 import { hasLostSession } from '@/account/webSession';
 import type { DocumentStore } from '@/canvas/model/documentStore';
+import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
@@ -65,6 +66,10 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
   ) {
     if (writeback.size === 0 || currentProject()?.id !== projectId) return;
     const nodes = applyMediaWriteback(document.nodes, writeback);
+    for (const [index, { id, data }] of document.nodes.entries()) {
+      const after = nodes[index]?.data;
+      if (after && after !== data) noteOwnWrite(id, data, after);
+    }
     const { connections } = document;
     if (document.nodes === saved.nodes && connections === saved.connections) {
       useOpenProject.setState({ baseline: { projectId, nodes, connections, mustSave: false } });

@@ -46,7 +46,8 @@ export interface Addition {
   connections?: CanvasConnection[];
   /** The new nodes become the selection. */
   select?: boolean;
-  recordHistory?: boolean;
+  /** For what comes by itself, which is no step of the user's: only undoing the creation of this node takes it away. */
+  comesWith?: string;
 }
 
 /** What lies in a group's frame belongs to it, and moves with it, however it came there. */
@@ -58,15 +59,10 @@ function joinGroups(added: CanvasNode[]): CanvasNode[] {
 }
 
 /** Puts nodes and connections on the canvas as one undo step. False, after telling why, when it is read-only. */
-export function addToCanvas({
-  nodes: given = [],
-  connections = [],
-  select,
-  recordHistory = true,
-}: Addition): boolean {
+export function addToCanvas({ nodes: given = [], connections = [], select, comesWith }: Addition): boolean {
   if (isCanvasReadonly()) return false;
   const nodes = joinGroups(given);
-  if (recordHistory) {
+  if (comesWith === undefined) {
     undoRouter.recordCanvasNodeMutationHistory({
       beforeNodes: [],
       afterNodes: nodes,
@@ -78,6 +74,7 @@ export function addToCanvas({
     nodes: current => (nodes.length > 0 ? normalizeParentNodeOrder([...current, ...nodes]) : current),
     connections: current => (connections.length > 0 ? [...current, ...connections] : current),
   });
+  if (comesWith !== undefined) undoRouter.joinCreation(comesWith, { nodes, connections });
   if (select) selectNodes(nodes.map(({ id }) => id));
   return true;
 }

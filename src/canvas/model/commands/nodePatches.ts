@@ -41,6 +41,8 @@ interface NodePatch {
   sizing?: Partial<Size>;
   /** False for what only changes the view of a node, or is reported by a run. */
   recordHistory?: boolean;
+  /** Whoever sends it has recorded the step itself. */
+  isRecorded?: boolean;
 }
 
 /**
@@ -50,12 +52,13 @@ interface NodePatch {
 export function startNodePatchEvents(
   updateNodeData: (nodeId: string, patch: DataPatch, isByHand?: boolean) => void,
 ): () => void {
-  function patchNode(id: string, { data = {}, sizing, recordHistory = true }: NodePatch) {
+  function patchNode(id: string, { data = {}, sizing, isRecorded = false, ...patch }: NodePatch) {
+    const recordHistory = !isRecorded && (patch.recordHistory ?? true);
     const hasData = Object.keys(data).length > 0;
     if (!id || !(hasData || sizing)) return;
     const node = openDocument.node(id);
     if (node && recordHistory && !peekCanvasReadonly()) throttledHistoryRecord();
-    if (hasData) updateNodeData(id, data, recordHistory);
+    if (hasData) updateNodeData(id, data, isRecorded || recordHistory);
     if (!node || (recordHistory && isCanvasReadonly())) return;
     // Who only reads a project may still leaf through a node's images.
     if (hasData && peekCanvasReadonly()) {

@@ -205,3 +205,16 @@ it('what is under way stays, and the steps before it can be undone', () => {
   expect(canvas.undo()).toBe(true);
   expect(idsOf(canvas)).toEqual(['text']);
 });
+
+it('an older medium comes back as it was, and the newer one with all that has come for it', () => {
+  const canvas = openCanvas([node('a', { image: 'asset://old', loadingStartedAt: 1 })]);
+  canvas.receive('a', { status: 'loading', loadingStartedAt: 5 });
+  canvas.receive('a', { status: undefined, loadingStartedAt: 1 });
+  canvas.edit('a', { image: 'blob:new' });
+  canvas.receive('a', { image: 'asset://new', thumbnail: 'asset://small' });
+  canvas.undo();
+  expect(canvas.find('a').data).toMatchObject({ image: 'asset://old' });
+  expect(canvas.find('a').data).not.toHaveProperty('thumbnail');
+  canvas.redo();
+  expect(canvas.find('a').data).toMatchObject({ image: 'asset://new', thumbnail: 'asset://small' });
+});

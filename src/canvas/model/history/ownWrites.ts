@@ -1,28 +1,31 @@
+import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
 
 /**
  * The history holds what the hand did. What comes by itself (a run's task, result or failure, a stored file) is noted here,
- * and whichever version of its node a step brings back gets it, if that version waits for the same run.
+ * and whichever version of its node a step brings back gets it, if it was meant for that version.
  */
 
-interface Written {
-  value: unknown;
-  at: number;
-}
-
-interface Run {
-  fields: Map<string, Written>;
-  /** A run that is connected to again starts its clock anew. */
-  goesOnAs?: number;
+/** What has come for one run, or for one medium that was put there by hand. */
+interface Arrivals {
+  /** The node as it was whenever something came. */
+  seen: CanvasNodeData[];
+  fields: Map<string, { value: unknown; at: number }>;
 }
 
 let clock = 0;
 /** When a version was recorded first. By then it held all that had come. */
 const recordedAt = new WeakMap<CanvasNodeData, number>();
-const runs = new Map<string, Map<number, Run>>();
+/** Of each node, oldest first. */
+const arrivals = new Map<string, Arrivals[]>();
 
-const startOf = ({ loadingStartedAt = 0 }: CanvasNodeData) => loadingStartedAt;
+const mediaFields = [...primaryMediaFields, 'images', 'loadingStartedAt'] as const;
+
+const showsSame = (a: CanvasNodeData, b: CanvasNodeData) =>
+  mediaFields.every(field => Object.is(a[field], b[field]));
+
+const isMeantFor = ({ seen }: Arrivals, data: CanvasNodeData) => seen.some(state => showsSame(state, data));
 
 export function noteVersion({ data }: CanvasNode): void {
   if (!recordedAt.has(data)) recordedAt.set(data, clock);
@@ -31,38 +34,31 @@ export function noteVersion({ data }: CanvasNode): void {
 /** Something has come to this node by itself. */
 export function noteOwnWrite(nodeId: string, before: CanvasNodeData, after: CanvasNodeData): void {
   clock++;
-  const ofNode = runs.get(nodeId) ?? new Map<number, Run>();
-  runs.set(nodeId, ofNode);
-  const run: Run = ofNode.get(startOf(before)) ?? { fields: new Map() };
-  ofNode.set(startOf(before), run);
-  for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    if (!Object.is(before[field], after[field])) run.fields.set(field, { value: after[field], at: clock });
+  const ofNode = arrivals.get(nodeId) ?? [];
+  arrivals.set(nodeId, ofNode);
+  let latest = ofNode.at(-1);
+  if (!latest || !isMeantFor(latest, before)) {
+    latest = { seen: [before], fields: new Map() };
+    ofNode.push(latest);
   }
-  if (startOf(after) !== startOf(before)) run.goesOnAs = startOf(after);
+  if (!isMeantFor(latest, after)) latest.seen.push(after);
+  for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    if (!Object.is(before[field], after[field])) latest.fields.set(field, { value: after[field], at: clock });
+  }
 }
 
 /** Another canvas has taken the place of the one before. */
-export const forgetOwnWrites = () => runs.clear();
+export const forgetOwnWrites = () => arrivals.clear();
 
-/** The run that a version waits for, or shows the result of, by the name that it has now. */
-function runOf(nodeId: string, data: CanvasNodeData): number {
-  let start = startOf(data);
-  for (let run = runs.get(nodeId)?.get(start); run?.goesOnAs; run = runs.get(nodeId)?.get(start))
-    start = run.goesOnAs;
-  return start;
-}
-
-export const isSameRun = (a: CanvasNode, b: CanvasNode) => runOf(a.id, a.data) === runOf(b.id, b.data);
-
-/** An older version with all that has come for its run since. */
+/** An older version with all that has come for it since. */
 export function withOwnWrites(version: CanvasNode): CanvasNode {
   const since = recordedAt.get(version.data) ?? clock;
-  const news: Record<string, unknown> = {};
-  let start: number | undefined = startOf(version.data);
-  while (start !== undefined) {
-    const run: Run | undefined = runs.get(version.id)?.get(start);
-    for (const [field, { value, at }] of run?.fields ?? []) if (at > since) news[field] = value;
-    start = run?.goesOnAs;
+  let node = version;
+  for (const come of arrivals.get(version.id) ?? []) {
+    if (!isMeantFor(come, node.data)) continue;
+    const news = [...come.fields].filter(([, { at }]) => at > since);
+    if (news.length > 0)
+      node = withData(node, Object.fromEntries(news.map(([field, { value }]) => [field, value])));
   }
-  return Object.keys(news).length > 0 ? withData(version, news) : version;
+  return node;
 }

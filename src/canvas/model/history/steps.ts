@@ -4,7 +4,7 @@ import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
 import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
-import { isSameRun, withOwnWrites } from './ownWrites';
+import { withOwnWrites } from './ownWrites';
 import { applyPositionsEntry, createPositionsEntry } from './positions';
 import { isSameNode } from './sameEntry';
 import { createFullEntry } from './snapshot';
@@ -64,7 +64,7 @@ function restoreNodes(stored: readonly CanvasNode[], current: readonly CanvasNod
     const stored = withOwnWrites(restoreNode(entry));
     const now = byId.get(stored.id);
     if (!now || now === stored) return stored;
-    if (isUnderWay(now) && !isSameRun(now, stored)) return now;
+    if (isUnderWay(now) && now.data.loadingStartedAt !== stored.data.loadingStartedAt) return now;
     const data = keepWorkbenchRecords(stored.data, now.data);
     const node = data === stored.data ? stored : ({ ...stored, data } as CanvasNode);
     if (isSameNode(node, now)) return now;

@@ -16,6 +16,13 @@ export function withCompanions(entry: HistoryEntry, nodeId: string, companions: 
     };
   }
   if (entry.kind === 'full') return { ...entry, ...join(entry.nodes, entry.connections) };
+  if (entry.kind === 'delete') {
+    const { nodes: deletedNodes, connections: deletedConnections } = join(
+      entry.deletedNodes,
+      entry.deletedConnections,
+    );
+    return { ...entry, deletedNodes, deletedConnections };
+  }
   if (entry.kind !== 'node-mutation' || includes(entry.beforeNodes, nodeId)) return entry;
   const { nodes: afterNodes, connections: afterConnections } = join(entry.afterNodes, entry.afterConnections);
   return { ...entry, afterNodes, afterConnections };

@@ -59,7 +59,7 @@ function EditingSession({ node, caretAt, onExit }: TextEditorProps) {
     if (isCanvasReadonly()) return onExit();
     if (!isRecorded.current) undoRouter.recordCanvasHistory();
     isRecorded.current = true;
-    sendWindowEvent('orvex_node_update', { id: node.id, data, recordHistory: false });
+    sendWindowEvent('orvex_node_update', { id: node.id, data, isRecorded: true });
   }
 
   const write = useEffectEvent((prompt: string) => change({ prompt }));

@@ -123,18 +123,20 @@ export async function importIntoNode(
   if (!before || isCanvasReadonly()) return;
   if (before.status === 'loading') throw new Error('该节点正在处理中，请稍后再试');
 
-  const stopImporting = () => settleNode(nodeId, { status: before.status } as CanvasNodeData);
+  const { status, loadingStartedAt } = before as CanvasNodeData;
+  const stopImporting = () => settleNode(nodeId, { status, loadingStartedAt });
   updateNodeData(nodeId, importing());
   const imported = await importedData(nodeId, source, 'upload').catch(error => {
     stopImporting();
     throw new Error(describeFailure(error), { cause: error });
   });
   // Only now is there something to undo, and undo must find the node at rest.
-  if (recordHistory && openDocument.node(nodeId) && !leftImportProject(nodeId)) {
+  const isStep = recordHistory && openDocument.node(nodeId) !== undefined && !leftImportProject(nodeId);
+  if (isStep) {
     stopImporting();
     undoRouter.recordCanvasHistory();
   }
-  settleNode(nodeId, { ...formerMedium, ...imported });
+  settleNode(nodeId, { ...formerMedium, ...imported }, isStep);
 }
 
 /** Asks the user for files, and imports them. */

@@ -28,7 +28,8 @@ interface BesideOptions {
   /** What feeds the new node; the source when left out. */
   fedBy?: readonly string[];
   select?: boolean;
-  recordHistory?: boolean;
+  /** No step of the user's: it comes and goes with its source. */
+  comesByItself?: boolean;
 }
 
 /** Adds a node next to the one that it comes from. Answers its id; nothing when the source is gone or the canvas read-only. */
@@ -43,7 +44,7 @@ export function addBesideSource(
     size = newNodeSize,
     fedBy = [sourceId],
     select = selectsItself(),
-    recordHistory,
+    comesByItself,
   } = options;
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return undefined;
@@ -53,6 +54,6 @@ export function addBesideSource(
   const connections = [...new Set(fedBy)]
     .filter(contentNode)
     .map(from => buildConnection(from, node.id, now));
-  addToCanvas({ nodes: [node], connections, select, recordHistory });
+  addToCanvas({ nodes: [node], connections, select, comesWith: comesByItself ? sourceId : undefined });
   return node.id;
 }

@@ -11,7 +11,7 @@ import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { toAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import { persistImage, persistImageBlob } from '@/storage/assets/persistImage';
 import { addBesideSource, contentNode } from './besideSource';
@@ -120,12 +120,13 @@ export function addDerivedImageResult(result: DerivedImage): string | undefined 
 /** A sketch is drawn into its own node. */
 export async function writeSketch(nodeId: string, image: ResultImage): Promise<void> {
   if (!contentNode(nodeId) || !isUsable(image) || isCanvasReadonly()) return;
+  const originId = currentProject()?.id;
   try {
     const saved =
       typeof image === 'string'
         ? { image }
         : await persistImageBlob(image, { projectId: projectId(), baseName: '草图' });
-    if (!contentNode(nodeId)) return;
+    if (leftOriginProject(originId) || !contentNode(nodeId)) return toast.error(saveFailedText);
     undoRouter.recordCanvasHistory();
     const former = {
       configNode: undefined,
@@ -134,7 +135,7 @@ export async function writeSketch(nodeId: string, image: ResultImage): Promise<v
       hash: undefined,
       assetId: undefined,
     };
-    updateNodeData(nodeId, { ...former, ...saved, fileName: '草图.png' });
+    updateNodeData(nodeId, { ...former, ...saved, fileName: '草图.png' }, true);
     if (typeof image === 'string') await moveIntoFile(nodeId, image, '草图', '保存草图失败:');
   } catch (error) {
     log.error('保存草图失败:', error);

@@ -51,7 +51,7 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     addBesideSource(
       sourceNodeId,
       { mode: 'VIDEO', ...madeFrom(source ? [source] : [], film, id), prompt, status: 'success' },
-      { id, feature: '转MP4', size, fedBy: [], select: false, recordHistory: false },
+      { id, feature: '转MP4', size, fedBy: [], select: false, comesByItself: true },
     );
     toast.success(`视频已生成：\n${outputPath}`);
   } catch (error) {

@@ -45,8 +45,8 @@ function remember(nodeId: string, outcome: CanvasNodeData | 'discarded') {
   isWatching = true;
 }
 
-/** Ends a node's import, save or transcode with these fields. */
-export function settleNode(nodeId: string, data: CanvasNodeData): void {
+/** Ends a node's import, save or transcode with these fields. The user may have asked for them as a step of its own. */
+export function settleNode(nodeId: string, data: CanvasNodeData, isStep = false): void {
   const patch = { ...workEnded, ...data };
   const projectId = leftImportProject(nodeId);
   if (projectId) {
@@ -58,7 +58,7 @@ export function settleNode(nodeId: string, data: CanvasNodeData): void {
   const isHere = openDocument.node(nodeId) !== undefined;
   if (!isHere) remember(nodeId, patch);
   // Undo may bring the node back later: a result that is called a success waits for it.
-  updateNodeData(nodeId, isHere ? patch : { ...patch, status: patch.status ?? 'success' });
+  updateNodeData(nodeId, isHere ? patch : { ...patch, status: patch.status ?? 'success' }, isStep);
 }
 
 export const failNode = (nodeId: string, errorMessage: string) =>

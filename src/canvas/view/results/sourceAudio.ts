@@ -77,7 +77,7 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
     feature: '保留原音轨',
     size: nodeDisplaySize(generated),
     select: false,
-    recordHistory: false,
+    comesByItself: true,
   };
   if (!addBesideSource(nodeId, madeFrom([generated], film, id), options)) return;
   recordOpSettle({ ...operation, status: 'success' });

@@ -78,7 +78,7 @@ function addDraft(id: string, source: ContentNode, data: CanvasNodeData): boolea
   const size = sizeLikeMediumOf(source) ?? newNodeSize;
   const position = placeInView({ nodes: openDocument.nodes, anchorId: source.id, block: size });
   const node = { ...buildContentNode(position, data, { id, size }), hidden: true };
-  return addToCanvas({ nodes: [node], recordHistory: false });
+  return addToCanvas({ nodes: [node], comesWith: source.id });
 }
 
 interface ImageToolStart extends Omit<ImageToolOrder, 'image'> {

@@ -52,8 +52,7 @@ function place(first: ContentNode, urls: readonly string[]) {
   const film = contentNode(first.data.refVideoNodeIds?.[0]);
   const now = Date.now();
   const connections = film ? added.map(({ id }) => buildConnection(film.id, id, now)) : [];
-  // What has come by itself is no step of the user's: undo must not take away what was paid for.
-  if (!addToCanvas({ nodes: added, connections, recordHistory: false })) return;
+  if (!addToCanvas({ nodes: added, connections, comesWith: first.id })) return;
   const autoName = buildAutoName({
     feature: 'AI 人声分离',
     source: autoNameSource(film?.data),

@@ -1,6 +1,5 @@
 import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
-import { undoRouter } from '@/canvas/model/openHistory';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
@@ -31,9 +30,8 @@ function addKeyframe({ resultId, sourceId, index }: KeyframePlace, media: Canvas
   };
   const size = keyframeSize(source);
   const node = buildContentNode(keyframePosition(result.position, size, index), data, { id, size });
-  const added = { nodes: [node], connections: [buildConnection(sourceId, id, Date.now())] };
-  // It comes in the middle of the user's other work, which an undo means: it goes with the text that it belongs to.
-  if (addToCanvas({ ...added, recordHistory: false })) undoRouter.joinCreation(resultId, added);
+  const connections = [buildConnection(sourceId, id, Date.now())];
+  addToCanvas({ nodes: [node], connections, comesWith: resultId });
 }
 
 const isStored = (image: string | undefined): image is string =>
