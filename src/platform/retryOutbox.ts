@@ -19,7 +19,8 @@ export function createSettingsArrayStore<Item>(key: string): OutboxStore<Item> {
 }
 
 /** The wait after each deferral; a record that has used them all is given up. */
-const deferralsMs = [60_000, 300_000, 1_800_000, 7_200_000];
+const longestDeferralMs = 7_200_000;
+const deferralsMs = [60_000, 300_000, 1_800_000, longestDeferralMs];
 
 interface OutboxOptions<Item> {
   store: OutboxStore<Item>;
@@ -64,8 +65,12 @@ export function createRetryOutbox<Item extends object>(options: OutboxOptions<It
     const counts = { sent: 0, kept: 0, dropped: 0 };
     for (const record of store.read()) {
       const { _deferred, _nextAt = 0, ...plain } = record;
+      const waitMs = _nextAt - now();
+      // A time that lies further away was stored while the clock was ahead.
       const failure =
-        _nextAt > now() ? 'transient' : await send(plain as Item).then(() => undefined, classify);
+        waitMs > 0 && waitMs <= longestDeferralMs
+          ? 'transient'
+          : await send(plain as Item).then(() => undefined, classify);
       const next = failure === 'deferred' ? deferred(record) : failure === 'transient' ? record : undefined;
       if (next !== record) replace(record, next);
       counts[next ? 'kept' : failure ? 'dropped' : 'sent']++;

@@ -12,13 +12,23 @@ const log = createLog('GenTask');
 
 export const watchdogIntervalMs = 30_000;
 
+/** How long a run had loaded when this page first saw it, and when that was: clocks are set while films are made. */
+const firstSeen = new Map<string, { waitedMs: number; at: number }>();
+
+function waitOf(id: string, startedAt: number, now: number): number {
+  const run = `${id} ${startedAt}`;
+  const seen = firstSeen.get(run) ?? { waitedMs: Math.max(0, now - startedAt), at: performance.now() };
+  firstSeen.set(run, seen);
+  return seen.waitedMs + performance.now() - seen.at;
+}
+
 function judge({ id, data }: ContentNode, now: number): NodePatch | undefined {
   const { loadingStartedAt, loadingBudgetMs, mode } = data;
   if (!isValidTime(loadingStartedAt)) {
     log.info(`watchdog-backfill result=${id} reason=missing-loadingStartedAt`);
     return { loadingStartedAt: now };
   }
-  const waitedMs = now - loadingStartedAt;
+  const waitedMs = waitOf(id, loadingStartedAt, now);
   if (waitedMs <= loadingBudgetFor(mode, loadingBudgetMs)) return undefined;
   const isReconnectable = hasReconnectableTask(data);
   const verdict = isReconnectable ? 'timeout-reconnectable' : 'timeout-error';

@@ -9,6 +9,7 @@ import {
   type SyncOutboxRow,
   syncRowKey,
 } from './syncRows';
+import { quotaRetryMs } from './uploadFailure';
 
 type OwnedStore<Row> = { key: string; value: Row; indexes: { owner: string } };
 
@@ -18,7 +19,11 @@ interface SyncSchema extends DBSchema {
   cursor: OwnedStore<SyncCursorRow>;
   partitions: { key: string; value: { key: string; value: unknown } };
   hashes: { key: string; value: HashRow };
-  uploads: OwnedStore<CloudUploadRow>;
+  uploads: {
+    key: string;
+    value: CloudUploadRow;
+    indexes: { owner: string; state: [owner: string, state: string] };
+  };
 }
 
 const mediaFields = ['url', 'referenceAudioUrl', 'previewUrl'];
@@ -34,8 +39,8 @@ const mergedKey = (owner: string, store?: string) =>
   store === undefined ? syncRowKey(owner, merged) : syncRowKey(owner, store, merged);
 
 function connect(name: string, onClosed: () => void) {
-  return openDB<SyncSchema>(name, 2, {
-    upgrade(database, from) {
+  return openDB<SyncSchema>(name, 3, {
+    upgrade(database, from, _to, transaction) {
       const addOwned = (store: 'outbox' | 'meta' | 'cursor' | 'uploads') =>
         database.createObjectStore(store, { keyPath: 'key' }).createIndex('owner', 'owner');
       if (from < 1) {
@@ -44,6 +49,7 @@ function connect(name: string, onClosed: () => void) {
         database.createObjectStore('hashes', { keyPath: 'path' });
       }
       if (from < 2) addOwned('uploads');
+      if (from < 3) transaction.objectStore('uploads').createIndex('state', ['owner', 'state']);
     },
     blocking(_current, _wanted, event) {
       (event.target as IDBDatabase).close();
@@ -59,8 +65,7 @@ export type SyncDb = Awaited<ReturnType<typeof openSyncDb>>;
 export async function openSyncDb(name: string = databases.cloudSync.name, onClosed = () => {}) {
   const db = await connect(name, onClosed);
   const uploadsOf = (owner: string) => db.getAll('uploads', keysBelow(owner));
-  const queuedUploads = async (owner: string) =>
-    (await uploadsOf(owner)).filter(({ state }) => state === 'queued');
+  const waiting = (owner: string) => IDBKeyRange.only([owner, 'queued']);
 
   return {
     putOutbox: async (row: SyncOutboxRow) => void (await db.put('outbox', row)),
@@ -118,8 +123,11 @@ export async function openSyncDb(name: string = databases.cloudSync.name, onClos
       (await db.get('uploads', syncRowKey(owner, hash))) ?? null,
     putUpload: async (row: CloudUploadRow) => void (await db.put('uploads', row)),
     dueUploads: async (owner: string, now: number, limit: number) =>
-      (await queuedUploads(owner)).filter(({ nextAt }) => nextAt <= now).slice(0, limit),
-    pendingUploads: async (owner: string) => (await queuedUploads(owner)).length,
+      (await db.getAllFromIndex('uploads', 'state', waiting(owner)))
+        // A time that lies further away was stored while the clock was ahead.
+        .filter(({ nextAt }) => nextAt <= now || nextAt > now + quotaRetryMs)
+        .slice(0, limit),
+    pendingUploads: (owner: string) => db.countFromIndex('uploads', 'state', waiting(owner)),
     uploadedHashOfPath: async (owner: string, path: string) =>
       (await uploadsOf(owner)).find(row => row.state === 'uploaded' && row.path === path)?.hash ?? null,
 

@@ -79,7 +79,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   let nextName: { label: string } | undefined;
   let isArmed = false;
   let isApplying = false;
-  let settledAt = 0;
+  let settledAt = Number.NEGATIVE_INFINITY;
   let published = summary();
   const arming = setTimeout(() => {
     isArmed = true;
@@ -156,7 +156,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     } finally {
       isApplying = false;
     }
-    settledAt = Date.now() + settleMs;
+    settledAt = performance.now() + settleMs;
     rebase();
     publish(action);
   }
@@ -164,7 +164,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   /** Whether a change of this kind is another step than the open burst. */
   function leavesBurst({ kind, changedAt }: Burst, next: EditKind | undefined, isNamed: boolean): boolean {
     if (isNamed) return true;
-    const isCascade = Date.now() - changedAt < cascadeMs;
+    const isCascade = performance.now() - changedAt < cascadeMs;
     return !isCascade && !kind?.lock && kind?.group !== next?.group;
   }
 
@@ -183,7 +183,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     },
     notice() {
       if (!isArmed || isApplying) return;
-      if (Date.now() < settledAt) return rebase();
+      if (performance.now() < settledAt) return rebase();
       const live = read();
       if (isEqual(lastSeen, live)) return;
       const name = nextName;
@@ -198,7 +198,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       burst = {
         timer: setTimeout(commit, burstMs),
         kind: burst ? burst.kind : kind,
-        changedAt: Date.now(),
+        changedAt: performance.now(),
       };
       if (begins) publish('record');
     },

@@ -18,9 +18,9 @@ export function createRunGuard() {
   return {
     /** For a run that makes new nodes. False when the last one from this node was a moment ago. */
     passThrottle(nodeId: string): boolean {
-      for (const [id, at] of lastRunAt) if (Date.now() - at >= throttleMs) lastRunAt.delete(id);
+      for (const [id, at] of lastRunAt) if (performance.now() - at >= throttleMs) lastRunAt.delete(id);
       if (lastRunAt.has(nodeId)) return false;
-      lastRunAt.set(nodeId, Date.now());
+      lastRunAt.set(nodeId, performance.now());
       return true;
     },
     /** Why a node can't take a run now. */

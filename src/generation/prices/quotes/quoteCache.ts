@@ -30,7 +30,7 @@ export function createQuoteCache(
 
   function fresh(key: string) {
     const entry = entries.get(key);
-    if (entry && Date.now() - entry.at < lifetimeMs) return entry;
+    if (entry && performance.now() - entry.at < lifetimeMs) return entry;
     entries.delete(key);
     return undefined;
   }
@@ -38,7 +38,7 @@ export function createQuoteCache(
   return {
     async lookUp(request) {
       const key = keyOf(request);
-      const entry = fresh(key) ?? { at: Date.now(), answer: ask(request) };
+      const entry = fresh(key) ?? { at: performance.now(), answer: ask(request) };
       entries.set(key, entry);
       const [oldest = ''] = entries.keys();
       if (entries.size > maxEntries) entries.delete(oldest);

@@ -30,6 +30,8 @@ export function createCosClient({
   readIdleMs = 30_000,
 }: CosClientOptions = {}) {
   let cached: StorageCredential | undefined;
+  /** By this computer's clock, which may be hours off: a credential is only compared with its own times. */
+  let receivedAt = 0;
   /** The session is another account's than this page's. Asking again at once would bring the same. */
   let mismatch: { who: string | undefined; until: number } | undefined;
   const fetching = createSingleFlight<'sts', StorageCredential>();
@@ -40,10 +42,11 @@ export function createCosClient({
   async function credential(margin = 60): Promise<StorageCredential> {
     const who = account?.();
     const isKnownMismatch = mismatch !== undefined && mismatch.who === who && mismatch.until > now();
-    if (cached && cached.expiredTime - margin > now() && (isFor(cached, who) || isKnownMismatch))
-      return cached;
+    const isFresh = cached && now() - receivedAt < cached.expiredTime - cached.startTime - margin;
+    if (cached && isFresh && (isFor(cached, who) || isKnownMismatch)) return cached;
     return fetching.run('sts', async () => {
       cached = await fetchStsImpl();
+      receivedAt = now();
       mismatch = isFor(cached, who) ? undefined : { who, until: now() + 60 };
       return cached;
     });
@@ -68,10 +71,12 @@ export function createCosClient({
   /** Good for an hour at most. `expiresAt` in epoch milliseconds. */
   async function signedGetUrl(key: string, margin?: number) {
     const access = await credential(margin);
-    const expires = Math.max(Math.min(now() + 3600, access.expiredTime - 30), access.startTime + 60);
+    const { startTime, expiredTime } = access;
+    const age = Math.max(0, now() - receivedAt);
+    const expires = Math.max(Math.min(startTime + age + 3600, expiredTime - 30), startTime + 60);
     return {
-      url: await signObjectAddress(access, 'GET', key, [access.startTime, expires]),
-      expiresAt: expires * 1000,
+      url: await signObjectAddress(access, 'GET', key, [startTime, expires]),
+      expiresAt: (receivedAt + expires - startTime) * 1000,
     };
   }
 

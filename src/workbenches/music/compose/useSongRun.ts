@@ -58,7 +58,7 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
   );
 
   async function submit() {
-    if (Date.now() < takenUntil.current || isWriting) return;
+    if (performance.now() < takenUntil.current || isWriting) return;
     const draft = store.getState();
     const textModelId = readChosenTextModel();
     const found = findErrors({ page, draft, view, source, textModelId });
@@ -79,7 +79,7 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
       actions.setWallView('session');
       actions.select(id);
       toast.info(page === 'remix' ? '改编任务已提交' : '创作任务已提交');
-      takenUntil.current = Date.now() + takenMs;
+      takenUntil.current = performance.now() + takenMs;
       showTaken();
     } catch (error) {
       setFailure(errorMessage(error));

@@ -48,7 +48,7 @@ export function useVideoAvatarStudio({
   const [state, setState] = useState(atRest);
   const [view, setView] = useState<FilmView>('session');
   const [startedIds, setStartedIds] = useState<readonly string[]>([]);
-  const startedAt = useRef(0);
+  const startedAt = useRef(Number.NEGATIVE_INFINITY);
   /** Rises with each opening: an answer to an earlier one is dropped. */
   const opening = useRef(0);
 
@@ -99,8 +99,8 @@ export function useVideoAvatarStudio({
 
   /** False when it came too soon after another. */
   function start(ready: VideoAvatarForm): boolean {
-    if (Date.now() - startedAt.current < pauseMs) return false;
-    startedAt.current = Date.now();
+    if (performance.now() - startedAt.current < pauseMs) return false;
+    startedAt.current = performance.now();
     follow(pendingClips.start(filmRequestOf(ready)));
     return true;
   }
