@@ -271,9 +271,9 @@ export function removeSetting(key: string): void {
 export async function restoreSettings(): Promise<boolean> {
   const lost = await readWritesSince(lastWriteAt());
   for (const { key, value, at } of lost) {
-    localStorage.setItem(settingsKeys.settingsWrittenAt, String(at));
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
+    localStorage.setItem(settingsKeys.settingsWrittenAt, String(at));
   }
   return lost.length > 0;
 }
