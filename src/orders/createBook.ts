@@ -86,7 +86,7 @@ export interface OrderRun {
     wish: Wish<Task, Made>,
   ): Promise<Product>;
   /** What is under way for the place, or else what a document knows of it. Orders nothing. */
-  collect<Task, Made, Product = Made>(kind: OrderKind<Task, Made, Product>, known: Task): Promise<Product>;
+  collect<Task, Made, Product = Made>(kind: OrderKind<Task, Made, Product>, known?: Task): Promise<Product>;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone
@@ -283,15 +283,17 @@ export function createBook(collaborators: BookCollaborators) {
     return {
       order,
       async collect(kind, known) {
-        const records = await progress.all();
-        const open = records.find(
+        const records = (await progress.all()).filter(
           ({ place, state, accountId }) =>
             placeId(place) === run.id &&
             accountId === run.accountId &&
-            !['sent', 'delivered'].includes(state),
+            !['noted', 'delivered'].includes(state),
         );
+        // One that nobody has answered is only good for saying so.
+        const open = records.find(({ state }) => state !== 'sent') ?? (known === undefined && records[0]);
+        if (!open && known === undefined) throw new NotOrderedHereError();
         const send = () => Promise.reject(new NotOrderedHereError());
-        return order(kind, { wish: open?.wish ?? 'known', known, send });
+        return order(kind, { wish: open ? open.wish : 'known', known, send });
       },
     };
   }
@@ -340,6 +342,10 @@ export function createBook(collaborators: BookCollaborators) {
     /** Whether an earlier page has begun something for this place and not ended it. */
     isBegun: async (place: OrderPlace): Promise<boolean> =>
       (await runs.loadAll()).some(({ id }) => id === placeId(place)),
+
+    /** The parts of a node for which an earlier page has begun something and not ended it. */
+    begunParts: async (owner: OrderPlace): Promise<string[]> =>
+      (await runs.loadAll()).flatMap(({ place }) => (isOf(place, owner) && place.part) || []),
 
     /** What was ordered for a place and hasn't reached it. */
     openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>

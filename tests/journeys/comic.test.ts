@@ -113,17 +113,35 @@ test('pages arrive in a project that was left, are paid once, and no undo takes 
   expect(await orders()).toBe(before + 5);
 });
 
-test('a page that was ordered before a crash is fetched, not ordered again', async () => {
+test('pages and a cover that were ordered before a crash are fetched, not ordered again', async () => {
   await openProjectWith(studio, { name: '断电', nodes: [comicNode(planned(2))] });
   const before = await orders();
   await button(studio, '打开').click();
+  await button(studio, '封面').click();
+  await button(studio, '生成封面').click();
+  await expect.poll(orders, patience).toBe(before + 1);
+  await page.getByRole('dialog', { name: '封面生成' }).getByRole('button', { name: '关闭' }).first().click();
   await button(studio, '分镜生图').click();
   await button(studio, '批量生图').click();
   await expect.poll(async () => (await comicNow())?.pages.every(({ task }) => task), patience).toBe(true);
   await studio.restart('SIGKILL');
   await openProject(studio, '断电');
   await expect.poll(drawnNow, patience).toBe(2);
-  expect(await orders()).toBe(before + 2);
+  await expect.poll(async () => (await comicNow())?.cover?.image, patience).toMatch(/^asset:/);
+  expect(await orders()).toBe(before + 3);
+});
+
+test('a comic that somebody else was drawing orders nothing when it is opened', async () => {
+  const before = await orders();
+  const pages = planned(1).map(page => ({ ...page, status: 'generating' as const }));
+  const assets = [{ id: 'asset', type: 'character' as const, name: '小满' }];
+  await openProjectWith(studio, { name: '别人的', nodes: [comicNode(pages, { assets })] });
+  await button(studio, '打开').click();
+  await button(studio, '分镜生图').click();
+  await page.getByText('已中止', { exact: true }).waitFor();
+  await page.getByText('暂无设定图').waitFor();
+  expect(await orders()).toBe(before);
+  await button(studio, '关闭一键漫画').click();
 });
 
 test('a comic is spoken while its workbench is closed, each role in its own voice', async () => {

@@ -1,13 +1,10 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
+import { getParloApiKey } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
-import { wait } from '@/common/async';
 import { collectTask, isPollType } from '@/generation/families/collectTask';
 import { normalizeImageUrl } from '@/generation/families/image';
 import { buildImageProviderRequest } from '@/generation/families/imageRequests';
 import { saveToFileSystem } from '@/generation/results/mediaFiles';
-import { unstoredMedia } from '@/generation/results/unstoredMedia';
 import { downloadHeadersFor } from '@/generation/runner/modelAccess';
 import { apiService } from '@/models/apiService/apiService';
 import type { PollType } from '@/models/contract/generationParams';
@@ -36,10 +33,6 @@ export interface PictureOrder {
   temperature?: number;
   /** What it is for: the gateway's request is remembered under it. */
   resultId: string;
-  /** The node that it is for: a picture that can't be fetched now is fetched for it later. */
-  place?: { projectId: string; nodeId: string };
-  /** Models that work on tasks tell theirs before anybody waits for it. Store it at once. */
-  onTask?(task: PictureTask): void;
 }
 
 /** A picture's address, and the model that it was ordered from. */
@@ -81,15 +74,7 @@ export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
 /** Orders it. Models that answer with the picture itself name no task. */
 export async function sendPicture(
   { accepted, ...payment }: OrderPayment<PictureTask>,
-  {
-    model,
-    aspectRatio,
-    prompt,
-    references = [],
-    seed,
-    temperature,
-    resultId,
-  }: Omit<PictureOrder, 'place' | 'onTask'>,
+  { model, aspectRatio, prompt, references = [], seed, temperature, resultId }: PictureOrder,
 ): Promise<DrawnPicture> {
   let noted: Promise<void> | undefined;
   const request = buildImageProviderRequest({
@@ -119,66 +104,4 @@ export async function sendPicture(
     await noted;
     announceBalanceChange();
   }
-}
-
-const pausesMs = [500, 2000, 5000];
-
-const gatewayAccess = () => ({ apiKey: requireGatewayKey(), apiEndpoint: getParloEndpoint() });
-
-/** A paid picture mustn't be lost to a moment without a network. Until it can be fetched its own address is kept. */
-async function storePicture(
-  url: string,
-  { model, resultId, place }: Pick<PictureOrder, 'model' | 'resultId' | 'place'>,
-): Promise<string> {
-  // The host has stored it already.
-  if (isAssetReference(url)) return url;
-  const headers = downloadHeadersFor(url, model, getParloApiKey() ?? '');
-  for (const pause of [0, ...pausesMs]) {
-    await wait(pause);
-    const saved = await saveToFileSystem(resultId, url, 'image', headers);
-    if (saved.success) return saved.assetUrl;
-  }
-  if (place) unstoredMedia.note({ ...place, url, kind: 'image', apiModel: model, startedAt: 0 });
-  return url;
-}
-
-/** Draws one picture, which is paid for, and answers its file. */
-export async function drawPicture(order: PictureOrder): Promise<string> {
-  const { model, prompt, aspectRatio, references = [], seed, temperature, resultId, onTask } = order;
-  const request = buildImageProviderRequest({
-    ...gatewayAccess(),
-    apiProvider: 'parlo',
-    model,
-    prompt,
-    aspectRatio,
-    resolvedImages: references,
-    taskType: references.length > 0 ? 'IMG2IMG' : 'TXT2IMG',
-    resultId,
-    debugResultId: resultId,
-    onTaskStart: (_, taskId, { pollType }) => onTask?.({ ...storeTask(taskId), pollType, model }),
-  });
-  try {
-    const answer = await apiService.generateImage({
-      ...request,
-      ...(seed !== undefined && { seed }),
-      ...(temperature !== undefined && { temperature }),
-    });
-    const url = isAssetReference(answer) ? answer : normalizeImageUrl(answer);
-    if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
-    return await storePicture(url, order);
-  } finally {
-    announceBalanceChange();
-  }
-}
-
-/** Waits for a picture that was ordered before, by this page or an earlier one. */
-export async function collectPicture(
-  task: PictureTask,
-  order: Pick<PictureOrder, 'resultId' | 'place'>,
-): Promise<string> {
-  const { taskId, pollType, model } = task;
-  const result = await collectTask(pollType, { ...gatewayAccess(), taskId, model, prompt: '' });
-  const url = 'media' in result ? result.media.mediaUrl : 'images' in result ? result.images[0] : undefined;
-  if (!url) throw new Error('图片生成结果格式错误，未返回可用图片地址');
-  return storePicture(url, { ...order, model });
 }

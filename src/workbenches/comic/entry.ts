@@ -1,5 +1,6 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { latePart } from '@/kit/late/latePart';
+import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
@@ -20,6 +21,10 @@ export const comicEntry: WorkbenchEntry = {
   // What was paid reaches its comic wherever the studio is.
   startPage() {
     for (const work of comicWorks) registerNodeWork(work);
+    orderBook.registerKinds({
+      picture: async () => (await import('@/generation/panels/drawPicture')).pictureOrder,
+      'comic.voice': async () => (await import('./cast/voices/speakPage')).spokenPiece(),
+    });
   },
   startCanvas: () => registerNodeParts({ bodies: { comic: Card } }),
 };

@@ -1,4 +1,6 @@
+import { orderDevice, somePlace } from '@tests/builders/orderBook';
 import { describe, expect, test } from 'vitest';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { noChapter } from '../project/chapters';
 import { createComicProject } from '../project/comicProject';
 import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
@@ -59,26 +61,33 @@ test('a piece that fails costs only itself: the next attempt finds the others', 
   const ordered: string[] = [];
   let isBusy = true;
   const services: VoiceServices = {
-    async order({ text }) {
+    async order({ text }, { order }) {
+      await order.leaves();
       ordered.push(text);
-      if (isBusy && text === '乙') throw new Error('忙');
+      if (isBusy && text === '乙') throw new TaskFailedError('忙');
       return `task:${text}`;
     },
     collect: async taskId => `https://sounds/${taskId}`,
+    keep: async url => url.replace('https://sounds/', 'asset://'),
     read: async url => new Blob([url]),
     join: async sounds => new Blob(sounds),
     store: async sound => `asset://${await sound.text()}`,
   };
   let voiceTasks: ComicVoiceTask[] = [];
-  const onTasks = (tasks: ComicVoiceTask[]) => {
-    voiceTasks = tasks;
-  };
-  await expect(speakPage(page, voiceover, { onTasks, services })).rejects.toThrow(
-    '第 1 页配音生成失败（台词·乙）：忙',
-  );
+  const { book } = orderDevice().openPage();
+  const speak = () =>
+    book.during(somePlace, { signal: new AbortController().signal }, orders =>
+      speakPage({ ...page, voiceTasks }, voiceover, {
+        orders,
+        services,
+        async onTasks(tasks) {
+          voiceTasks = tasks;
+        },
+      }),
+    );
+  await expect(speak()).rejects.toThrow('第 1 页配音生成失败（台词·乙）：忙');
   isBusy = false;
-  const sound = await speakPage({ ...page, voiceTasks }, voiceover, { onTasks, services });
-  expect(sound).toBe('asset://https://sounds/task:甲https://sounds/task:乙');
+  expect(await speak()).toBe('asset://asset://task:甲asset://task:乙');
   expect(ordered).toEqual(['甲', '乙', '乙']);
 });
 
@@ -106,6 +115,16 @@ describe('the cast', () => {
   test('another picture makes drawn pages stale, the same one nothing', () => {
     expect(withReference(comic, 'a', { image: 'new' })?.pages?.[0]?.status).toBe('stale');
     expect(withReference(comic, 'a', { image: 'old' })).toBeUndefined();
+  });
+
+  test('a sheet that isn’t taken any more isn’t collected either, when the next one is ordered', () => {
+    const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image' as const, model: 'm' };
+    const source = sheetSourceOf(asset, comic);
+    const meta = { ...comic.meta, styleId: 'other' };
+    const data = { comic: { ...comic, meta, assets: [{ ...asset, task }] } };
+    const patch = sheetWork.merge(data, { assetId: 'a', image: 'late', source });
+    expect(patch?.comic).toMatchObject({ assets: [asset] });
+    expect(patch).not.toHaveProperty('comic.assets.0.task');
   });
 
   test('a sheet that comes late replaces neither what the user chose meanwhile nor an asset that has changed', () => {

@@ -6,9 +6,9 @@ import { comicImageConcurrency } from '../pages/queue/concurrency';
 import { createPageQueue, type PageQueue, queueOfEachComic } from '../pages/queue/pageQueue';
 import { createComicLog } from '../project/comicProject';
 import { currentComic } from '../project/patch';
-import { comicParts, findComicRun } from '../project/runs';
-import type { ComicAssetType, ComicLogLevel, ComicPlace } from '../records';
-import { drawSheet, isLostSheet, lacksSheet, useSheetErrors } from './sheets/drawSheet';
+import { comicParts, doubtfulParts, findComicRun } from '../project/runs';
+import type { ComicAsset, ComicAssetType, ComicLogLevel, ComicPlace } from '../records';
+import { drawSheet, lacksSheet, useSheetErrors } from './sheets/drawSheet';
 import { sheetWork } from './sheets/sheetWork';
 
 function log(place: ComicPlace, level: ComicLogLevel, text: string) {
@@ -32,7 +32,13 @@ function createSheetQueue(place: ComicPlace): PageQueue {
 /** A second batch only adds what the first one hasn't got. */
 export const sheetQueue = queueOfEachComic(createSheetQueue);
 
-const allTypes: readonly ComicAssetType[] = ['character', 'scene', 'prop'];
+/** Comics that were planned here. What somebody else's comic lacks is ordered by hand only. */
+const plannedHere = new Set<string>();
+const keyOf = ({ projectId, nodeId }: ComicPlace) => `${projectId}/${nodeId}`;
+export const notePlannedHere = (place: ComicPlace) => void plannedHere.add(keyOf(place));
+
+/** The user removed the picture of an asset that has a blank one. */
+const wasNeverDrawn = ({ image }: ComicAsset) => image === undefined;
 
 /**
  * Draws the reference sheets that are missing. Answers when each has its picture or has failed, which the comic's log
@@ -40,29 +46,24 @@ const allTypes: readonly ComicAssetType[] = ['character', 'scene', 'prop'];
  */
 export async function startSheetBatch(
   nodeId: string,
-  types: readonly ComicAssetType[] = allTypes,
+  types: readonly ComicAssetType[],
   onProgress: (done: number, total: number) => void = () => {},
 ): Promise<void> {
   if (peekCanvasReadonly()) return;
-  const missing = currentComic(nodeId).assets.filter(
-    asset =>
-      types.includes(asset.type) &&
-      lacksSheet(asset) &&
-      !isLostSheet(asset.id) &&
-      !findComicRun(nodeId, comicParts.sheet(asset.id)),
-  );
+  const place = { projectId: currentProject()?.id ?? '', nodeId };
+  const doubtful = await doubtfulParts(place);
+  if (leftOriginProject(place.projectId)) return;
+  const missing = currentComic(nodeId).assets.filter(asset => {
+    const part = comicParts.sheet(asset.id);
+    const isFree = !doubtful.has(part) && !findComicRun(nodeId, part);
+    return types.includes(asset.type) && wasNeverDrawn(asset) && isFree;
+  });
   onProgress(0, missing.length);
   if (missing.length === 0) return;
   const queue = sheetQueue(nodeId);
   const ids = missing.map(({ id }) => id);
   const { added } = queue.enqueue(ids);
-  if (added > 0) {
-    log(
-      { projectId: currentProject()?.id ?? '', nodeId },
-      'info',
-      `参考设定图自动生成开始：共 ${added} 项（角色/场景/道具）。`,
-    );
-  }
+  if (added > 0) log(place, 'info', `参考设定图自动生成开始：共 ${added} 项（角色/场景/道具）。`);
 
   await new Promise<void>(resolve => {
     let reported = 0;
@@ -77,6 +78,23 @@ export async function startSheetBatch(
     const stop = queue.state.subscribe(report);
     report();
   });
+}
+
+/** The user looks at the cast of a comic: what its plan has named and not drawn yet follows. */
+export async function drawRestOfPlan(nodeId: string): Promise<void> {
+  const projectId = currentProject()?.id ?? '';
+  if (plannedHere.has(keyOf({ projectId, nodeId })))
+    await startSheetBatch(nodeId, ['character', 'scene', 'prop']);
+}
+
+/** How many sheets are being drawn, or wait for it: a page that is drawn now would do without them. */
+export function countSheetsUnderWay(nodeId: string): number {
+  const { isTracked } = sheetQueue(nodeId);
+  return currentComic(nodeId).assets.filter(
+    asset =>
+      (lacksSheet(asset) || asset.task) &&
+      (isTracked(asset.id) || findComicRun(nodeId, comicParts.sheet(asset.id))),
+  ).length;
 }
 
 /** The picture of an asset that the user has just added without one. */

@@ -1,3 +1,5 @@
+import { mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { toast } from '@/kit/dialogs/toast';
 import type { ComicScope } from '../project/chapters';
 import { defaultStyleId, hasGeneratedPages, markGeneratedPagesStale } from '../project/comicProject';
@@ -35,6 +37,10 @@ export function switchStyle(nodeId: string, styleId: string, name = styleId): vo
     if (!isOther) return undefined;
     return {
       meta: { ...comic.meta, styleId },
+      // Sheets that were ordered in the old style aren't wanted any more.
+      assets: mapList(comic.assets, asset =>
+        asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset,
+      ),
       ...(hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
     };
   });

@@ -1,5 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { mayBeCharged } from '@/models/transport/failure';
+import { countSheetsUnderWay } from '../cast/sheetBatch';
 import { comicToast } from '../editor/projectEdits';
 import { activeScope, scopeComic, scopeOfPage } from '../project/chapters';
 import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
@@ -24,36 +26,53 @@ function whyHeld(nodeId: string): string | undefined {
   if (isHeld) return '配音/去水印任务运行中，请稍后';
   // It replaces the pages of its scope.
   const isPlanning = findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId))));
-  return isPlanning && '方案与设定图生成中，完成后再生图';
+  return isPlanning && '方案生成中，完成后再生图';
+}
+
+/** A page that is drawn before its references are there is paid for in vain, unless the user wants it so. */
+async function mayDrawNow(nodeId: string): Promise<boolean> {
+  const count = countSheetsUnderWay(nodeId);
+  if (count === 0) return true;
+  return confirmDialog({
+    title: '设定图还没有画完',
+    message: `还有 ${count} 张设定图在绘制，现在生图不会参考它们。`,
+    confirmLabel: '不等设定图，直接生图',
+    danger: false,
+  });
 }
 
 /** Draws all pages that aren't done. Answers what the user has to know. */
-function startBatch(nodeId: string): string | undefined {
+async function startBatch(nodeId: string): Promise<string | undefined> {
   const held = whyHeld(nodeId);
   if (held) return held;
   const comic = currentComic(nodeId);
   const { pages, meta } = scopeComic(comic, activeScope(comic));
   if (pages.length === 0 && !meta.outline?.trim()) return '先在「创作设置」生成方案';
-  const open = inPageOrder(pages).filter(({ status }) => status !== 'done');
+  const open = inPageOrder(pages).filter(
+    ({ id, status }) => status !== 'done' && !findComicRun(nodeId, comicParts.page(id)),
+  );
   // May have been charged: the user decides about each.
   const lost = open.filter(isLost).length;
   const ids = open.filter(page => !isLost(page)).map(({ id }) => id);
+  if (ids.length > 0 && !(await mayDrawNow(nodeId))) return undefined;
   if (ids.length > 0 && drawPages(nodeId, ids) > 0) return undefined;
   return lost > 0 ? `${lost} 页没有收到结果，可能已扣费，请在页上单独重试` : '没有需要生成的页';
 }
 
 /** The button above the pages: starts a batch, or takes out the pages that still wait. */
-export function toggleBatch(nodeId: string): void {
+export async function toggleBatch(nodeId: string): Promise<void> {
   const stopped = comicPageQueue(nodeId).clearQueue();
-  const word = stopped > 0 ? `已停止排队：${stopped} 页保持待生成，在途页跑完自动保存` : startBatch(nodeId);
+  const word =
+    stopped > 0 ? `已停止排队：${stopped} 页保持待生成，在途页跑完自动保存` : await startBatch(nodeId);
   if (word) comicToast(word);
 }
 
-export function drawOnePage(nodeId: string, pageId: string): void {
-  const isTracked = comicPageQueue(nodeId).isTracked(pageId);
+export async function drawOnePage(nodeId: string, pageId: string): Promise<void> {
+  const isTracked =
+    comicPageQueue(nodeId).isTracked(pageId) || findComicRun(nodeId, comicParts.page(pageId)) !== undefined;
   const word = whyHeld(nodeId) ?? (isTracked ? '该页已在生成/排队中' : undefined);
   if (word) comicToast(word);
-  else drawPages(nodeId, [pageId]);
+  else if (await mayDrawNow(nodeId)) drawPages(nodeId, [pageId]);
 }
 
 export function cancelQueuedPage(nodeId: string, pageId: string): void {

@@ -4,13 +4,13 @@ import { maskSecrets } from '@/common/redact';
 import type { PictureTask } from '@/generation/panels/drawPicture';
 import { addComicLogs } from '../project/comicProject';
 import { comicWork } from '../project/patch';
-import { comicParts } from '../project/runs';
+import { comicParts, goOnWithComic } from '../project/runs';
 import type { ComicLogEntry, ComicPage, ComicPageHistoryEntry } from '../records';
 
 /** What happens to a page that is being drawn. */
 export interface PageOutcome {
   pageId: string;
-  status?: 'generating' | 'done' | 'error';
+  status?: 'generating' | 'done' | 'error' | 'aborted';
   image?: string;
   /** The page's whole prompt, to be kept with the picture that this one replaces. */
   promptSnapshot?: string;
@@ -30,13 +30,16 @@ export function pageHistoryEntry(
   return { id: `ph_${createdAt.toString(36)}_${random}`, image, promptSnapshot, source, createdAt };
 }
 
+/** What the page was drawn from has changed meanwhile. */
+const isOutdated = ({ status }: ComicPage) => status === 'stale' || status === 'draft';
+
 function withStatus(page: ComicPage, { status, image, promptSnapshot = '', error }: PageOutcome): ComicPage {
-  if (!status) return page;
+  if (!status || (status === 'aborted' && page.status !== 'generating')) return page;
   const drawn = status === 'done' ? image : undefined;
   const replaced = drawn && page.image && page.image !== drawn ? page.image : undefined;
   return {
     ...page,
-    status,
+    status: drawn && isOutdated(page) ? 'stale' : status,
     image: drawn ?? page.image,
     error: status === 'error' ? maskSecrets(error ?? '') : undefined,
     feedbackSubmitted: undefined,
@@ -47,20 +50,10 @@ function withStatus(page: ComicPage, { status, image, promptSnapshot = '', error
 
 function withOutcome(page: ComicPage, outcome: PageOutcome): ComicPage {
   const next = withStatus(page, outcome);
-  if (outcome.task === undefined && next === page) return page;
-  return withoutUndefined({
-    ...next,
-    task: outcome.task === undefined ? next.task : (outcome.task ?? undefined),
-  });
+  const { task = next.task } = outcome;
+  if (task === page.task && next === page) return page;
+  return withoutUndefined({ ...next, task: isOutdated(next) ? undefined : (task ?? undefined) });
 }
-
-/** Goes on waiting for pages that an earlier page of the studio has ordered. */
-async function resumePages(nodeId: string, pageIds: readonly string[]) {
-  const { drawPages } = await import('./queue/comicQueues');
-  drawPages(nodeId, pageIds);
-}
-
-const isOnWeb = ({ image = '' }: ComicPage) => /^https?:/.test(image);
 
 /** Draws pages. A page that was deleted meanwhile takes no picture. */
 export const pageWork = comicWork<PageOutcome>({
@@ -69,19 +62,12 @@ export const pageWork = comicWork<PageOutcome>({
     pages: mapList(pages, page => (page.id === outcome.pageId ? withOutcome(page, outcome) : page)),
     logs: addComicLogs(logs, outcome.logs),
   }),
-  settle({ pages }, { nodeId, isRunning }) {
-    const left = pages.filter(({ id, status }) => status === 'generating' && !isRunning(comicParts.page(id)));
-    const ordered = left.filter(({ task }) => task).map(({ id }) => id);
-    if (ordered.length > 0) void resumePages(nodeId, ordered).catch(() => {});
-    if (pages.some(isOnWeb)) {
-      void import('./drawing/latePictures')
-        .then(({ fetchLatePictures }) => fetchLatePictures(nodeId))
-        .catch(() => {});
-    }
-    return {
-      pages: mapList(pages, page =>
-        left.includes(page) && !page.task ? { ...page, status: 'aborted' } : page,
-      ),
-    };
+  settle({ pages }, { projectId, nodeId, isRunning }) {
+    const left = pages.map(({ id, status }) => (status === 'generating' ? comicParts.page(id) : ''));
+    void goOnWithComic(
+      { projectId, nodeId },
+      left.filter(part => part && !isRunning(part)),
+    );
+    return undefined;
   },
 });

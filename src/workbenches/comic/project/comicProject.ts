@@ -51,20 +51,28 @@ export function createComicProject(): ComicProject {
 
 const emptyComic = createComicProject();
 
-const isPage = (page: unknown) =>
-  isRecord(page) &&
-  typeof page.id === 'string' &&
-  typeof page.pageNo === 'number' &&
-  isRecord(page.storyboard) &&
-  Array.isArray(page.history);
-const isNamed = (item: unknown) =>
-  isRecord(item) && typeof item.id === 'string' && typeof item.name === 'string';
-const isChapter = (item: unknown) =>
-  isRecord(item) && typeof item.id === 'string' && typeof item.chapterNo === 'number';
+/** Another studio may write a page without what it has nothing in. Left out here, it would be gone with the next change. */
+function readPage(page: Record<string, unknown>) {
+  if (typeof page.pageNo !== 'number') return undefined;
+  const { storyboard, history } = page;
+  if (isRecord(storyboard) && Array.isArray(history)) return page;
+  return {
+    ...page,
+    storyboard: isRecord(storyboard) ? storyboard : {},
+    history: Array.isArray(history) ? history : [],
+  };
+}
+const readNamed = (item: Record<string, unknown>) =>
+  typeof item.name === 'string' ? item : { ...item, name: '未命名' };
+const readChapter = (chapter: Record<string, unknown>) =>
+  typeof chapter.chapterNo === 'number' ? chapter : undefined;
 
-function listOf<Item>(value: unknown, isItem: (item: unknown) => boolean): Item[] {
+type ReadItem = (item: Record<string, unknown>) => object | undefined;
+
+function listOf<Item>(value: unknown, read: ReadItem): Item[] {
   if (!Array.isArray(value)) return [];
-  return value.every(isItem) ? value : value.filter(isItem);
+  const items = value.flatMap(item => (isRecord(item) && typeof item.id === 'string' && read(item)) || []);
+  return keepList(value, items) as Item[];
 }
 
 /** A project file may come from anywhere: what is missing or no record at all is as in a new comic. */
@@ -72,16 +80,16 @@ function checkedComic(stored: Record<string, unknown>): ComicProject {
   const meta = isRecord(stored.meta) ? stored.meta : {};
   return {
     ...(stored as unknown as ComicProject),
-    meta: { ...emptyComic.meta, ...meta, chapters: listOf(meta.chapters, isChapter) },
-    characters: listOf(stored.characters, isNamed),
-    assets: listOf(stored.assets, isNamed),
-    pages: listOf(stored.pages, isPage),
-    logs: listOf(stored.logs, isRecord),
+    meta: { ...emptyComic.meta, ...meta, chapters: listOf(meta.chapters, readChapter) },
+    characters: listOf(stored.characters, readNamed),
+    assets: listOf(stored.assets, readNamed),
+    pages: listOf(stored.pages, readPage),
+    logs: Array.isArray(stored.logs) ? keepList(stored.logs, stored.logs.filter(isRecord)) : [],
     settings: isRecord(stored.settings) ? stored.settings : {},
     promptOverrides: isRecord(stored.promptOverrides)
       ? (stored.promptOverrides as Record<string, string>)
       : {},
-    promptTemplates: listOf(stored.promptTemplates, isNamed),
+    promptTemplates: listOf(stored.promptTemplates, readNamed),
   };
 }
 
@@ -154,18 +162,22 @@ export function comicNodeData(
   return { comic, ...summary };
 }
 
-const isGenerated = ({ status, image }: ComicPage) => status === 'done' || Boolean(image);
+/** Also what is being drawn: it is paid for. */
+const isGenerated = ({ status, image }: ComicPage) =>
+  status === 'done' || status === 'generating' || Boolean(image);
 
 export const findPage = ({ pages }: Pick<ComicProject, 'pages'>, pageId: string) =>
   pages.find(({ id }) => id === pageId);
 
 export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
 
-/** What was drawn no longer fits what it was drawn from. */
+/** What was drawn, or is ordered, no longer fits what it was drawn from. */
 export const markGeneratedPagesStale = ({ pages }: Pick<ComicProject, 'pages'>): ComicPage[] =>
-  mapList(pages, page =>
-    isGenerated(page) && page.status !== 'stale' ? { ...page, status: 'stale' } : page,
-  );
+  mapList(pages, page => {
+    if (!isGenerated(page) || page.status === 'stale') return page;
+    const { task: _task, ...rest } = page;
+    return { ...rest, status: 'stale' };
+  });
 
 let madeLogs = 0;
 

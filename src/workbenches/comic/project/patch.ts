@@ -58,6 +58,7 @@ export const comicWork = <Outcome>({
   settle:
     settle &&
     ((data, node) => {
+      if (data.nodeKind !== 'comic') return undefined;
       const patch = patchedData(data, comic => settle(comic, node));
       const origin = missingOriginality({ ...data, ...patch }, node.nodeId);
       return patch || origin ? { ...patch, ...origin } : undefined;

@@ -88,9 +88,11 @@ describe('the summary', () => {
 
 test('a damaged comic is read as far as it is one, and the same data give the same record', () => {
   const page = newPage(1);
-  const data = { comic: { pages: [page, null, 'x', { id: 1 }], logs: {}, meta: { title: '半本' } } };
+  const bare = { id: 'bare', pageNo: 2, image: 'paid' };
+  const pages = [page, null, 'x', { id: 1 }, bare];
+  const data = { comic: { pages, logs: {}, meta: { title: '半本' } } };
   const comic = readComic(data);
-  expect(comic.pages).toEqual([page]);
+  expect(comic.pages).toEqual([page, { ...bare, storyboard: {}, history: [] }]);
   expect(comic).toMatchObject({ logs: [], assets: [], meta: { title: '半本', styleId: 'style_dark' } });
   expect(readComic(data)).toBe(comic);
 });

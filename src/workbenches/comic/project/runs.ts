@@ -1,4 +1,8 @@
 import { createStore, useStore } from 'zustand';
+import { fnv1a } from '@/common/fnv1a';
+import type { OrderRun } from '@/orders/createBook';
+import { useOrderNote } from '@/orders/notes';
+import { orderBook } from '@/orders/services';
 import {
   type NodeWorkKind,
   type NodeWorkTools,
@@ -6,6 +10,7 @@ import {
   startNodeWork,
 } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
+import type { ComicPlace } from '../records';
 
 /** Something that is being made for a comic, whoever has asked for it. */
 export interface ComicRun {
@@ -19,6 +24,8 @@ export interface ComicRun {
 export interface ComicRunTools<Outcome> extends NodeWorkTools<Outcome> {
   /** The label says what is being done, where that changes. */
   showProgress(done: number, total: number, label?: string): void;
+  /** Runs what pays for this part. Let it end when the comic has what was made. */
+  pay<Result>(body: (orders: OrderRun) => Promise<Result>): Promise<Result>;
 }
 
 /**
@@ -34,6 +41,8 @@ export const comicParts = {
   page: (pageId: string) => `page:${pageId}`,
   sheet: (assetId: string) => `sheet:${assetId}`,
   voice: (pageId: string) => `voice:${pageId}`,
+  style: (assetId: string) => `style:${assetId}`,
+  sheets: 'sheets',
   cover: 'cover',
   voices: 'voices',
   watermark: 'watermark',
@@ -56,6 +65,33 @@ export const findComicRun = (nodeId: string, part: string): ComicRun | undefined
 export const useComicRun = (nodeId: string, part: string): ComicRun | undefined =>
   useStore(runs, state => state[keyOf(nodeId, part)]);
 
+/** What the orders of this part wait for; nothing while all goes well. */
+export const useComicOrderNote = (nodeId: string, part: string): string | undefined =>
+  useOrderNote({ projectId: currentProject()?.id ?? '', id: nodeId, part });
+
+/**
+ * Goes on with what an earlier page of the studio has begun for a comic, and with what the comic itself shows half-done. It
+ * fetches what was ordered.
+ */
+export async function goOnWithComic(place: ComicPlace, halfDone: readonly string[]): Promise<void> {
+  const { projectId, nodeId } = place;
+  const begun = await orderBook.begunParts({ projectId, id: nodeId }).catch(() => []);
+  const parts = new Set([...begun, ...halfDone]);
+  for (const part of parts) if (runs.getState()[keyOf(nodeId, part, projectId)]) parts.delete(part);
+  if (parts.size === 0) return;
+  const { goOn } = await import('../goOn');
+  for (const part of parts) goOn(place, part);
+}
+
+/** The same for the same request: then it is the same order. */
+export const wishOf = (request: unknown): string => (fnv1a(JSON.stringify(request)) >>> 0).toString(36);
+
+/** The parts whose order nobody has answered: it may be charged, so only the user orders again, one by one. */
+export async function doubtfulParts({ projectId, nodeId }: ComicPlace): Promise<ReadonlySet<string>> {
+  const open = await orderBook.openOrders({ projectId, id: nodeId });
+  return new Set(open.filter(({ state }) => state === 'sent').map(({ place }) => place.part ?? ''));
+}
+
 /** Whether any part of this kind is being made: `useIsComicBusy(nodeId, 'sheet:')`. */
 export const useIsComicBusy = (nodeId: string, partStart: string): boolean =>
   useStore(runs, state => {
@@ -71,6 +107,7 @@ export function startComicRun<Outcome>(
   kind: NodeWorkKind<Outcome>,
   place: { nodeId: string; part: string; projectId?: string },
   run: (tools: ComicRunTools<Outcome>) => Promise<unknown>,
+  { isResumed = false } = {},
 ): ComicRun | undefined {
   const key = keyOf(place.nodeId, place.part, place.projectId);
   if (runs.getState()[key]) return undefined;
@@ -79,6 +116,10 @@ export function startComicRun<Outcome>(
       ...tools,
       showProgress: (done, total, label) =>
         change(key, now => ({ ...now, progress: { done, total, label } })),
+      pay: body => {
+        const { projectId, nodeId: id, signal } = tools;
+        return orderBook.during({ projectId, id, part: place.part }, { signal, isResumed }, body);
+      },
     }),
   );
   const started: ComicRun = { startedAt: Date.now(), stop: work.stop, ended: work.ended };

@@ -135,6 +135,7 @@ test('a chapter’s plan leaves the other chapters and the title alone; an inter
   }));
   const page = { id: 'p', pageNo: 1, storyboard: {}, status: 'done' as const, history: [], chapterId: 'a' };
   const data = {
+    nodeKind: 'comic' as const,
     comic: {
       ...comic,
       meta: { ...comic.meta, title: '长夜', workMode: 'long' as const, chapters },

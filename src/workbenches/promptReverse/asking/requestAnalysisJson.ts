@@ -49,7 +49,7 @@ const refusal =
   /^(很?抱歉|对不起|不好意思|i['’]?m sorry|i am sorry|sorry|i can(?:['’]t|not)|i(?:['’]m| am) (?:not able|unable))|^[^{]{0,40}(无法|不能|拒绝)(协助|分析|处理|提供|完成)|内容(违规|不合规|被拦截)/i;
 
 /** Only whole answers are judged: an analysis may well quote somebody who is sorry. */
-const isRefusal = (answer: string) => !answer.includes('{') && refusal.test(answer);
+export const isRefusal = (answer: string) => !answer.includes('{') && refusal.test(answer);
 
 const filteredReasons = new Set([
   'content_filter',

@@ -7,7 +7,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Spinner } from '@/kit/status/Loading';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComicWorkbench } from '../../editor/comicState';
-import { comicParts, useComicRun } from '../../project/runs';
+import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import type { ComicAsset } from '../../records';
 import { sheetQueue } from '../sheetBatch';
 import { useSheetErrors } from '../sheets/drawSheet';
@@ -44,6 +44,7 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
   const isQueued = useStore(sheetQueue(nodeId).state, ({ queued }) => queued.includes(id));
   const error = useSheetErrors(errors => errors[id]);
   const isBusy = isDrawing || isQueued;
+  const note = useComicOrderNote(nodeId, comicParts.sheet(id));
   const tools = [
     { label: '更换参考图', Icon: ImagePlus, run: (anchor: Element) => onChoose(anchor, id) },
     { label: '编辑', Icon: Pencil, run: () => onEdit(id) },
@@ -58,7 +59,7 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
       <div className={styles.facts}>
         <strong title={name}>{name}</strong>
         <p className={styles.description} title={description}>
-          {description || '还没有设定描述'}
+          {note ?? (description || '还没有设定描述')}
         </p>
       </div>
       <div className={styles.actions}>

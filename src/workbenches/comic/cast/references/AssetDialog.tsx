@@ -1,6 +1,6 @@
 import { Palette, X } from 'lucide-react';
 import { useId, useState } from 'react';
-import { mapList } from '@/canvas/model/lists';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -8,12 +8,11 @@ import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
-import { toastFailure } from '@/models/errors/waysOut';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { currentProject } from '@/projects/open/openProject';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComicWorkbench } from '../../editor/comicState';
 import { sheetRatios } from '../../pages/drawing/referenceSheet';
-import { currentComic, patchComic } from '../../project/patch';
+import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicAsset } from '../../records';
 import { addAsset, removeReference, saveAsset } from './actions';
 import { type AssetDraft, assetDraftOf } from './assetEdits';
@@ -33,26 +32,7 @@ function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: Open
   const { nodeId } = useComicWorkbench();
   const { id, styleImage, styleDescription } = asset;
   const shown = useSmallPicture(styleImage);
-  const [isAnalyzing, setAnalyzing] = useState(false);
-
-  async function analyze(url: string) {
-    const projectId = currentProject()?.id;
-    setAnalyzing(true);
-    try {
-      const seen = await analyzeStyleImage(url, currentComic(nodeId));
-      if (leftOriginProject(projectId)) return;
-      patchComic(nodeId, ({ assets }) => ({
-        assets: mapList(assets, other =>
-          other.id === id && other.styleImage === url ? { ...other, styleDescription: seen } : other,
-        ),
-      }));
-    } catch (error) {
-      toastFailure('画风分析失败', error);
-    } finally {
-      setAnalyzing(false);
-    }
-  }
-
+  const isAnalyzing = useComicRun(nodeId, comicParts.style(id)) !== undefined;
   return (
     <div className={styles.style}>
       {styleImage && <span className={styles.thumb}>{shown && <img src={shown} alt="画风参考图" />}</span>}
@@ -68,7 +48,10 @@ function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: Open
                 size="sm"
                 iconLeft={<Palette />}
                 loading={isAnalyzing}
-                onClick={() => void analyze(styleImage)}
+                onClick={() =>
+                  isCanvasReadonly() ||
+                  analyzeStyleImage({ projectId: currentProject()?.id ?? '', nodeId }, asset)
+                }
               >
                 {isAnalyzing ? '分析中…' : '分析画风'}
               </Button>
@@ -103,9 +86,9 @@ export function AssetDialog({
   const change = (fields: Partial<AssetDraft>) => setDraft(now => ({ ...now, ...fields }));
   const id = useId();
 
-  function save() {
+  function save(draws = true) {
     if (asset) saveAsset(nodeId, asset.id, draft);
-    else addAsset(nodeId, draft);
+    else addAsset(nodeId, draft, draws);
     onClose();
   }
 
@@ -121,7 +104,12 @@ export function AssetDialog({
           <Button variant="secondary" onClick={onClose}>
             取消
           </Button>
-          <Button disabled={!draft.name.trim()} onClick={save}>
+          {!asset && (
+            <Button variant="secondary" disabled={!draft.name.trim()} onClick={() => save(false)}>
+              只添加，自己选图
+            </Button>
+          )}
+          <Button disabled={!draft.name.trim()} onClick={() => save()}>
             {asset ? '保存' : '添加并生成设定图'}
           </Button>
         </>

@@ -10,7 +10,7 @@ import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import type { ComicAsset } from '../../records';
-import { startSheetBatch } from '../sheetBatch';
+import { drawRestOfPlan } from '../sheetBatch';
 import { VoiceField } from '../voices/VoiceField';
 import { AssetCard } from './AssetCard';
 import { AssetDialog, assetTypes } from './AssetDialog';
@@ -38,7 +38,7 @@ export function CastPanel() {
   /** `new`, or the id of the asset that is edited. */
   const [edited, setEdited] = useState<string>();
   const [looked, setLooked] = useState<string>();
-  useEffect(() => void startSheetBatch(nodeId), [nodeId]);
+  useEffect(() => void drawRestOfPlan(nodeId), [nodeId]);
 
   const { openMenu, overlays } = useReferenceImageSourcePicker<Target>({
     getCanvasNodes: () => openDocument.nodes.filter(({ id }) => id !== nodeId),

@@ -35,6 +35,9 @@ export function confirmReferenceChange(nodeId: string, action: () => void): void
   void isAgreed.then(isConfirmed => isConfirmed && action());
 }
 
+/** Blank, and not as if it were still to come: no batch orders it. */
+const notDrawn = { image: '' };
+
 const stopSheet = (nodeId: string, assetId: string) =>
   findComicRun(nodeId, comicParts.sheet(assetId))?.stop();
 
@@ -78,9 +81,10 @@ export async function removeReference(nodeId: string, { id, name }: ComicAsset, 
     confirmLabel: '删除',
   });
   if (!isConfirmed) return;
+  if (field === 'image') stopSheet(nodeId, id);
   const fields =
     field === 'image'
-      ? { image: undefined, libraryAssetId: undefined }
+      ? { ...notDrawn, libraryAssetId: undefined, task: undefined }
       : { styleImage: undefined, styleDescription: undefined };
   patchComic(nodeId, comic => withReference(comic, id, fields));
 }
@@ -100,15 +104,15 @@ export function saveAsset(nodeId: string, assetId: string, draft: AssetDraft): v
   });
 }
 
-/** Its picture is drawn at once. */
-export function addAsset(nodeId: string, draft: AssetDraft): void {
+/** Its picture is drawn at once, unless the user has one of his own. */
+export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): void {
   let added: ComicAsset | undefined;
   const isTaken = patchComic(nodeId, comic => {
-    const { asset, patch } = withNewAsset(comic, activeScope(comic), draft);
+    const { asset, patch } = withNewAsset(comic, activeScope(comic), draft, draws ? {} : notDrawn);
     added = asset;
     return patch;
   });
-  if (isTaken && added) void drawAddedAsset(nodeId, added);
+  if (isTaken && added && draws) void drawAddedAsset(nodeId, added);
 }
 
 export async function deleteAsset(nodeId: string, { id, name, image }: ComicAsset): Promise<void> {

@@ -105,8 +105,10 @@ export function withNewAsset(
   comic: ComicProject,
   scope: ComicScope,
   { type, name, description, aspectRatio }: AssetDraft,
+  fields: Partial<ComicAsset> = {},
 ): { asset: ComicAsset; patch: ComicPatch } {
-  const asset: ComicAsset = { id: comicId('asset'), type, name: name.trim(), description, aspectRatio };
+  const id = comicId('asset');
+  const asset: ComicAsset = { ...fields, id, type, name: name.trim(), description, aspectRatio };
   const isKnown =
     scope === noChapter ||
     scopeComic(comic, scope).characters.some(({ name: other }) => other === asset.name);

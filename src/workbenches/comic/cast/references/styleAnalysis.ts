@@ -1,7 +1,14 @@
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { toastFailure } from '@/models/errors/waysOut';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import type { ComicProject } from '../../records';
+import type { OrderKind } from '@/orders/records';
+import { leftOriginProject } from '@/projects/open/openProject';
+import { currentComic } from '../../project/patch';
+import { type ComicRunTools, comicParts, startComicRun, wishOf } from '../../project/runs';
+import type { ComicAsset, ComicPlace } from '../../records';
+import { type SheetOutcome, sheetWork } from '../sheets/sheetWork';
 
 const instruction = [
   '你是漫画画风分析师。请观察附件图片，输出一段中文画风描述，用作漫画生图提示词的前缀。',
@@ -16,15 +23,44 @@ const instruction = [
   '禁止使用「富有动态」「对比强烈」「细腻真实」等放在任何画上都成立的词，除非落到画面的具体细节。',
 ].join('\n');
 
-/** Answers how a picture is drawn, in words that go into the prompts of pages. */
-export const analyzeStyleImage = (
-  url: string,
-  { settings }: Pick<ComicProject, 'settings'>,
-): Promise<string> =>
-  askTextModel({
+/** The answer is the text itself. */
+const styleOrder: OrderKind<never, string> = { name: 'comic.style' };
+
+/**
+ * Says how an asset's style picture is drawn, in words that go into the prompts of pages. It goes on when the
+ * dialog closes.
+ */
+export function analyzeStyleImage(
+  { projectId, nodeId }: ComicPlace,
+  { id: assetId, styleImage = '' }: Pick<ComicAsset, 'id' | 'styleImage'>,
+  { isResumed = false } = {},
+): void {
+  const { settings } = currentComic(nodeId);
+  const question = {
     modelId: usableTextModel(getCurrentTextModelCatalog(), settings.textModelId),
     user: instruction,
-    attachments: [{ type: 'image', url, name: '画风参考图', fileType: 'image' }],
-    featureKey: 'studio.comic',
+    attachments: [
+      { type: 'image' as const, url: styleImage, name: '画风参考图', fileType: 'image' as const },
+    ],
+    featureKey: 'studio.comic' as const,
     temperature: 0.2,
-  });
+  };
+  const place = { projectId, nodeId, part: comicParts.style(assetId) };
+  async function run({ land, signal, pay }: ComicRunTools<SheetOutcome>) {
+    try {
+      await pay(async orders => {
+        const text = await (isResumed
+          ? orders.collect(styleOrder)
+          : orders.order(styleOrder, {
+              wish: wishOf([styleImage, question.modelId]),
+              send: ({ order }) =>
+                askTextModel({ ...question, order }, signal).finally(announceBalanceChange),
+            }));
+        await land({ assetId, seen: { styleImage, text } });
+      });
+    } catch (error) {
+      if (!leftOriginProject(projectId)) toastFailure('画风分析失败', error);
+    }
+  }
+  startComicRun(sheetWork, place, run, { isResumed });
+}

@@ -15,24 +15,32 @@ export interface SheetOutcome {
   task?: PictureTask | null;
   /** The user has asked for this picture: pages that were drawn without it are to be drawn again. */
   marksPages?: boolean;
+  /** How a model describes the asset's style picture. */
+  seen?: { styleImage: string; text: string };
   logs?: ComicLogEntry[];
 }
 
 /** Draws reference sheets. */
 export const sheetWork = comicWork<SheetOutcome>({
   name: 'comic.sheet',
-  merge(comic, { assetId, source = {}, image, task, marksPages, logs }) {
+  merge(comic, { assetId, source = {}, image, task, marksPages, logs, seen }) {
+    let isTaken = false;
     const assets = mapList(comic.assets, asset => {
-      const isMeant = asset.id === assetId && (image || task !== undefined);
-      if (!isMeant || !isStillSource(source, sheetSourceOf(asset, comic))) return asset;
+      if (asset.id !== assetId) return asset;
+      if (seen) {
+        return seen.styleImage === asset.styleImage ? { ...asset, styleDescription: seen.text } : asset;
+      }
+      if (!image && task === undefined) return asset;
+      isTaken = isStillSource(source, sheetSourceOf(asset, comic));
+      // What was ordered for something else isn't wanted any more.
+      if (!isTaken) return asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset;
       return withoutUndefined({
         ...asset,
         ...(image && { image, libraryAssetId: undefined }),
         task: image ? undefined : (task ?? undefined),
       });
     });
-    const isTaken = assets !== comic.assets;
-    if (image && !isTaken) return undefined;
+    if (image && !isTaken) return { assets };
     return {
       assets,
       logs: addComicLogs(comic.logs, logs),

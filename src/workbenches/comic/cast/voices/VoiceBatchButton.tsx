@@ -37,7 +37,7 @@ export function VoiceBatchButton() {
         variant={batch ? 'rec' : mute > 0 ? 'primary' : 'secondary'}
         iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
         disabled={isHeld}
-        onClick={() => toggleVoiceBatch(nodeId)}
+        onClick={() => void toggleVoiceBatch(nodeId)}
       >
         {label}
       </Button>

@@ -9,7 +9,7 @@ import { AudioPlayer as SmallPlayer } from '@/library/audio/AudioPlayer';
 import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
-import { comicParts, useComicRun } from '../../project/runs';
+import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
 import { useVoiceErrors, voiceOnePage } from './voicePage';
@@ -25,6 +25,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
   const [isOpen, setOpen] = useState(false);
   const { id, pageNo, voiceoverAudio } = page;
   const run = useComicRun(nodeId, comicParts.voice(id));
+  const note = useComicOrderNote(nodeId, comicParts.voice(id));
   const error = useVoiceErrors(errors => errors[id]);
   const words = voiceLinesOf(page)
     .map(({ label, text }) => `${label}：${text}`)
@@ -44,7 +45,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
     <section className={styles.strip} aria-label={`第 ${pageNo} 页配音`}>
       <div className={styles.line}>
         {run ? (
-          <span className={styles.speaking}>配音生成中…</span>
+          <span className={styles.speaking}>{note ?? '配音生成中…'}</span>
         ) : (
           <span className={styles.words} title={words}>
             <Mic size={12} aria-hidden />

@@ -1,17 +1,15 @@
-import { getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
-import { makerBase } from '@/models/contract/endpoints';
 import { awaitGatewaySpeech, buildGatewayTtsBody, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { isEndpointMissing } from '@/models/tasks/taskQuery';
 import { failedAt } from '@/models/transport/wrapError';
-import { persistMediaBytes } from '@/storage/assets/persistMedia';
-import { audioManager } from '@/storage/services';
+import type { OrderRun } from '@/orders/createBook';
+import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
+import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
+import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { ComicPage, ComicVoiceoverSettings, ComicVoiceTask } from '../../records';
-import { buildVoiceSegments, type VoiceSegment } from '../voiceSegments';
+import { buildVoiceSegments } from '../voiceSegments';
 import { joinSounds } from './joinSounds';
 import { comicVoiceModels, isComicVoice, normalizeVoiceover } from './voiceModels';
 
@@ -20,34 +18,42 @@ type Spoken = Pick<ComicVoiceTask, 'modelId' | 'voiceId' | 'text'>;
 /** What the gateway and the disk do for a page. */
 export interface VoiceServices {
   /** Answers the id of the task, which is paid for. */
-  order(spoken: Spoken): Promise<string>;
+  order(spoken: Spoken, payment: OrderPayment): Promise<string>;
   /** Answers the sound's address. */
-  collect(taskId: string, onProgress: (percent: number) => void): Promise<string>;
+  collect(taskId: string, access: GatewayAccess, onProgress: (percent: number) => void): Promise<string>;
+  /** Stores a sound that lies elsewhere, and answers its file. */
+  keep(url: string): Promise<string>;
   read(url: string): Promise<Blob>;
   join(sounds: Blob[]): Promise<Blob>;
   /** Answers the file's address. */
   store(sound: Blob): Promise<string>;
 }
 
-function gateway() {
-  const apiKey = requireGatewayKey();
-  return { apiKey, baseUrl: makerBase(getParloEndpoint()) };
-}
-
 const gatewayServices: VoiceServices = {
-  async order({ modelId, voiceId, text }) {
+  async order({ modelId, voiceId, text }, payment) {
     const body = buildGatewayTtsBody({ model: modelId, text, ttsVoiceId: voiceId });
     try {
-      return await orderGatewaySpeech({ ...gateway(), body });
+      return await orderGatewaySpeech({ ...payment, body });
     } finally {
       announceBalanceChange();
     }
   },
-  collect: (taskId, onProgress) => awaitGatewaySpeech(gateway(), taskId, onProgress),
-  read: audioManager.downloadAudioBlob,
+  collect: (taskId, access, onProgress) => awaitGatewaySpeech(access, taskId, onProgress),
+  keep: url => persistLibraryMedia(url, 'audio'),
+  read: url => readAddressBlob(url, 'audio/mpeg'),
   join: joinSounds,
   store: async sound => (await persistMediaBytes(await sound.arrayBuffer(), 'audio', sound.type)).url,
 };
+
+/** A piece of a page's voice-over. */
+export const spokenPiece = (
+  { collect, keep } = gatewayServices,
+  onProgress: (percent: number) => void = () => {},
+): OrderKind<string, string> => ({
+  name: 'comic.voice',
+  collect: (taskId, access) => collect(taskId, access, onProgress),
+  keep,
+});
 
 /** Results of older tasks may be gone. */
 const keptMs = 24 * 60 * 60 * 1000;
@@ -55,26 +61,30 @@ const keptMs = 24 * 60 * 60 * 1000;
 const isFor =
   ({ modelId, voiceId, text }: Spoken) =>
   (task: ComicVoiceTask) =>
-    task.modelId === modelId && task.voiceId === voiceId && task.text === text && !isOfOtherAccount(task);
+    task.modelId === modelId &&
+    task.voiceId === voiceId &&
+    task.text === text &&
+    Date.now() - task.startedAt < keptMs &&
+    !isOfOtherAccount(task);
 
 interface SpeakOptions {
-  /** Hears of all pieces that were ordered and not used yet, before anybody waits for them. Store them at once. */
-  onTasks(tasks: ComicVoiceTask[]): void;
+  orders: OrderRun;
+  /** Hears of all pieces that were ordered and not used yet, for the page to name them. */
+  onTasks(tasks: ComicVoiceTask[]): Promise<void>;
   /** Percent of the whole page. */
   onProgress?(percent: number): void;
   services?: VoiceServices;
 }
 
 /**
- * Speaks a page and answers the sound's file. Each piece is paid for once: after a failure the others are there for the
- * next attempt.
+ * Speaks a page and answers the sound's file. Each piece is an order of its own: after a failure the others are there for
+ * the next attempt.
  */
 export async function speakPage(
   page: ComicPage,
   voiceover: ComicVoiceoverSettings = {},
-  { onTasks, onProgress = () => {}, services = gatewayServices }: SpeakOptions,
+  { orders, onTasks, onProgress = () => {}, services = gatewayServices }: SpeakOptions,
 ): Promise<string> {
-  if (services === gatewayServices) gateway();
   const usual = normalizeVoiceover(voiceover);
   const modelId = voiceover.modelId || usual.modelId;
   if (!comicVoiceModels.some(({ id }) => id === modelId)) throw new Error(`不支持的漫画配音模型：${modelId}`);
@@ -82,46 +92,48 @@ export async function speakPage(
   const wanted = segments.map(segment => isFor({ ...segment, modelId }));
   let tasks = (page.voiceTasks ?? []).filter(task => wanted.some(isWanted => isWanted(task)));
 
-  const keep = (changed: ComicVoiceTask[]) => {
+  function name(changed: ComicVoiceTask[]) {
     tasks = changed;
-    onTasks(changed);
-  };
+    return onTasks(changed);
+  }
 
-  async function speak(segment: VoiceSegment, onPart: (percent: number) => void): Promise<Blob> {
-    const { voiceId, text } = segment;
-    const spoken = { modelId, voiceId, text };
-    let task = tasks.find(isFor(spoken));
-    if (!task) {
-      task = { ...storeTask(await services.order(spoken)), ...spoken };
-      keep([...tasks, task]);
-    }
+  async function speak(spoken: Spoken, onPart: (percent: number) => void): Promise<string> {
     try {
-      return await services.read(await services.collect(task.taskId, onPart));
+      return await orders.order(spokenPiece(services, onPart), {
+        wish: JSON.stringify([spoken.modelId, spoken.voiceId, spoken.text]),
+        known: tasks.find(isFor(spoken))?.taskId,
+        async send(payment) {
+          const taskId = await services.order(spoken, payment);
+          await payment.accepted(taskId);
+          await name([...tasks, { ...storeTask(taskId), ...spoken }]);
+          return undefined;
+        },
+      });
     } catch (error) {
-      const isGone = hasTaskFailed(error) || isEndpointMissing(error) || Date.now() - task.startedAt > keptMs;
-      if (isGone) keep(tasks.filter(other => other !== task));
+      if (hasTaskFailed(error)) await name(tasks.filter(task => !isFor(spoken)(task)));
       throw error;
     }
   }
 
   const at = `第 ${page.pageNo} 页`;
-  const sounds: Blob[] = [];
+  const sounds: string[] = [];
   for (const [index, segment] of segments.entries()) {
+    const { voiceId, text, label } = segment;
     const report = (percent: number) => onProgress((100 * (index + percent / 100)) / segments.length);
     report(0);
-    const detail = segments.length > 1 ? `（${segment.label}）` : '';
-    const sound = await speak(segment, report).catch((error: unknown) => {
+    const detail = segments.length > 1 ? `（${label}）` : '';
+    const sound = await speak({ modelId, voiceId, text }, report).catch((error: unknown) => {
       throw failedAt(`${at}配音生成失败${detail}`, error);
     });
     sounds.push(sound);
   }
   const [only, ...others] = sounds;
-  const whole =
-    only && others.length === 0
-      ? only
-      : await services.join(sounds).catch((error: unknown) => {
-          throw failedAt(`${at}配音合并失败`, error);
-        });
+  if (only && others.length === 0) return only;
+  const whole = await Promise.all(sounds.map(services.read))
+    .then(services.join)
+    .catch((error: unknown) => {
+      throw failedAt(`${at}配音合并失败`, error);
+    });
   try {
     const file = await services.store(whole);
     if (!isAssetReference(file)) throw new Error('音频未落盘为 asset:// 引用');

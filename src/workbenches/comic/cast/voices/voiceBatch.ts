@@ -2,10 +2,11 @@ import { createStore, useStore } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { wait } from '@/common/async';
 import { currentProject } from '@/projects/open/openProject';
+import { comicToast } from '../../editor/projectEdits';
 import { activeScope, scopeComic } from '../../project/chapters';
 import { appendComicLog, createComicLog, inPageOrder } from '../../project/comicProject';
 import { currentComic, patchComic } from '../../project/patch';
-import { comicParts, startComicRun } from '../../project/runs';
+import { comicParts, doubtfulParts, startComicRun } from '../../project/runs';
 import type { ComicLogLevel, ComicPage, ComicPlace } from '../../records';
 import { voicePage } from './voicePage';
 import { voiceWork } from './voiceWork';
@@ -79,7 +80,7 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
 }
 
 /** Speaks all pages that have no sound yet, one after the other; or lets the page that is being spoken be the last one. */
-export function toggleVoiceBatch(nodeId: string): void {
+export async function toggleVoiceBatch(nodeId: string): Promise<void> {
   const place = placeOf(nodeId);
   const key = keyOf(place);
   const say = (level: ComicLogLevel, text: string) =>
@@ -94,6 +95,10 @@ export function toggleVoiceBatch(nodeId: string): void {
   if (isCanvasReadonly()) return;
   const comic = currentComic(nodeId);
   const mute = inPageOrder(scopeComic(comic, activeScope(comic)).pages).filter(isMute);
-  if (mute.length > 0) speakPages(place, mute.slice(0, mostPages));
-  else say('info', '配音：全部页面已有音频，无需生成。');
+  if (mute.length === 0) return void say('info', '配音：全部页面已有音频，无需生成。');
+  const doubtful = await doubtfulParts(place);
+  const free = mute.filter(({ id }) => !doubtful.has(comicParts.voice(id)));
+  const lost = mute.length - free.length;
+  if (lost > 0) comicToast(`${lost} 页配音没有收到结果，可能已扣费，请在页上单独重试`);
+  if (free.length > 0) speakPages(place, free.slice(0, mostPages));
 }

@@ -9,43 +9,55 @@ import { currentComic } from '../../project/patch';
 import { comicParts, findComicRun, startComicRun } from '../../project/runs';
 import type { ComicLogLevel, ComicPlace } from '../../records';
 import { speakPage } from './speakPage';
-import { voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
+import { type VoiceOutcome, voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
 
 /** Why pages couldn't be spoken last, by their ids. */
 export const useVoiceErrors = create<Record<string, string | undefined>>(() => ({}));
 
 /** Speaks one page and answers whether it has its sound now. It goes on when the workbench closes. */
-export async function voicePage(place: ComicPlace, pageId: string): Promise<boolean> {
+export async function voicePage(
+  place: ComicPlace,
+  pageId: string,
+  { isResumed = false } = {},
+): Promise<boolean> {
   let isSpoken = false;
   const part = comicParts.voice(pageId);
-  const run = startComicRun(voiceWork, { ...place, part }, async ({ land, whenPresent, showProgress }) => {
-    const comic = readComic(await whenPresent());
-    const page = findPage(comic, pageId);
-    if (!page) return;
-    const { pageNo } = page;
-    const log = (level: ComicLogLevel, text: string) =>
-      createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
-    const inputs = voiceInputsOf(page);
-    useVoiceErrors.setState({ [pageId]: undefined });
-    await land({ logs: [log('info', '开始生成。')] });
-    try {
-      const audio = await speakPage(page, comic.settings.voiceover, {
-        onTasks: tasks => void land({ pageId, tasks }),
-        onProgress: percent => showProgress(percent, 100),
-      });
-      const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
-      // While the project is closed nobody changes the page; where somebody has, the sound is refused when it arrives.
-      isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
-      await land({ pageId, pageNo, inputs, audio, logs: [log('success', '生成完成。')] });
-    } catch (error) {
-      useVoiceErrors.setState({ [pageId]: humanizeErrorText(error) });
-      const text = maskErrorText(error) || '未知错误';
-      // Most failures name their page already.
-      const named = `第 ${pageNo} 页配音`;
-      const reason = text.startsWith(named) ? text.slice(named.length) : `生成失败：${text}`;
-      await land({ logs: [log('error', reason)] });
-    }
-  });
+  const run = startComicRun<VoiceOutcome>(
+    voiceWork,
+    { ...place, part },
+    async ({ land, whenPresent, showProgress, pay }) => {
+      const comic = readComic(await whenPresent());
+      const page = findPage(comic, pageId);
+      if (!page) return;
+      const { pageNo } = page;
+      const log = (level: ComicLogLevel, text: string) =>
+        createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
+      const inputs = voiceInputsOf(page);
+      useVoiceErrors.setState({ [pageId]: undefined });
+      await land({ logs: [log('info', isResumed ? '继续上次中断的生成。' : '开始生成。')] });
+      try {
+        await pay(async orders => {
+          const audio = await speakPage(page, comic.settings.voiceover, {
+            orders,
+            onTasks: tasks => land({ pageId, tasks }),
+            onProgress: percent => showProgress(percent, 100),
+          });
+          const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
+          // While the project is closed nobody changes the page; where somebody has, the sound is refused when it arrives.
+          isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
+          await land({ pageId, pageNo, inputs, audio, logs: [log('success', '生成完成。')] });
+        });
+      } catch (error) {
+        useVoiceErrors.setState({ [pageId]: humanizeErrorText(error) });
+        const text = maskErrorText(error) || '未知错误';
+        // Most failures name their page already.
+        const named = `第 ${pageNo} 页配音`;
+        const reason = text.startsWith(named) ? text.slice(named.length) : `生成失败：${text}`;
+        await land({ logs: [log('error', reason)] });
+      }
+    },
+    { isResumed },
+  );
   // Somebody else has asked for it: that is as good.
   await (run ?? findComicRun(place.nodeId, part))?.ended;
   return run ? isSpoken : true;

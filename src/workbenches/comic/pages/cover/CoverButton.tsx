@@ -1,11 +1,13 @@
 import { BookImage, TriangleAlert } from 'lucide-react';
 import { useId, useMemo, useState } from 'react';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { Modal } from '@/kit/overlays/Modal';
+import { currentProject } from '@/projects/open/openProject';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
-import { comicParts, useComicRun } from '../../project/runs';
+import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import { coverPromptOf, drawCover, useCoverErrors } from './cover';
 import styles from './cover.module.css';
 import { exportComicCover } from './exportCover';
@@ -15,6 +17,7 @@ function CoverDialog({ onClose }: { onClose(): void }) {
   const comic = useComic(whole => whole);
   const { fullPrompt, styleName, modelId } = useMemo(() => coverPromptOf(comic), [comic]);
   const isDrawing = useComicRun(nodeId, comicParts.cover) !== undefined;
+  const note = useComicOrderNote(nodeId, comicParts.cover);
   const error = useCoverErrors(errors => errors[nodeId]);
   const image = comic.cover?.image;
   const shown = useDisplayMediaUrl(image);
@@ -39,7 +42,10 @@ function CoverDialog({ onClose }: { onClose(): void }) {
           >
             导出封面
           </Button>
-          <Button loading={isDrawing} onClick={() => drawCover(nodeId)}>
+          <Button
+            loading={isDrawing}
+            onClick={() => isCanvasReadonly() || drawCover({ projectId: currentProject()?.id ?? '', nodeId })}
+          >
             {isDrawing ? '生成中…' : image ? '重新生成封面' : '生成封面'}
           </Button>
         </>
@@ -47,7 +53,7 @@ function CoverDialog({ onClose }: { onClose(): void }) {
     >
       <div className={styles.cover}>
         <div className={styles.preview}>
-          {shown ? <img src={shown} alt="封面" /> : isDrawing ? '生成中…' : '暂无封面'}
+          {shown ? <img src={shown} alt="封面" /> : isDrawing ? (note ?? '生成中…') : '暂无封面'}
         </div>
         <div className={styles.facts}>
           <p>3:4 竖版 · 跟随项目画风</p>

@@ -1,15 +1,13 @@
 import { create } from 'zustand';
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { drawPicture } from '@/generation/panels/drawPicture';
+import { pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope, scopeComic } from '../../project/chapters';
-import { createComicLog } from '../../project/comicProject';
+import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
-import { currentComic } from '../../project/patch';
-import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicProject, ComicPromptSet } from '../../records';
+import { comicParts, startComicRun, wishOf } from '../../project/runs';
+import type { ComicPlace, ComicProject, ComicPromptSet } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
 import { chosenImageModel, comicImageModel } from '../drawing/imageModel';
 import { coverWork } from './coverWork';
@@ -42,25 +40,37 @@ export const coverPromptOf = (comic: ComicProject) =>
 export const useCoverErrors = create<Record<string, string | undefined>>(() => ({}));
 
 /** Goes on when the workbench closes. One that is being drawn isn't ordered again. */
-export function drawCover(nodeId: string): void {
-  if (isCanvasReadonly()) return;
-  const comic = currentComic(nodeId);
-  const { fullPrompt } = coverPromptOf(comic);
-  const order = {
-    model: comicImageModel(comic),
-    prompt: fullPrompt,
-    aspectRatio: '3:4',
-    resultId: `${nodeId}-cover`,
-  };
-  startComicRun(coverWork, { nodeId, part: comicParts.cover }, async ({ projectId, land }) => {
-    useCoverErrors.setState({ [nodeId]: undefined });
-    try {
-      const image = await drawPicture({ ...order, place: { projectId, nodeId } });
-      await land({ cover: { image, prompt: fullPrompt }, logs: [createComicLog('success', '封面已生成。')] });
-      if (!leftOriginProject(projectId)) comicToast('封面已生成');
-    } catch (error) {
-      useCoverErrors.setState({ [nodeId]: humanizeErrorText(error) });
-      await land({ logs: [createComicLog('error', `封面生成失败：${maskErrorText(error)}`)] });
-    }
-  });
+export function drawCover({ projectId, nodeId }: ComicPlace, { isResumed = false } = {}): void {
+  const place = { projectId, nodeId, part: comicParts.cover };
+  startComicRun(
+    coverWork,
+    place,
+    async ({ land, whenPresent, pay }) => {
+      const comic = readComic(await whenPresent());
+      const { fullPrompt: prompt } = coverPromptOf(comic);
+      const request = {
+        model: comicImageModel(comic),
+        prompt,
+        aspectRatio: '3:4',
+        resultId: `${nodeId}-cover`,
+      };
+      useCoverErrors.setState({ [nodeId]: undefined });
+      try {
+        await pay(async orders => {
+          const image = await (isResumed
+            ? orders.collect(pictureOrder)
+            : orders.order(pictureOrder, {
+                wish: wishOf(request),
+                send: payment => sendPicture(payment, request),
+              }));
+          await land({ cover: { image, prompt }, logs: [createComicLog('success', '封面已生成。')] });
+        });
+        if (!leftOriginProject(projectId)) comicToast('封面已生成');
+      } catch (error) {
+        useCoverErrors.setState({ [nodeId]: humanizeErrorText(error) });
+        await land({ logs: [createComicLog('error', `封面生成失败：${maskErrorText(error)}`)] });
+      }
+    },
+    { isResumed },
+  );
 }

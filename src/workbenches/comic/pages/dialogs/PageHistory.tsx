@@ -2,9 +2,9 @@ import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComicWorkbench } from '../../editor/comicState';
+import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicPage, ComicPageHistoryEntry } from '../../records';
 import { restorePicture } from '../pageActions';
-import { usePageQueue } from '../queue/comicQueues';
 import styles from './dialogs.module.css';
 import type { PageDialogsProps } from './PageDialogs';
 
@@ -23,7 +23,7 @@ export function PageHistory({
   onClose,
 }: Pick<PageDialogsProps, 'onOpen' | 'onClose'> & { page: ComicPage }) {
   const { nodeId } = useComicWorkbench();
-  const isDrawing = usePageQueue(nodeId, ({ inFlight }) => inFlight.includes(id));
+  const isDrawing = useComicRun(nodeId, comicParts.page(id)) !== undefined;
   return (
     <Modal open scrimClosable width={560} title={`第 ${pageNo} 页 · 生成历史`} onClose={onClose}>
       <p className={styles.note}>恢复前当前图也会入档</p>

@@ -1,6 +1,7 @@
-import { isAssetReference } from '@/common/assetUrl';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { shrinkImagesForWeb } from '@/models/image/shrinkImages';
 import { storedSize } from '@/models/media/hosting';
-import { loadMediaBlob } from '@/models/media/loadMedia';
+import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import type { ComicAsset, ComicPage, ComicProject } from '../../records';
 import { namedFirst, pageTextOf } from '../prompt/pageFacts';
 
@@ -20,8 +21,11 @@ export function choosePageReferences(
   const names = characters.map(({ name }) => name.trim()).filter(Boolean);
   const shown = names.filter(name => names.length <= smallCast || pageText.includes(name));
   const drawn = assets.filter(isDrawn);
-  const sheets = shown.flatMap(
-    name => drawn.find(asset => asset.type === 'character' && asset.name.trim() === name) ?? [],
+  const sheets = namedFirst(
+    shown.flatMap(
+      name => drawn.find(asset => asset.type === 'character' && asset.name.trim() === name) ?? [],
+    ),
+    pageText,
   );
   const others = namedFirst(
     drawn.filter(({ type }) => type !== 'character'),
@@ -31,15 +35,20 @@ export function choosePageReferences(
   return [...new Set(images)].slice(0, mostReferences);
 }
 
-/** 0 for a picture that can't be read. */
-const sizeOf = async (url: string): Promise<number> =>
-  isAssetReference(url) ? storedSize(url) : ((await loadMediaBlob(url))?.size ?? 0);
-
-/** Those that can be read and aren't too large. They go to the gateway by their address, never through the page. */
-export async function usableReferences(urls: readonly string[]): Promise<string[]> {
-  const sizes = await Promise.all(urls.map(url => sizeOf(url).catch(() => 0)));
-  return urls.filter((_, index) => {
-    const size = sizes[index] ?? 0;
-    return size > 0 && size <= mostBytes;
-  });
+async function usableReference(url: string): Promise<string> {
+  const size = await storedSize(url);
+  if (size > 0 && size <= mostBytes) return url;
+  const picture = await mediaUrlToBlob(url);
+  if (picture.size <= mostBytes) return url;
+  const [copy = picture] = await shrinkImagesForWeb([picture], mostBytes);
+  return blobToDataUrl(copy);
 }
+
+/**
+ * The references as the gateway takes them: by their address, and one that is too large as a smaller copy. Without one that
+ * the user counts on the page would be paid for in vain.
+ */
+export const usableReferences = (urls: readonly string[]): Promise<string[]> =>
+  Promise.all(urls.map(usableReference)).catch(cause => {
+    throw new Error('有设定图读取失败，没有下单。请在「角色设定」更换或删除它后再生图', { cause });
+  });

@@ -1,4 +1,4 @@
-import { drawPicture, type PictureOrder } from '@/generation/panels/drawPicture';
+import type { PictureOrder } from '@/generation/panels/drawPicture';
 import { type ComicPlanKey, knownPlanKey } from '../../planKeys';
 import { defaultStyleId } from '../../project/comicProject';
 import type { ComicAsset, ComicAssetType, ComicProject, ComicPromptSet } from '../../records';
@@ -52,18 +52,15 @@ export function composeSheetPrompt(
 
 const sheetRatioOf = ({ aspectRatio }: Pick<ComicAsset, 'aspectRatio'>) => aspectRatio?.trim() || '16:9';
 
-/** Draws the picture by which a character, place or thing is known on all pages. Answers its file. */
-export const generateReferenceSheet = (
+/** The picture by which a character, place or thing is known on all pages. */
+export const sheetOrderOf = (
   asset: ComicAsset,
   comic: ComicProject,
   promptSet: ComicPromptSet,
-  options: Pick<PictureOrder, 'onTask' | 'place'> = {},
-): Promise<string> =>
-  drawPicture({
-    model: comicImageModel(comic),
-    prompt: composeSheetPrompt(asset, comic, promptSet),
-    aspectRatio: sheetRatioOf(asset),
-    temperature: 0.8,
-    resultId: asset.id,
-    ...options,
-  });
+): PictureOrder => ({
+  model: comicImageModel(comic),
+  prompt: composeSheetPrompt(asset, comic, promptSet),
+  aspectRatio: sheetRatioOf(asset),
+  temperature: 0.8,
+  resultId: asset.id,
+});

@@ -26,7 +26,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
         disabled={waiting === 0 && (left === 0 || plan !== undefined)}
-        onClick={() => toggleBatch(nodeId)}
+        onClick={() => void toggleBatch(nodeId)}
       >
         {waiting > 0 ? '停止排队' : start}
       </Button>

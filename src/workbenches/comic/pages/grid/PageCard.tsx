@@ -10,7 +10,7 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
 import { pageStatusLabels } from '../../project/comicProject';
-import { comicParts, useComicRun } from '../../project/runs';
+import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import type { PageDialog } from '../dialogs/PageDialogs';
 import { copyPageError } from '../feedback/pageReport';
@@ -32,10 +32,12 @@ const drawLabels: Partial<Record<ComicPage['status'], string>> = {
   aborted: '继续生成',
 };
 
+const drawingText = 'REC 生成中…';
+
 function badgeOf({ status, image }: ComicPage, isQueued: boolean): string {
   if (status === 'done') return image ? '✓' : '已生成（缩略加载中）';
   if (isQueued) return '';
-  if (status === 'generating') return 'REC 生成中…';
+  if (status === 'generating') return drawingText;
   return status === 'draft' ? '待生成 · 点击「生成」' : pageStatusLabels[status];
 }
 
@@ -75,7 +77,10 @@ function Picture({ page, isQueued, onOpen }: CardProps & { isQueued: boolean }) 
   const shown = useSmallPicture(image);
   const canTick = useCanTickPages();
   const isTicked = useIsPageTicked(id);
-  const badge = badgeOf(page, isQueued);
+  const { nodeId } = useComicWorkbench();
+  const isDrawing = useComicRun(nodeId, comicParts.page(id)) !== undefined;
+  const note = useComicOrderNote(nodeId, comicParts.page(id));
+  const badge = note ?? (isDrawing ? drawingText : badgeOf(page, isQueued));
   return (
     <div className={styles.picture} data-status={status}>
       {image && (
@@ -98,7 +103,7 @@ function Picture({ page, isQueued, onOpen }: CardProps & { isQueued: boolean }) 
         )}
         第 {pageNo} 页
       </span>
-      {status === 'error' && !isQueued ? (
+      {status === 'error' && !isQueued && !isDrawing ? (
         <Failure page={page} onOpen={onOpen} />
       ) : (
         <span className={styles.badges}>
@@ -115,7 +120,8 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
   const isVoicing = useComicRun(nodeId, comicParts.voices) !== undefined;
   const isCleaning = useComicRun(nodeId, comicParts.watermark) !== undefined;
   const isPlanning = useComicRun(nodeId, comicParts.plan(useComicScope())) !== undefined;
-  if (status === 'generating') return <span aria-hidden>…</span>;
+  const isDrawing = useComicRun(nodeId, comicParts.page(id)) !== undefined;
+  if (isDrawing || status === 'generating') return <span aria-hidden>…</span>;
   if (isQueued) {
     return (
       <Button variant="ghost" size="sm" onClick={() => cancelQueuedPage(nodeId, id)}>
@@ -128,7 +134,7 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
       variant={status === 'error' ? 'danger' : 'secondary'}
       size="sm"
       disabled={isVoicing || isCleaning || isPlanning}
-      onClick={() => drawOnePage(nodeId, id)}
+      onClick={() => void drawOnePage(nodeId, id)}
     >
       {drawLabels[status] ?? '生成'}
     </Button>

@@ -4,6 +4,7 @@ import { startNodeWork } from '@/projects/nodeWork';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
+import { comicParts, findComicRun } from '../../project/runs';
 import type { ComicPlace } from '../../records';
 import { pageWork } from '../pageWork';
 import { comicImageConcurrency } from './concurrency';
@@ -22,7 +23,7 @@ function createComicQueue(place: ComicPlace): PageQueue {
   }
 
   return createPageQueue({
-    draw: pageId => drawPage(place, pageId, modelId => telemetry.startPage(pageId, modelId)),
+    draw: pageId => drawPage(place, pageId, { onStart: modelId => telemetry.startPage(pageId, modelId) }),
     concurrency: comicImageConcurrency,
     onStart: telemetry.start,
     onEnd(batch) {
@@ -48,5 +49,7 @@ export const usePageQueue = <Part extends string | number | boolean>(
 /** Whether pages of this chapter, or of the short story, are being drawn or wait for it. */
 export function isDrawingPages(nodeId: string, scope: ComicScope): boolean {
   const { isTracked } = comicPageQueue(nodeId);
-  return scopeComic(currentComic(nodeId), scope).pages.some(({ id }) => isTracked(id));
+  return scopeComic(currentComic(nodeId), scope).pages.some(
+    ({ id }) => isTracked(id) || findComicRun(nodeId, comicParts.page(id)),
+  );
 }

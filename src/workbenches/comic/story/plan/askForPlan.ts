@@ -1,6 +1,9 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { errorMessage } from '@/common/errors';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { planToComicPages } from './comicPlan';
 import { type ParsedPlan, parsePlanReply } from './parsePlanReply';
 import type { ComicPlan } from './planAssets';
@@ -19,6 +22,7 @@ export const planPhases = [
 
 interface Options {
   modelId: string | undefined;
+  order?: PaidOrder;
   signal: AbortSignal;
   onPhase(phase: number): void;
 }
@@ -27,12 +31,16 @@ interface Options {
  * The model's whole reply. It is streamed: a connection that stays silent for minutes is cut by proxies. What has come
  * before a connection broke is paid for, and may hold pages.
  */
-function streamReply(request: ComicPlanRequest, { modelId, signal, onPhase }: Options): Promise<string> {
+function streamReply(
+  request: ComicPlanRequest,
+  { modelId, order, signal, onPhase }: Options,
+): Promise<string> {
   const { system, user } = composePlanQuestion(request);
   const options = {
     apiKey: getParloApiKey() ?? '',
     apiEndpoint: getParloEndpoint(),
     model: modelId,
+    order,
     featureKey: 'studio.comic',
     systemPrompt: system,
     temperature: 0.7,
@@ -58,14 +66,21 @@ function streamReply(request: ComicPlanRequest, { modelId, signal, onPhase }: Op
   });
 }
 
+export interface PlanReply {
+  plan: ComicPlan;
+  missing: ParsedPlan['missing'];
+}
+
 /** Asks the text model, once, to turn a story into pages. */
-export async function requestComicPlan(
-  request: ComicPlanRequest,
-  options: Options,
-): Promise<{ plan: ComicPlan; missing: ParsedPlan['missing'] }> {
+export async function requestComicPlan(request: ComicPlanRequest, options: Options): Promise<PlanReply> {
   if (!request.sourceText.trim()) throw new Error('故事内容为空，请先粘贴或提取文案');
   const reply = await streamReply(request, options).finally(announceBalanceChange);
   options.signal.throwIfAborted();
-  const { plan, missing } = parsePlanReply(reply);
-  return { plan: planToComicPages(plan), missing };
+  try {
+    const { plan, missing } = parsePlanReply(reply);
+    return { plan: planToComicPages(plan), missing };
+  } catch (cause) {
+    // The model has answered: nothing is left to wait for.
+    throw new TaskFailedError(errorMessage(cause), { cause });
+  }
 }

@@ -1,6 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { type ComicScope, patchFromScope, setChapterStatus } from '../../project/chapters';
-import { addComicLogs } from '../../project/comicProject';
+import { addComicLogs, untitledComic } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
 import { comicParts } from '../../project/runs';
 import type { ComicChapterStatus, ComicLogEntry } from '../../records';
@@ -22,7 +22,14 @@ export const planWork = comicWork<PlanOutcome>({
       plan &&
       patchFromScope(comic, scope, ({ meta, assets }) => {
         const { characters, pages, ...fields } = plan;
-        return { meta: { ...meta, ...fields }, characters, pages, assets: mergePlanIntoAssets(plan, assets) };
+        // The user may have named it.
+        const title = meta.title && meta.title !== untitledComic ? meta.title : plan.title;
+        return {
+          meta: { ...meta, ...fields, title },
+          characters,
+          pages,
+          assets: mergePlanIntoAssets(plan, assets),
+        };
       });
     return {
       ...planned,

@@ -6,21 +6,23 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import { leftOriginProject } from '@/projects/open/openProject';
-import { startSheetBatch } from '../../cast/sheetBatch';
+import type { OrderRun } from '@/orders/createBook';
+import type { OrderKind } from '@/orders/records';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { notePlannedHere, startSheetBatch } from '../../cast/sheetBatch';
 import { comicToast } from '../../editor/projectEdits';
 import { isDrawingPages } from '../../pages/queue/comicQueues';
 import { activeScope, type ComicScope, noChapter, scopeComic } from '../../project/chapters';
-import { createComicLog, hasGeneratedPages } from '../../project/comicProject';
+import { createComicLog } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
-import { comicParts, findComicRun, startComicRun } from '../../project/runs';
-import type { ComicAssetType, ComicLogEntry } from '../../records';
+import { type ComicRunTools, comicParts, findComicRun, startComicRun, wishOf } from '../../project/runs';
+import type { ComicAssetType, ComicLogEntry, ComicPlace } from '../../records';
 import { comicPromptSet } from '../promptSet';
-import { planPhases, requestComicPlan } from './askForPlan';
+import { type PlanReply, planPhases, requestComicPlan } from './askForPlan';
 import { ComicPlanParseError, type ParsedPlan } from './parsePlanReply';
 import { planRequestOf } from './planQuestion';
-import { planWork } from './planWork';
+import { type PlanOutcome, planWork } from './planWork';
 
 /** A model that is asked for more than about a dozen pages forgets the end. */
 export const longStoryLength = 6000;
@@ -37,7 +39,11 @@ function whyNoPlan(nodeId: string, scope: ComicScope, story: string): string | u
   if (scope === noChapter) return '请先添加并选择一个章节';
   const isLong = currentComic(nodeId).meta.workMode === 'long';
   if (!story.trim()) return isLong ? '请先填写当前章节正文' : '故事内容为空，先粘贴或提取文案';
-  return isDrawingPages(nodeId, scope) ? '本章正在生图，完成或停止排队后再生成方案' : undefined;
+  if (isDrawingPages(nodeId, scope)) return '本章正在生图，完成或停止排队后再生成方案';
+  const isVoicing = scopeComic(currentComic(nodeId), scope).pages.some(({ id }) =>
+    findComicRun(nodeId, comicParts.voice(id)),
+  );
+  return isVoicing || findComicRun(nodeId, comicParts.voices) ? '正在配音，完成后再生成方案' : undefined;
 }
 
 const mayReplacePages = () =>
@@ -65,9 +71,10 @@ export async function runPlan(nodeId: string): Promise<void> {
   const story = view.meta.sourceText ?? '';
   const held = whyNoPlan(nodeId, scope, story);
   if (held) return comicToast(held);
-  if (hasGeneratedPages(view) && !(await mayReplacePages())) return;
+  // Also one that isn't drawn may have been written or spoken by the user.
+  if (view.pages.length > 0 && !(await mayReplacePages())) return;
   if (story.length > longStoryLength && !(await mayBeLong(story.length))) return;
-  startPlan(nodeId, scope);
+  startPlan({ projectId: currentProject()?.id ?? '', nodeId }, scope);
 }
 
 /** What the user reads about a plan that isn't as asked for. */
@@ -89,8 +96,9 @@ function shortcomingOf(count: number, wanted: number, missing: ParsedPlan['missi
 
 function failureLogs(failure: unknown): ComicLogEntry[] {
   const logs = [createComicLog('error', `方案生成失败：${maskErrorText(failure)}`)];
-  if (failure instanceof ComicPlanParseError && failure.rawSnippet) {
-    logs.push(createComicLog('error', `方案解析失败原始回复片段（供排查）：${failure.rawSnippet}`));
+  const { cause } = failure instanceof Error ? failure : {};
+  if (cause instanceof ComicPlanParseError && cause.rawSnippet) {
+    logs.push(createComicLog('error', `方案解析失败原始回复片段（供排查）：${cause.rawSnippet}`));
   }
   return logs;
 }
@@ -103,43 +111,73 @@ function endOf(nodeId: string): string {
   return isDrawn ? '方案与设定图已生成' : '方案已生成，部分设定图没有画成，可在「角色设定」重试';
 }
 
+/** Follows a plan, and holds up nobody: whoever doesn't want to wait draws his pages without them. */
+const drawSheets = (nodeId: string, tellsEnd: boolean) =>
+  startComicRun(planWork, { nodeId, part: comicParts.sheets }, async ({ projectId, showProgress }) => {
+    await startSheetBatch(nodeId, sheetTypes, (done, total) =>
+      showProgress(done, total, `绘制设定图 ${done}/${total}…`),
+    );
+    if (tellsEnd && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
+  });
+
+/** The answer is the plan itself. */
+const planOrder: OrderKind<never, PlanReply> = { name: 'comic.plan' };
+
 /** Plans a chapter, or the short story. It goes on when the workbench or the project closes. */
-function startPlan(nodeId: string, scope: ComicScope): void {
+export function startPlan(
+  { projectId, nodeId }: ComicPlace,
+  scope: ComicScope,
+  { isResumed = false } = {},
+): void {
   setError(nodeId);
   const comic = currentComic(nodeId);
+  const chapter = comic.meta.chapters.find(({ id }) => id === scope);
   const request = planRequestOf(scopeComic(comic, scope), comicPromptSet(comic));
   const modelId = usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId);
-  startComicRun(planWork, { nodeId, part: comicParts.plan(scope) }, async tools => {
-    const { projectId, land, signal, showProgress } = tools;
+  const place = { projectId, nodeId, part: comicParts.plan(scope) };
+
+  async function run({ land, signal, showProgress, pay }: ComicRunTools<PlanOutcome>) {
     const showPhase = (phase: number) => showProgress(phase, planPhases.length, planPhases[phase]?.label);
+    const ask = (orders: OrderRun) =>
+      isResumed
+        ? orders.collect(planOrder)
+        : orders.order(planOrder, {
+            wish: wishOf([request, modelId]),
+            send: ({ order }) => requestComicPlan(request, { modelId, order, signal, onPhase: showPhase }),
+          });
     try {
       await land({ scope, status: 'generating' });
       showPhase(0);
-      const { plan, missing } = await requestComicPlan(request, { modelId, signal, onPhase: showPhase });
-      const count = plan.pages.length;
-      const shortcoming = shortcomingOf(count, request.pageCount, missing);
-      await land({
-        scope,
-        status: 'done',
-        plan,
-        logs: [
-          createComicLog('success', `漫画方案生成成功（${count} 页）`),
-          ...(shortcoming ? [createComicLog('warn', shortcoming.log)] : []),
-        ],
+      const shortcoming = await pay(async orders => {
+        const { plan, missing } = await ask(orders);
+        const count = plan.pages.length;
+        const found = shortcomingOf(count, request.pageCount, missing);
+        await land({
+          scope,
+          status: 'done',
+          plan,
+          logs: [
+            createComicLog('success', `漫画方案生成成功（${count} 页）`),
+            ...(found ? [createComicLog('warn', found.log)] : []),
+          ],
+        });
+        return found;
       });
+      notePlannedHere({ projectId, nodeId });
       // The sheets are drawn when the user comes back to the pages.
       if (leftOriginProject(projectId)) return;
       if (shortcoming) toast.warning(shortcoming.toast, 6000);
-      await startSheetBatch(nodeId, sheetTypes, (done, total) =>
-        showProgress(done, total, `绘制设定图 ${done}/${total}…`),
-      );
-      if (!shortcoming && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
+      drawSheets(nodeId, !shortcoming);
     } catch (failure) {
+      if (signal.aborted) {
+        const logs = [createComicLog('warn', '方案生成已停止，现有页面保持不变。')];
+        return land({ scope, status: chapter?.status ?? 'draft', logs });
+      }
       // The user may be at another chapter by then.
-      const chapter = comic.meta.chapters.find(({ id }) => id === scope);
       const why = humanizeErrorText(failure);
       setError(nodeId, chapter ? `「${chapter.title}」${why}` : why);
       await land({ scope, status: 'error', logs: failureLogs(failure) });
     }
-  });
+  }
+  startComicRun(planWork, place, run, { isResumed });
 }

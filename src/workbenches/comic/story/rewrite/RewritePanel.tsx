@@ -6,6 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { currentProject } from '@/projects/open/openProject';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope, type ComicScope } from '../../project/chapters';
@@ -17,7 +18,8 @@ import styles from './rewrite.module.css';
 import { rewriteStory } from './rewriteStory';
 
 interface Tools {
-  nodeId: string;
+  /** Copies of a project share their node ids. */
+  comic: string;
   isOpen: boolean;
   link: string;
   /** Meant for the chapter that was open when it was asked for. */
@@ -28,8 +30,10 @@ interface Tools {
   video?: { name: string; type: string; size: number; scope: ComicScope };
 }
 
-const closed = (nodeId: string): Tools => ({
-  nodeId,
+const comicKey = (nodeId: string) => `${currentProject()?.id}/${nodeId}`;
+
+const closed = (comic: string): Tools => ({
+  comic,
   isOpen: false,
   link: '',
   copy: '',
@@ -42,10 +46,10 @@ const change = (fields: Partial<Tools>) => useTools.setState(fields);
 
 async function extract(nodeId: string, link: string) {
   change({ isExtracting: true });
+  const comic = comicKey(nodeId);
   const copyScope = activeScope(currentComic(nodeId));
   const copy = await extractShareCopy(nodeId, link);
-  if (useTools.getState().nodeId === nodeId)
-    change({ isExtracting: false, ...(copy && { copy, copyScope }) });
+  if (useTools.getState().comic === comic) change({ isExtracting: false, ...(copy && { copy, copyScope }) });
 }
 
 const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
@@ -72,7 +76,7 @@ export function RewritePanel() {
   const { nodeId } = useComicWorkbench();
   const scope = useComicScope();
   const stored = useTools();
-  const tools = stored.nodeId === nodeId ? stored : closed(nodeId);
+  const tools = stored.comic === comicKey(nodeId) ? stored : closed(comicKey(nodeId));
   const { isOpen, link, isExtracting, video } = tools;
   const copy = tools.copyScope === scope ? tools.copy : '';
   const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
@@ -140,7 +144,10 @@ export function RewritePanel() {
             >
               {isRewriting ? '改写中…' : '开始改写'}
             </Button>
-            <small>改写完成后自动填入下方故事内容，你可以手动修改后再生成漫画。</small>
+            <small>
+              {copy.trim() && '将改写上面提取的文案，替换下方的故事内容。'}
+              改写完成后自动填入下方故事内容，你可以手动修改后再生成漫画。原文可以恢复。
+            </small>
           </div>
         </div>
       )}

@@ -4,15 +4,18 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
 import { toastFailure } from '@/models/errors/waysOut';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import { leftOriginProject } from '@/projects/open/openProject';
+import type { OrderKind, OrderPayment } from '@/orders/records';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { isRefusal } from '@/workbenches/promptReverse/asking/requestAnalysisJson';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope, type ComicScope, inChapterOrder, noChapter, scopeComic } from '../../project/chapters';
 import { currentComic } from '../../project/patch';
-import { comicParts, startComicRun } from '../../project/runs';
-import type { ComicProject } from '../../records';
-import { typeStory } from '../setup/storyField';
-import { rewriteWork } from './rewriteWork';
+import { type ComicRunTools, comicParts, startComicRun, wishOf } from '../../project/runs';
+import type { ComicPlace, ComicProject } from '../../records';
+import { keepStory, storyNow, typeStory } from '../setup/storyField';
+import { type RewriteOutcome, rewriteWork } from './rewriteWork';
 
 const system =
   '你是静态漫画故事创作助手。把用户提供的小说原文、字幕或短视频口播文案，改写成适合继续生成静态漫画分镜的爆款故事文案。保留核心人物、冲突和因果，强化开场钩子、悬念、情绪推进。只输出改写后的正文，不要解释。';
@@ -41,34 +44,65 @@ function whyNot(source: string, scope: ComicScope): string | undefined {
   return scope === noChapter ? '请先添加并选择一个章节' : undefined;
 }
 
-/** Rewrites the copy, or else the story itself. The result takes the story's place wherever the user is by then. */
+/** The answer is the text itself. */
+const rewriteOrder: OrderKind<never, string> = { name: 'comic.rewrite' };
+
+/** Longer answers are stories, whatever their heroes can't do. */
+const longestRefusal = 200;
+
+/** The user's button: rewrites the copy, or else the story itself. */
 export function rewriteStory(nodeId: string, copy: string): void {
   if (isCanvasReadonly()) return;
   const comic = currentComic(nodeId);
   const scope = activeScope(comic);
   const source = copy.trim() || (scopeComic(comic, scope).meta.sourceText ?? '').trim();
   const held = whyNot(source, scope);
-  if (held) {
-    comicToast(held);
-    return;
+  if (held) comicToast(held);
+  else startRewrite({ projectId: currentProject()?.id ?? '', nodeId }, scope, source);
+}
+
+/**
+ * The result takes the story's place wherever the user is by then. Without a source it is only fetched, for a rewriting that an
+ * earlier page of the studio has begun.
+ */
+export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScope, source?: string): void {
+  const comic = currentComic(nodeId);
+  const story = scopeComic(comic, scope).meta.sourceText ?? '';
+  const place = { projectId, nodeId, part: comicParts.rewrite(scope) };
+
+  async function ask({ order }: Pick<OrderPayment, 'order'>, signal: AbortSignal): Promise<string> {
+    const question = {
+      modelId: usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId),
+      system,
+      user: composeRewriteQuestion(source ?? '', chaptersBefore(comic, scope)),
+      featureKey: 'studio.comic' as const,
+      temperature: 0.72,
+      order,
+    };
+    const text = await askTextModel(question, signal).finally(announceBalanceChange);
+    // The model has answered: nothing is left to wait for.
+    if (!text) throw new TaskFailedError('模型没有给出文字');
+    if (text.length < longestRefusal && isRefusal(text)) throw new TaskFailedError(`模型拒绝改写：${text}`);
+    return text;
   }
-  const question = {
-    modelId: usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId),
-    system,
-    user: composeRewriteQuestion(source, chaptersBefore(comic, scope)),
-    featureKey: 'studio.comic' as const,
-    temperature: 0.72,
-  };
-  const place = { nodeId, part: comicParts.rewrite(scope) };
-  startComicRun(rewriteWork, place, async ({ projectId, land, signal }) => {
+
+  async function run({ land, signal, pay }: ComicRunTools<RewriteOutcome>) {
     const isHere = () => !leftOriginProject(projectId);
     try {
-      const text = await askTextModel(question, signal).finally(announceBalanceChange);
-      if (!text) throw new Error('改写失败');
-      if (!isHere() || !typeStory(nodeId, scope, text)) await land({ scope, text });
+      await pay(async orders => {
+        const text = await (source === undefined
+          ? orders.collect(rewriteOrder)
+          : orders.order(rewriteOrder, {
+              wish: wishOf([source, comic.settings.textModelId]),
+              send: payment => ask(payment, signal),
+            }));
+        keepStory(projectId, nodeId, scope, isHere() ? storyNow(nodeId, scope) : story);
+        if (!isHere() || !typeStory(nodeId, scope, text)) await land({ scope, text });
+      });
       if (isHere()) comicToast('改写完成');
     } catch (failure) {
       if (isHere()) toastFailure('改写失败', failure);
     }
-  });
+  }
+  startComicRun(rewriteWork, place, run, { isResumed: source === undefined });
 }

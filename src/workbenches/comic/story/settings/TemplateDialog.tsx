@@ -31,9 +31,16 @@ async function askToDelete(nodeId: string, { id, name, enabled }: ComicPromptTem
   if (isDeleted) comicToast(`已删除模板「${name}」`);
 }
 
-function TemplateEditor({ template, onClose }: { template: ComicPromptTemplate; onClose(): void }) {
+interface EditorProps {
+  template: ComicPromptTemplate;
+  /** What is being typed into a new one is there again for the next new one. */
+  isNew: boolean;
+  onClose(): void;
+}
+
+function TemplateEditor({ template, isNew, onClose }: EditorProps) {
   const { nodeId } = useComicWorkbench();
-  const place = `comic-template/${currentProject()?.id}/${template.id}`;
+  const place = `comic-template/${currentProject()?.id}/${isNew ? `${nodeId}/new` : template.id}`;
   const [draft, setDraft, settle] = useDraft(place, template);
   const change = (fields: Partial<ComicPromptTemplate>) => setDraft({ ...draft, ...fields });
   function end() {
@@ -100,9 +107,9 @@ function TemplateRow({ template, onEdit }: { template: ComicPromptTemplate; onEd
 export function TemplateDialog({ onClose }: { onClose(): void }) {
   const templates = useComic(({ promptTemplates }) => promptTemplates);
   const [edited, setEdited] = useState<ComicPromptTemplate>();
-  const isNew = edited && !templates.some(({ id }) => id === edited.id);
+  const isNew = edited !== undefined && !templates.some(({ id }) => id === edited.id);
   const editor = edited && (
-    <TemplateEditor key={edited.id} template={edited} onClose={() => setEdited(undefined)} />
+    <TemplateEditor key={edited.id} template={edited} isNew={isNew} onClose={() => setEdited(undefined)} />
   );
   return (
     <Modal open scrimClosable={!edited} width={640} title="项目提示词模板" onClose={onClose}>

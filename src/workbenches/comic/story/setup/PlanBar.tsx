@@ -1,5 +1,4 @@
-import { ArrowRight, Sparkles } from 'lucide-react';
-import { useState } from 'react';
+import { ArrowRight, Sparkles, Square } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { ProgressBar } from '@/kit/status/ProgressBar';
@@ -39,12 +38,14 @@ function PlanErrorDialog({ error, onClose }: { error: string; onClose(): void })
 export function PlanBar() {
   const { nodeId, goTo } = useComicWorkbench();
   const run = useComicRun(nodeId, comicParts.plan(useComicScope()));
+  const sheets = useComicRun(nodeId, comicParts.sheets);
+  const shown = run ?? sheets;
   const pageCount = useScopedComic(({ pages }) => pages.length);
   const error = usePlanErrors(errors => errors[nodeId]);
   const size = pageCount > 0 ? 'md' : 'lg';
   return (
     <footer className={styles.planBar}>
-      {run && <PlanProgress {...run} />}
+      {shown && <PlanProgress {...shown} />}
       <div>
         <Button
           size={size}
@@ -55,6 +56,11 @@ export function PlanBar() {
         >
           {run ? '生成中…' : pageCount > 0 ? '重新生成方案' : '生成方案'}
         </Button>
+        {run && (
+          <Button size={size} variant="secondary" iconLeft={<Square />} onClick={run.stop}>
+            停止
+          </Button>
+        )}
         {pageCount > 0 && (
           <Button size={size} iconRight={<ArrowRight />} onClick={() => goTo('pages')}>
             去分镜生图（{pageCount} 页）

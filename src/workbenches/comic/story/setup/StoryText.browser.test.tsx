@@ -11,9 +11,9 @@ import { shortStory } from '../../project/chapters';
 import { createComicProject } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
 import { StoryText } from './StoryText';
-import { typeStory } from './storyField';
+import { keepStory, storyNow, typeStory } from './storyField';
 
-test('a rewrite can be undone, also one that came while the story was not on screen', async () => {
+test('a rewrite can be taken back, also one that came while the story was not on screen', async () => {
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   const comic = createComicProject();
   installCanvas({
@@ -21,7 +21,8 @@ test('a rewrite can be undone, also one that came while the story was not on scr
       node('a', { nodeKind: 'comic', comic: { ...comic, meta: { ...comic.meta, sourceText: '原文' } } }),
     ],
   });
-  const storyNow = () => currentComic('a').meta.sourceText;
+  const stored = () => currentComic('a').meta.sourceText;
+  keepStory('p', 'a', shortStory, storyNow('a', shortStory));
   expect(typeStory('a', shortStory, '改写')).toBe(false);
   setStoryText('a', shortStory, '改写');
 
@@ -32,13 +33,14 @@ test('a rewrite can be undone, also one that came while the story was not on scr
   );
   const field = page.getByLabelText('故事内容');
   await expect.element(field).toHaveValue('改写');
-  (field.element() as HTMLElement).focus();
-  await userEvent.keyboard('{Control>}z{/Control}');
+  await page.getByText('恢复原文').click();
   await expect.element(field).toHaveValue('原文');
-  await expect.poll(storyNow).toBe('原文');
+  await expect.poll(stored).toBe('原文');
+  expect(page.getByText('恢复原文').elements()).toEqual([]);
 
   expect(typeStory('a', shortStory, '再改')).toBe(true);
-  await expect.poll(storyNow).toBe('再改');
+  await expect.poll(stored).toBe('再改');
+  (field.element() as HTMLElement).focus();
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field).toHaveValue('原文');
 });

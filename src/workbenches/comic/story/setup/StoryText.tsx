@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { setStoryText } from '../../editor/projectEdits';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import styles from './setup.module.css';
-import { addStoryField, typeUnseen } from './storyField';
+import { addStoryField, typeStory, useKeptStory } from './storyField';
 
 const pauseMs = 500;
 
@@ -16,8 +17,8 @@ function useStoryDraft(scope: ComicScope) {
   const [typed, setTyped] = useState<string>();
   function commit() {
     if (typed === undefined) return;
-    setTyped(undefined);
-    if (typed !== stored) setStoryText(nodeId, scope, typed);
+    // What can't be written, as another window has the project, stays in its field.
+    if (typed === stored || setStoryText(nodeId, scope, typed)) setTyped(undefined);
   }
   const commitNow = useEffectEvent(commit);
   useEffect(() => {
@@ -38,7 +39,20 @@ function useStoryDraft(scope: ComicScope) {
       commitNow();
     };
   }, []);
-  return { text: typed ?? stored, setTyped, commit };
+  return { text: typed ?? stored, stored, setTyped, commit };
+}
+
+/** Brings back what a rewrite has replaced, wherever the user was when it came. */
+function KeptStory({ scope }: { scope: ComicScope }) {
+  const { nodeId } = useComicWorkbench();
+  const { story, forget } = useKeptStory(nodeId, scope);
+  return (
+    story && (
+      <Button size="sm" variant="ghost" onClick={() => typeStory(nodeId, scope, story) && forget()}>
+        恢复原文
+      </Button>
+    )
+  );
 }
 
 interface StoryTextProps {
@@ -49,12 +63,11 @@ interface StoryTextProps {
 /** The text of a chapter, or of the short story. Another scope needs another one: give it the scope as its key. */
 export function StoryText({ scope, placeholder }: StoryTextProps) {
   const { nodeId } = useComicWorkbench();
-  const { text, setTyped, commit } = useStoryDraft(scope);
+  const { text, stored, setTyped, commit } = useStoryDraft(scope);
   const hold = useCallback(
     (field: HTMLTextAreaElement) => addStoryField(nodeId, scope, field),
     [nodeId, scope],
   );
-  useEffect(() => typeUnseen(nodeId, scope), [nodeId, scope]);
   return (
     <div className={styles.story}>
       <TextArea
@@ -65,7 +78,10 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
         onChange={setTyped}
         onBlur={commit}
       />
-      <small>{text.length} 字</small>
+      <footer>
+        <small>{text.length} 字</small>
+        <KeptStory key={stored} scope={scope} />
+      </footer>
     </div>
   );
 }

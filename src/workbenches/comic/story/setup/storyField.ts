@@ -1,3 +1,4 @@
+import { drafts, useDraft } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { setStoryText } from '../../editor/projectEdits';
 import { type ComicScope, scopeComic } from '../../project/chapters';
@@ -15,8 +16,22 @@ export function addStoryField(nodeId: string, scope: ComicScope, field: HTMLText
   return () => void fields.delete(key);
 }
 
-/** By project, node and scope: stories that were replaced while they weren't on screen, and by what. */
-const replacedUnseen = new Map<string, { earlier: string; text: string }>();
+const keptAt = (projectId: string, nodeId: string, scope: ComicScope) =>
+  `comic-story/${projectId}/${nodeId}/${scope}`;
+
+/** Keeps the story that a rewrite replaces, until the user has it back. */
+export const keepStory = (projectId: string, nodeId: string, scope: ComicScope, story: string): void =>
+  drafts.write(keptAt(projectId, nodeId, scope), story);
+
+/** The story that a rewrite has replaced; nothing when there is none. Answers it, and how to forget it. */
+export function useKeptStory(nodeId: string, scope: ComicScope) {
+  const [story, , forget] = useDraft(keptAt(currentProject()?.id ?? '', nodeId, scope), '');
+  return { story, forget };
+}
+
+/** As the user sees it: his last words may not have reached the comic. */
+export const storyNow = (nodeId: string, scope: ComicScope): string =>
+  fields.get(keyOf(nodeId, scope))?.value ?? scopeComic(currentComic(nodeId), scope).meta.sourceText ?? '';
 
 /** As if the user had typed it: Ctrl+Z brings the old text back. False when the browser refuses. */
 function typeOver(field: HTMLTextAreaElement, text: string): boolean {
@@ -31,25 +46,8 @@ function typeOver(field: HTMLTextAreaElement, text: string): boolean {
   return isTyped;
 }
 
-/**
- * Puts a text in place of a story that is on screen, so that it can be undone. False when it isn't on screen: the caller
- * writes it, and `typeUnseen` makes up for the rest.
- */
+/** Puts a text in place of a story that is on screen, so that it can be undone. False when it isn't: the caller writes it. */
 export function typeStory(nodeId: string, scope: ComicScope, text: string): boolean {
-  const key = keyOf(nodeId, scope);
-  const field = fields.get(key);
-  if (field) return typeOver(field, text) || setStoryText(nodeId, scope, text);
-  replacedUnseen.set(key, { earlier: scopeComic(currentComic(nodeId), scope).meta.sourceText ?? '', text });
-  return false;
-}
-
-/** Lets the user undo, once the story is on screen, what replaced it before. */
-export function typeUnseen(nodeId: string, scope: ComicScope): void {
-  const key = keyOf(nodeId, scope);
-  const [field, replaced] = [fields.get(key), replacedUnseen.get(key)];
-  if (!field || !replaced) return;
-  replacedUnseen.delete(key);
-  if (field.value !== replaced.text) return;
-  field.value = replaced.earlier;
-  typeOver(field, replaced.text);
+  const field = fields.get(keyOf(nodeId, scope));
+  return field !== undefined && (typeOver(field, text) || setStoryText(nodeId, scope, text));
 }
