@@ -28,7 +28,9 @@ test('a rewrite can be taken back, also one that came while the story was not on
 
   await render(
     <ComicWorkbenchContext value={{ nodeId: 'a', step: 'setup', goTo: () => {} }}>
-      <StoryText scope={shortStory} placeholder="" />
+      <div style={{ display: 'flex', flexDirection: 'column', height: 300 }}>
+        <StoryText scope={shortStory} placeholder="" />
+      </div>
     </ComicWorkbenchContext>,
   );
   const field = page.getByLabelText('故事内容');
