@@ -1,7 +1,18 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
-import { newProject, practiceLogin, setFault } from './steps';
+import {
+  goHome,
+  logIn,
+  newProject,
+  openProjectWith,
+  patience,
+  practiceLogin,
+  readDocument,
+  sendEvent,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -117,4 +128,26 @@ test('who logs in from a project comes back to it', async () => {
   await press('登录');
   await page.locator('.react-flow__pane').waitFor();
   await page.getByText('未登录', { exact: true }).first().waitFor();
+});
+
+test('a window that was open all the while pays with the key of whoever has logged in since', async () => {
+  const other = { ...studio, page: await studio.context.newPage() };
+  await other.page.goto(page.url());
+  const recipe = { prompt: '海边的猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
+  await openProjectWith(other, { nodes: [node('a', recipe)] });
+  await goHome(studio);
+  await account.click();
+  await page.getByRole('menuitem', { name: '退出登录' }).click();
+  await logIn(studio);
+  const storedKey = () =>
+    page.evaluate(async () => (await DesktopBridge?.credentials?.readAll())?.parlo_api_key);
+  await expect.poll(storedKey, patience).toMatch(/^sk-/);
+  // The key may reach the page a moment later than the store.
+  const run = async () => {
+    const status = (await readDocument(other)).nodes[0]?.data?.status;
+    if (status !== 'loading' && status !== 'success')
+      await sendEvent(other, 'orvex_regenerate', { sourceNodeId: 'a', runInPlace: true });
+    return status;
+  };
+  await expect.poll(run, { ...patience, interval: 1000 }).toBe('success');
 });
