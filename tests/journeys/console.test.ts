@@ -124,12 +124,13 @@ test('the console stays while its references are changed in it, and gives way to
   await thumb('旧作').hover();
   expect(await card.count()).toBe(0);
 
-  // A name that was taken leaves the focus to nobody, and the next key is still meant for it.
-  await page.getByTitle('旧作（点击改名）').click();
-  await page.getByLabel('节点名称').fill('新作');
+  // A title that was taken leaves the focus to nobody, and the next key is still meant for it.
+  await button(studio, '打开提示词库').click();
+  await button(studio, '新建提示词').click();
+  await page.getByLabel('标题', { exact: true }).fill('雨夜');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Backspace');
-  await page.getByTitle('新作（点击改名）').waitFor();
+  await button(studio, '关闭词库').click();
   expect(await nodeOnCanvas(studio, '旧作').count()).toBe(1);
 
   await pane.click({ position: { x: 100, y: 30 }, button: 'right' });
