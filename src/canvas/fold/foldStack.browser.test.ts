@@ -1,5 +1,7 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
+import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { foldGroupDeckOrder } from '@/canvas/model/folds/deckCard';
 import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
@@ -184,6 +186,16 @@ test('a read-only grid opens a deck without making it the cover', () => {
   foldStack.toggleGrid('a0');
   foldStack.focusGridDeck('a0', 'b0');
   expect([foldGridStore.getState().grid?.focusDeckId, openDocument.nodes === nodes]).toEqual(['b0', true]);
+});
+
+test('a deck is copied and deleted with all of its cards', () => {
+  const copyId = onDuplicate('a0') ?? '';
+  expect(cardsOf(copyId)).toHaveLength(4);
+  const before = content();
+  onDeleteNodes([copyId, 'b0']);
+  expect(openDocument.nodes).toHaveLength(1 + 4 + 2 + 3);
+  undoRouter.handleUndo();
+  expect(content()).toEqual(before);
 });
 
 test('copies line up under their deck, keep name and inputs, and are plain nodes', () => {

@@ -1,5 +1,5 @@
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
-import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { expandWithGroupMembers, moveBlock } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
@@ -30,7 +30,7 @@ export interface TransferCollaborators {
   migrateMedia(nodes: CanvasNode[]): Promise<CanvasNode[]>;
 }
 
-const isTopLevel = ({ parentId }: CanvasNode) => !parentId;
+const isShown = ({ parentId, hidden }: CanvasNode) => !parentId && !hidden;
 const rightEdge = ({ position, width, style }: CanvasNode) =>
   position.x + (Number(width ?? style?.width) || 0);
 const least = (nodes: CanvasNode[], measure: (node: CanvasNode) => number) =>
@@ -38,13 +38,11 @@ const least = (nodes: CanvasNode[], measure: (node: CanvasNode) => number) =>
 
 /** To the right of what is there, level with its top. */
 function placeBeside(copies: CanvasNode[], present: CanvasNode[]): CanvasNode[] {
-  const [coming, there] = [copies.filter(isTopLevel), present.filter(isTopLevel)];
-  if (there.length === 0) return copies;
+  const [coming, there] = [copies.filter(isShown), present.filter(isShown)];
+  if (coming.length === 0 || there.length === 0) return copies;
   const dx = -least(there, node => -rightEdge(node)) + gap - least(coming, node => node.position.x);
   const dy = least(there, node => node.position.y) - least(coming, node => node.position.y);
-  return copies.map(node =>
-    isTopLevel(node) ? { ...node, position: { x: node.position.x + dx, y: node.position.y + dy } } : node,
-  );
+  return moveBlock(copies, { x: dx, y: dy });
 }
 
 /** Adds copies of nodes to a project that isn't open. */

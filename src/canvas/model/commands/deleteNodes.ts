@@ -1,6 +1,8 @@
 import { normalizeFoldState } from '../folds/foldLinks';
+import { expandFoldMembers } from '../folds/foldMembers';
 import { getNodeAbsolutePosition, parentsOf, placeAtAbsolutePosition } from '../geometry';
 import { filterList, mapList } from '../lists';
+import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
@@ -22,7 +24,8 @@ function withoutNodes(nodes: CanvasNode[], ids: ReadonlySet<string>): CanvasNode
 /** Deletes nodes with their connections, as one undo step. False when nothing was deleted. */
 export function onDeleteNodes(nodeIds: readonly string[]): boolean {
   const { nodes, connections } = openDocument;
-  const ids = new Set(nodeIds);
+  const byId = nodesById(nodes);
+  const ids = new Set(nodeIds.flatMap(id => expandFoldMembers(byId.get(id), byId)));
   // A photo takes its drafts along: nobody could reach them any more.
   for (const node of nodes)
     if (isHiddenRetouchDraft(node) && ids.has(node.data.retouchDraftOf as string)) ids.add(node.id);

@@ -8,7 +8,7 @@ import { selectNodes } from './selectNodes';
 /** Puts a copy of a node, or of a group with its members, on the canvas and selects it. Answers the copy's id. */
 export function onDuplicate(
   nodeId: string,
-  options: CopyOptions = { scope: 'self', keepExternalInputs: true },
+  options: CopyOptions = { scope: 'self', keepExternalInputs: true, keepFoldStacks: true },
 ): string | undefined {
   const { nodes, connections } = openDocument;
   const copies = copyRelatedSubgraph(

@@ -112,6 +112,16 @@ describe('pasting', () => {
     expect(canvas.find(member).hidden).toBe(false);
     expect(canvas.find(member).data).not.toHaveProperty('foldedInto');
   });
+
+  it('of a deck brings all of its cards, which open beside it', () => {
+    const canvas = openCanvas([node('host'), node('member', {}, { at: [0, 400] })]);
+    canvas.fold('host', ['member']);
+    canvas.moveBy(['host'], { x: 5000, y: 0 });
+    const [host, member] = canvas.paste(['host'], { x: 1000, y: 0 }) as [string, string];
+    expect(canvas.visibleIds()).toEqual(['host', host]);
+    canvas.unfold(host);
+    expect(canvas.positionOf(member)).toEqual({ x: 1000, y: 400 });
+  });
 });
 
 describe('references to nodes of which only some were copied', () => {

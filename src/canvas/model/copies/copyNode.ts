@@ -1,3 +1,4 @@
+import { shifted } from '../geometry';
 import { withoutUndefined } from '../nodeData';
 import { resolveNodeOriginality } from '../originality/nodeOriginality';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
@@ -30,6 +31,32 @@ export function copyNodeData(
   const originality = resolveNodeOriginality(node) ?? undefined;
   const status = data.status === 'loading' ? 'idle' : data.status;
   return withoutUndefined({ ...shared, originality, status, ...changes });
+}
+
+/** What folds a node, for a copy that lies elsewhere. Cards that weren't copied stay out of its deck. */
+export function copyFoldMarks(
+  { foldStack, foldedInto, foldGroup, foldGroupOf }: CanvasNodeData,
+  offset: Point,
+  idMap?: IdMap,
+): Partial<CanvasNodeData> {
+  const mapId = (id: string | undefined) => (idMap ? idMap.get(id ?? '') : id);
+  const mapIds = (ids: readonly string[]) => ids.flatMap(id => mapId(id) ?? []);
+  return {
+    foldedInto: mapId(foldedInto),
+    foldGroupOf: mapId(foldGroupOf),
+    foldStack: foldStack && {
+      ...foldStack,
+      memberIds: mapIds(foldStack.memberIds),
+      anchor: shifted(foldStack.anchor, offset),
+      ...(foldStack.hostOrigin && { hostOrigin: shifted(foldStack.hostOrigin, offset) }),
+    },
+    foldGroup: foldGroup && {
+      deckIds: mapIds(foldGroup.deckIds),
+      anchor: shifted(foldGroup.anchor, offset),
+      ...(foldGroup.home && { home: shifted(foldGroup.home, offset) }),
+      ...(foldGroup.coverId && { coverId: mapId(foldGroup.coverId) }),
+    },
+  };
 }
 
 /** The copy inside the copy of its group, or at the given place when its group wasn't copied. */

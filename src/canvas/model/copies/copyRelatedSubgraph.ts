@@ -1,10 +1,11 @@
 import { buildAdjacency } from '../adjacency';
-import { isFoldMember, isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
+import { isFoldMember } from '../folds/foldLinks';
+import { expandFoldMembers } from '../folds/foldMembers';
 import { getNodeAbsolutePosition, shifted } from '../geometry';
 import { groupBy } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
-import { copyConnections, copyNodeData, placeCopy } from './copyNode';
+import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
 import type { IdMap } from './remapReferences';
 
 /** How far a copy reaches to the nodes that feed the copied one. */
@@ -54,41 +55,6 @@ function selectRelated(
   return new Set(depthOf.keys());
 }
 
-/** Adds the members and decks that are folded behind the selected nodes. */
-function addFolded(selected: Set<string>, nodes: readonly CanvasNode[]) {
-  const byId = nodesById(nodes);
-  const folded = nodes.filter(isFoldMember);
-  for (let size = -1; size !== selected.size; ) {
-    size = selected.size;
-    for (const node of folded) {
-      const isMember = selected.has(node.data.foldedInto as string) && isValidFoldMember(node, byId);
-      const isDeck = selected.has(node.data.foldGroupOf as string) && isValidFoldDeck(node, byId);
-      if (isMember || isDeck) selected.add(node.id);
-    }
-  }
-}
-
-function copyFoldMarks(data: CanvasNodeData, idMap: IdMap, offset: Point): Partial<CanvasNodeData> {
-  const { foldStack, foldedInto, foldGroup, foldGroupOf } = data;
-  const mapIds = (ids: readonly string[]) => ids.flatMap(id => idMap.get(id) ?? []);
-  return {
-    foldedInto: idMap.get(foldedInto ?? ''),
-    foldGroupOf: idMap.get(foldGroupOf ?? ''),
-    foldStack: foldStack && {
-      ...foldStack,
-      memberIds: mapIds(foldStack.memberIds),
-      anchor: shifted(foldStack.anchor, offset),
-      ...(foldStack.hostOrigin && { hostOrigin: shifted(foldStack.hostOrigin, offset) }),
-    },
-    foldGroup: foldGroup && {
-      deckIds: mapIds(foldGroup.deckIds),
-      anchor: shifted(foldGroup.anchor, offset),
-      ...(foldGroup.home && { home: shifted(foldGroup.home, offset) }),
-      ...(foldGroup.coverId && { coverId: idMap.get(foldGroup.coverId) }),
-    },
-  };
-}
-
 /** Duplicates a node, with as much of what feeds it as asked for. Null when the node doesn't exist. */
 export function copyRelatedSubgraph(
   rootId: string,
@@ -106,11 +72,13 @@ export function copyRelatedSubgraph(
     rootLabel,
   } = options;
   const selected = selectRelated(rootId, nodes, connections, depths[scope]);
-  if (keepFoldStacks) addFolded(selected, nodes);
+  const byId = nodesById(nodes);
+  if (keepFoldStacks)
+    for (const rootId of [...selected])
+      for (const id of expandFoldMembers(byId.get(rootId), byId)) selected.add(id);
   const originals = nodes.filter(({ id }) => selected.has(id));
   if (originals.length === 0) return null;
 
-  const byId = nodesById(nodes);
   const idMap = new Map(originals.map(({ id }) => [id, makeNodeId()]));
   const externalInputs = keepExternalInputs
     ? connections.filter(({ source, target }) => idMap.has(target) && !idMap.has(source) && byId.has(source))
@@ -124,7 +92,7 @@ export function copyRelatedSubgraph(
       kept ? new Map([...idMap, ...kept]) : idMap,
       id => byId.get(id)?.data as CanvasNodeData | undefined,
       {
-        ...(keepFoldStacks && copyFoldMarks(node.data as CanvasNodeData, idMap, offset)),
+        ...(keepFoldStacks && copyFoldMarks(node.data as CanvasNodeData, offset, idMap)),
         duplicateOf: node.id,
         ...(node.id === rootId && rootLabel !== undefined && { label: rootLabel }),
       },

@@ -1,9 +1,9 @@
-import { isHiddenOutsideFold } from '../folds/foldLinks';
+import { isHiddenOutsideFold, normalizeFoldState } from '../folds/foldLinks';
 import { getNodeAbsolutePosition } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import type { NodeOriginality } from '../originality/records';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
-import { copyConnections, copyNodeData, placeCopy } from './copyNode';
+import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
 import type { CopiedNodes } from './copyRelatedSubgraph';
 
 /**
@@ -23,9 +23,10 @@ export function remapPastedNodes(
 
   const nodes = pasted.map(node => {
     const originality = node.data.originality as NodeOriginality | undefined;
-    const changes = isSameProject
-      ? {}
-      : { originality: originality && { ...originality, channel: 'cross-project' } };
+    const changes = {
+      ...copyFoldMarks(node.data as CanvasNodeData, { x: 0, y: 0 }, idMap),
+      ...(!isSameProject && { originality: originality && { ...originality, channel: 'cross-project' } }),
+    };
     const data = copyNodeData(node, idMap, id => byId.get(id)?.data as CanvasNodeData | undefined, changes);
     const copied = {
       ...node,
@@ -38,5 +39,9 @@ export function remapPastedNodes(
   });
 
   const inner = connections.filter(({ source, target }) => idMap.has(source) && idMap.has(target));
-  return { nodes, connections: copyConnections(inner, idMap, makeConnectionId), idMap };
+  return {
+    nodes: normalizeFoldState(nodes),
+    connections: copyConnections(inner, idMap, makeConnectionId),
+    idMap,
+  };
 }

@@ -2,7 +2,6 @@ import { connect, group, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
-import { withData } from '../nodeData';
 import { createCanvasHistory } from './canvasHistory';
 
 const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;

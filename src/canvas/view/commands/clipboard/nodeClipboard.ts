@@ -1,9 +1,8 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
-import { expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
-import { calculateNodesBounds } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
@@ -74,10 +73,7 @@ export async function handlePaste(point?: Point): Promise<void> {
   );
   const { connections } = copies;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
-  const placed = placePastedNodes(
-    nodes,
-    point ?? pastePoint(calculateNodesBounds(nodes.filter(node => !node.parentId))),
-  );
+  const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
   const ready = isSameProject
     ? placed
     : await migrateNodesAcrossProjects(placed, assetManager).catch(() => placed);
