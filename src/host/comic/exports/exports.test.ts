@@ -151,6 +151,11 @@ test('pictures go into a folder, each page by itself, and one page keeps its byt
   });
   const name = `第一卷_${'长'.repeat(36)}_第1页.png`;
   expect(await readFile(join(folder, name))).toEqual(png);
+  // Another comic of the same name replaces nothing.
+  const other = [{ pageNo: 1, image: pages[2]?.image }];
+  await call('exportPageImages', { comic: { meta: { title }, pages: other } });
+  expect(await readFile(join(folder, name))).toEqual(png);
+  expect(await readFile(join(folder, name.replace('.png', ' (2).png')))).not.toEqual(png);
 
   const single = { source: pages[2]?.image, defaultName: '页?', buffer: jpeg };
   const saved = await call('exportPageImage', single);

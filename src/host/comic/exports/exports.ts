@@ -7,6 +7,7 @@ import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
 import { bytesFromPayload } from '../../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../../channels';
+import { isTaken } from '../../drafts/draftFolders';
 import { resultOf } from '../../resultOf';
 import type { HostServices } from '../../services';
 import { writeWholeFile } from '../../storage/replaceFile';
@@ -32,6 +33,17 @@ const cancelled = { success: false, cancelled: true } as const;
 const zipFilter = { name: 'ZIP 压缩包', extensions: ['zip'] };
 
 const causeOf = (error: unknown) => maskSecrets(errorMessage(error, '未知错误'));
+
+const withSuffix = (path: string, suffix: string) => path.replace(/\.png$/, `${suffix}.png`);
+
+/** What sets these files apart from those of another comic with the same name: nothing, " (2)", … */
+async function freeSuffix(paths: readonly string[]): Promise<string> {
+  for (let count = 1; ; count++) {
+    const suffix = count > 1 ? ` (${count})` : '';
+    const taken = await Promise.all(paths.map(path => isTaken(withSuffix(path, suffix))));
+    if (!taken.includes(true)) return suffix;
+  }
+}
 
 /** Saves a comic, or parts of it, where the user says. */
 export function registerComicExportHandlers(
@@ -94,10 +106,11 @@ export function registerComicExportHandlers(
     if (plan.length === 0) throw new Error('没有可导出的成图页');
     const dirPath = await desktop.chooseFolder(caller, { title: '选择多图导出目录' });
     if (!dirPath) return cancelled;
+    const suffix = await freeSuffix(plan.map(({ fileName }) => join(dirPath, fileName)));
     let failed = 0;
     await mapWithLimit(plan, atOnce, async ({ pageNo, fileName, source }) => {
       try {
-        await writeWholeFile(join(dirPath, fileName), await loadPng(source));
+        await writeWholeFile(withSuffix(join(dirPath, fileName), suffix), await loadPng(source));
       } catch (error) {
         failed += 1;
         imagesLog.error(`第 ${pageNo} 页导出失败（${describeSource(source)}）：${causeOf(error)}`);

@@ -4,7 +4,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { platformHost } from '@/platform/platformHost';
-import { useComicWorkbench } from '../../editor/comicState';
+import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
 import { offerPageTicks, useSelectedPages } from '../../pages/selection';
 import { comicParts, useComicRun } from '../../project/runs';
 import { hasWatermarkTool, removeWatermarks } from './removeWatermarks';
@@ -13,7 +13,11 @@ import { hasWatermarkTool, removeWatermarks } from './removeWatermarks';
 export function WatermarkButton() {
   const { nodeId } = useComicWorkbench();
   const run = useComicRun(nodeId, comicParts.watermark);
-  const ticked = useSelectedPages().size;
+  const ticks = useSelectedPages();
+  // Those of another chapter stay ticked.
+  const ticked = useScopedComic(
+    ({ pages }) => pages.filter(({ id, image }) => image && ticks.has(id)).length,
+  );
   const [isThere, setThere] = useState(false);
   useEffect(() => void hasWatermarkTool().then(setThere, () => {}), []);
   useEffect(() => (isThere && platformHost.kind === 'desktop' ? offerPageTicks() : undefined), [isThere]);

@@ -21,8 +21,9 @@ class NothingWorks extends Error {}
 /** The pages on screen that have a picture; of ticked ones only those. */
 function candidatesOf(comic: ComicProject): ComicPage[] {
   const drawn = inPageOrder(scopeComic(comic, activeScope(comic)).pages).filter(({ image }) => image?.trim());
-  const ticked = selectedPages();
-  return ticked.size > 0 ? drawn.filter(({ id }) => ticked.has(id)) : drawn;
+  const ticks = selectedPages();
+  const ticked = drawn.filter(({ id }) => ticks.has(id));
+  return ticked.length > 0 ? ticked : drawn;
 }
 
 /** The page without its watermark; nothing when it has none. */

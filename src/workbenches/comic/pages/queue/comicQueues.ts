@@ -46,10 +46,12 @@ export const usePageQueue = <Part extends string | number | boolean>(
   select: (state: PageQueueState) => Part,
 ): Part => useStore(comicPageQueue(nodeId).state, select);
 
-/** Whether pages of this chapter, or of the short story, are being drawn or wait for it. */
-export function isDrawingPages(nodeId: string, scope: ComicScope): boolean {
+/** What is being made for pages of this chapter, or of the short story: whoever removes them loses it. */
+export function makingForPages(nodeId: string, scope: ComicScope): '生图' | '配音' | undefined {
+  const { pages } = scopeComic(currentComic(nodeId), scope);
   const { isTracked } = comicPageQueue(nodeId);
-  return scopeComic(currentComic(nodeId), scope).pages.some(
-    ({ id }) => isTracked(id) || findComicRun(nodeId, comicParts.page(id)),
-  );
+  const has = (partOf: (pageId: string) => string) =>
+    pages.some(({ id }) => findComicRun(nodeId, partOf(id)));
+  if (has(comicParts.page) || pages.some(({ id }) => isTracked(id))) return '生图';
+  return has(comicParts.voice) ? '配音' : undefined;
 }

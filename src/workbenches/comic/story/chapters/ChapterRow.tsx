@@ -4,6 +4,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useSortableRow } from '@/kit/lists/Sortable';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { changeComicMeta, comicToast } from '../../editor/projectEdits';
+import { makingForPages } from '../../pages/queue/comicQueues';
 import { countChapterPages, deleteChapter } from '../../project/chapters';
 import { patchComic } from '../../project/patch';
 import type { ComicChapter } from '../../records';
@@ -12,9 +13,11 @@ import styles from './chapters.module.css';
 const statusLabels: Record<string, string> = { draft: '草稿', generating: '生成中', done: '已完成' };
 
 async function askToDelete(nodeId: string, { id, title }: ComicChapter) {
+  const making = makingForPages(nodeId, id);
+  const loss = making ? `本章正在${making}，已下单的仍会扣费，结果不会保留。` : '';
   const isSure = await confirmDialog({
     title: '删除章节',
-    message: `删除「${title}」将同时清除本章分镜与角色，且不可恢复。继续？`,
+    message: `${loss}删除「${title}」将同时清除本章分镜与角色，且不可恢复。继续？`,
     confirmLabel: '删除',
   });
   if (isSure && patchComic(nodeId, comic => deleteChapter(comic, id))) comicToast(`已删除「${title}」`);

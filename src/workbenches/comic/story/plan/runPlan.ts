@@ -11,7 +11,7 @@ import type { OrderKind } from '@/orders/records';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { notePlannedHere, startSheetBatch } from '../../cast/sheetBatch';
 import { comicToast } from '../../editor/projectEdits';
-import { isDrawingPages } from '../../pages/queue/comicQueues';
+import { makingForPages } from '../../pages/queue/comicQueues';
 import { activeScope, type ComicScope, noChapter, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
@@ -39,11 +39,8 @@ function whyNoPlan(nodeId: string, scope: ComicScope, story: string): string | u
   if (scope === noChapter) return '请先添加并选择一个章节';
   const isLong = currentComic(nodeId).meta.workMode === 'long';
   if (!story.trim()) return isLong ? '请先填写当前章节正文' : '故事内容为空，先粘贴或提取文案';
-  if (isDrawingPages(nodeId, scope)) return '本章正在生图，完成或停止排队后再生成方案';
-  const isVoicing = scopeComic(currentComic(nodeId), scope).pages.some(({ id }) =>
-    findComicRun(nodeId, comicParts.voice(id)),
-  );
-  return isVoicing || findComicRun(nodeId, comicParts.voices) ? '正在配音，完成后再生成方案' : undefined;
+  const making = makingForPages(nodeId, scope);
+  return making && `本章正在${making}，完成或停止排队后再生成方案`;
 }
 
 const mayReplacePages = () =>
