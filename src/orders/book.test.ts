@@ -182,6 +182,25 @@ test('what only a document says is collected, never ordered', async () => {
   expect(service.charged).toEqual([]);
 });
 
+test('another page finds what was begun, and collects the latest of it without knowing more', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  once(service.film.collect, () => Promise.reject(new Error('生成超时')));
+  const first = device.openPage();
+  await expect(make(first, service, false, 'earlier words')).rejects.toThrow('生成超时');
+  once(service.film.collect, () => never);
+  void make(first, service);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  first.kill();
+  const { book } = device.openPage();
+  expect(await book.begunParts({ projectId: 'p', id: 'n' })).toEqual(['film']);
+  const collect = () =>
+    book.during(somePlace, { signal: signal(), isResumed: true }, run => run.collect(service.film));
+  await expect(collect()).resolves.toBe('asset://task-2');
+  expect(await book.begunParts({ projectId: 'p', id: 'n' })).toEqual([]);
+  expect(service.charged).toHaveLength(2);
+});
+
 test('nothing is sent that can’t be noted', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -283,14 +283,16 @@ export function createBook(collaborators: BookCollaborators) {
     return {
       order,
       async collect(kind, known) {
-        const records = (await progress.all()).filter(
-          ({ place, state, accountId }) =>
-            placeId(place) === run.id &&
-            accountId === run.accountId &&
-            !['noted', 'delivered'].includes(state),
-        );
+        const records = (await progress.all())
+          .filter(
+            ({ place, state, accountId }) =>
+              placeId(place) === run.id &&
+              accountId === run.accountId &&
+              !['noted', 'delivered'].includes(state),
+          )
+          .sort((a, b) => b.notedAt - a.notedAt);
         // One that nobody has answered is only good for saying so.
-        const open = records.find(({ state }) => state !== 'sent') ?? (known === undefined && records[0]);
+        const open = known === undefined ? records[0] : records.find(({ state }) => state !== 'sent');
         if (!open && known === undefined) throw new NotOrderedHereError();
         const send = () => Promise.reject(new NotOrderedHereError());
         return order(kind, { wish: open ? open.wish : 'known', known, send });
@@ -327,6 +329,8 @@ export function createBook(collaborators: BookCollaborators) {
       const presence = collaborators.follow(place);
       try {
         const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
+        // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
+        await runs.remove(id);
         for (const record of await progress.all()) {
           const isEnded = placeId(record.place) === id && record.state === 'fetched';
           if (isEnded) await advance(record, { state: 'delivered' });

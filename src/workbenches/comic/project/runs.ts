@@ -111,17 +111,19 @@ export function startComicRun<Outcome>(
 ): ComicRun | undefined {
   const key = keyOf(place.nodeId, place.part, place.projectId);
   if (runs.getState()[key]) return undefined;
-  const work: RunningNodeWork = startNodeWork(kind, place, tools =>
-    run({
-      ...tools,
-      showProgress: (done, total, label) =>
-        change(key, now => ({ ...now, progress: { done, total, label } })),
-      pay: body => {
-        const { projectId, nodeId: id, signal } = tools;
-        return orderBook.during({ projectId, id, part: place.part }, { signal, isResumed }, body);
-      },
-    }),
-  );
+  const work: RunningNodeWork = startNodeWork(kind, place, async tools => {
+    const { projectId, nodeId: id, signal } = tools;
+    let hasPaid = false;
+    const pay: ComicRunTools<Outcome>['pay'] = body => {
+      hasPaid = true;
+      return orderBook.during({ projectId, id, part: place.part }, { signal, isResumed }, body);
+    };
+    const showProgress: ComicRunTools<Outcome>['showProgress'] = (done, total, label) =>
+      change(key, now => ({ ...now, progress: { done, total, label } }));
+    await run({ ...tools, showProgress, pay });
+    // What was begun is there already, or its page is gone: nothing is left to go on with.
+    if (isResumed && !hasPaid) await pay(async () => {});
+  });
   const started: ComicRun = { startedAt: Date.now(), stop: work.stop, ended: work.ended };
   runs.setState(state => ({ ...state, [key]: started }));
   void work.ended.then(() => runs.setState(({ [key]: _ended, ...others }) => others, true));
