@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { promptReversePrompts } from './promptReverse/prompts';
 import { promptReverseRuleLibrary } from './promptReverse/ruleLibrary';
 import {
@@ -138,6 +139,17 @@ export const defaultFeatureConfigs: FeatureConfigs = {
 };
 
 export const featureConfigKeys = Object.keys(defaultFeatureConfigs) as (keyof FeatureConfigs)[];
+
+/**
+ * Whether a delivered value can stand where its default does. What is inside an object is for its readers to test, and
+ * null is a switch's own "off".
+ */
+export function isUsableFor(usual: unknown, value: unknown): boolean {
+  if (usual === null) return true;
+  if (typeof usual === 'boolean') return value === null || typeof value === 'boolean';
+  if (Array.isArray(usual)) return Array.isArray(value);
+  return isRecord(usual) ? isRecord(value) : typeof value === typeof usual;
+}
 
 /** What the browser edition can't do, whatever the back end switches on. */
 export const webFeatureOverrides: Partial<FeatureConfigs> = {

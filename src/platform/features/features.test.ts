@@ -32,6 +32,21 @@ test('a key takes the sent value, null included, then the cached one, then the d
   expect(warn).toHaveBeenCalledTimes(1 + featureConfigKeys.length - 3);
 });
 
+test('a value that its readers could not use gives way to the default, also when it comes from the cache', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const unusable = {
+    'bottombar.providers.allowed': { parlo: true },
+    'tts.seedAudio.voiceDesign.speakerId': null,
+    'koubo.lipsyncConcurrency': 'many',
+    'koubo.enabled': 'false',
+    'telemetry.client': [],
+    cloud_storage: null,
+  };
+  expect(merge(unusable)).toEqual(defaultFeatureConfigs);
+  expect(merge(null, unusable)).toEqual(defaultFeatureConfigs);
+  expect(merge({ 'qelCanvas.enabled': null })['qelCanvas.enabled']).toBeNull();
+});
+
 test('what an edition can not do stays off whatever the back end sends', () => {
   const sent = { 'qelCanvas.enabled': true, 'bottombar.providers.allowed': ['alibaba'] };
   vi.spyOn(console, 'warn').mockImplementation(() => {});

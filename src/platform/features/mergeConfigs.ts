@@ -4,6 +4,7 @@ import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settin
 import {
   type FeatureConfigs,
   featureConfigKeys,
+  isUsableFor,
   overseasFeatureOverrides,
   webFeatureOverrides,
 } from './defaults';
@@ -16,8 +17,8 @@ export type DeliveredConfigs = Record<string, unknown>;
 const isKnown = (key: string): key is keyof FeatureConfigs => (featureConfigKeys as string[]).includes(key);
 
 /**
- * Each key takes the back end's value, else the last one that it sent, else the default. What this edition or this
- * build can't do is laid over that.
+ * Each key takes the back end's value, else the last one that it sent, else the default, which also stands in for a
+ * value that can't be used. What this edition or this build can't do is laid over that.
  */
 export function mergeFeatureConfigs(
   backend: DeliveredConfigs | null,
@@ -30,9 +31,10 @@ export function mergeFeatureConfigs(
     if (!isKnown(key)) log.warn('unknown key from backend, ignored:', key);
   }
   const merged = featureConfigKeys.map(key => {
-    if (backend && Object.hasOwn(backend, key)) return [key, backend[key]];
-    if (cached && Object.hasOwn(cached, key)) return [key, cached[key]];
-    if (backend) log.warn('backend missing seed for:', key);
+    const sent = [backend, cached].find(configs => configs && Object.hasOwn(configs, key));
+    if (sent && isUsableFor(defaults[key], sent[key])) return [key, sent[key]];
+    if (sent) log.warn('unusable value from backend, default taken:', key);
+    else if (backend) log.warn('backend missing seed for:', key);
     return [key, defaults[key]];
   });
   return {
