@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 interface Loaded<Data> {
   data?: Data;
@@ -11,20 +11,33 @@ interface Loaded<Data> {
  * Loads when mounted, when `load` changes (so keep it stable) and on `reload`. Only the latest load counts; the data of
  * the one before stay until it has answered.
  */
-export function useLoader<Data>(load: () => Promise<Data>): Loaded<Data> & { reload(): void } {
+export function useLoader<Data>(load: () => Promise<Data>): Loaded<Data> & { reload(): Promise<void> } {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ loading: true });
   const [reloads, setReloads] = useState(0);
+  const waiting = useRef<(() => void)[]>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: `reloads` is counted only to run this again.
   useEffect(() => {
     let isLatest = true;
     setLoaded(({ data }) => ({ data, loading: true }));
-    load().then(
-      data => isLatest && setLoaded({ data, loading: false }),
-      error => isLatest && setLoaded({ error, loading: false }),
-    );
+    load()
+      .then(
+        data => isLatest && setLoaded({ data, loading: false }),
+        error => isLatest && setLoaded({ error, loading: false }),
+      )
+      .finally(() => {
+        for (const answer of waiting.current.splice(0)) answer();
+      });
     return () => {
       isLatest = false;
     };
   }, [load, reloads]);
-  return { ...loaded, reload: () => setReloads(count => count + 1) };
+  return {
+    ...loaded,
+    /** Answers when there is one. */
+    reload: () =>
+      new Promise(resolve => {
+        waiting.current.push(resolve);
+        setReloads(count => count + 1);
+      }),
+  };
 }

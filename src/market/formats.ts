@@ -5,7 +5,7 @@ export const formatFen = (fen: number): string =>
 /** What the user has typed as yuan, in fen; nothing when it is no amount. */
 export function parseYuan(text: string): number | undefined {
   const trimmed = text.trim();
-  if (!/^\d{1,9}(\.\d{0,2})?$/.test(trimmed)) return undefined;
+  if (!/^(\d{1,9}(\.\d{0,2})?|\.\d{1,2})$/.test(trimmed)) return undefined;
   return Math.round(Number(trimmed) * 100) || undefined;
 }
 

@@ -24,7 +24,7 @@ export interface ScanLoginParts {
 
 /**
  * One session of logging in by a scan: a QR code, polls until the phone has confirmed, then the claim of the login.
- * Answers how to give it up; nothing is reported after that.
+ * Answers how to give it up; only a login that is stored is reported after that.
  */
 export function startScanLogin({ auth, storeLogin, onChange, onSuccess }: ScanLoginParts): () => void {
   let givenUp = false;
@@ -58,7 +58,7 @@ export function startScanLogin({ auth, storeLogin, onChange, onSuccess }: ScanLo
       return show({ status: 'error', message: answer.message || '登录认领失败，请刷新二维码' });
     }
     const login = await storeLogin(answer.user, answer.cookies);
-    if (givenUp) return;
+    // Requests go out for the new account from now on, whatever the window has turned to.
     if (login.success) onSuccess();
     else show({ status: 'error', message: login.message });
   }

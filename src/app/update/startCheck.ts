@@ -29,10 +29,13 @@ async function check() {
   if (outcome === 'installed') await shell.clearPendingUpdate().catch(() => {});
   if (pending && outcome !== 'resume') reportUpdateSettle(outcome, pending, running);
   const isRetry = outcome === 'not_applied';
-  const failure =
-    pending && (isRetry || outcome === 'stale')
-      ? { attempts: isRetry ? pending.installAttempts : 0, logPath: pending.logPath }
-      : undefined;
+  // An update that nobody has tried to install hasn't failed.
+  const hasFailed = pending && pending.installAttempts > 0 && (isRetry || outcome === 'stale');
+  const failure = hasFailed
+    ? { attempts: isRetry ? pending.installAttempts : 0, logPath: pending.logPath }
+    : undefined;
+  // Its button would install the older one.
+  if (outcome === 'stale' && info?.hasUpdate) await shell.clearPendingUpdate().catch(() => {});
   const show = (isOpen: boolean) => useUpdateDialog.setState({ info, failure, isOpen });
   if (!info?.hasUpdate) return show(failure !== undefined);
 

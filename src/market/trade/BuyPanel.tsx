@@ -39,7 +39,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
 
   async function pay() {
     // An earlier order may have been paid after its window was closed.
-    if ((await fetchOrderState(id)) === 'paid') return;
+    if ((await fetchOrderState(id).catch(() => undefined)) === 'paid') return;
     const { payment } = await orderWork(id);
     setOrdered(true);
     setPhase('paying');

@@ -22,7 +22,8 @@ export function PromoCodeBox({ secretCodeEnabled }: { secretCodeEnabled: boolean
   const [{ line, rewards }, setResult] = useState<{ line?: ResultLine; rewards?: Reward[] }>({});
   const isSending = useRef(false);
   useEffect(() => {
-    if (!line) return;
+    // What may be about money stays until the next code.
+    if (line?.tone !== 'success') return;
     const timer = setTimeout(() => setResult({}), lineMs);
     return () => clearTimeout(timer);
   }, [line]);
@@ -46,7 +47,10 @@ export function PromoCodeBox({ secretCodeEnabled }: { secretCodeEnabled: boolean
       <div className={styles.box} title="暗号绑定上级领奖励 / 兑换码到账（promoRoute 自动判别）">
         <TextField
           value={input}
-          onChange={setInput}
+          onChange={text => {
+            setInput(text);
+            setResult({});
+          }}
           onKeyDown={submitOnEnter}
           placeholder={placeholder}
           aria-label={placeholder}
