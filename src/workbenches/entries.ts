@@ -24,7 +24,6 @@ import { videoEditorEntry } from './videoEditor/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [
-  nodeCardEntry,
   cutEntry,
   imageToolsEntry,
   elementEditEntry,
@@ -46,4 +45,6 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   speechEntry,
   kouboEntry,
   agentEntry,
+  // Its way to run a failed node again gives way to those of the special ones.
+  nodeCardEntry,
 ];

@@ -24,7 +24,7 @@ const textLists =
   `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds audioSourceTrackIds
   imageSourceNodeIds apiReferenceNames`.split(/\s+/);
 
-const recordLists = ['references', 'mentionedAssets'];
+const recordLists = ['references', 'mentionedAssets', 'cardAssets', 'cardCrops'];
 const records = ['workbenchParams', 'generationTasks', 'feedbackQr', 'meta', 'foldStack', 'foldGroup'];
 
 type Mend = (value: unknown) => unknown;

@@ -51,7 +51,7 @@ export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fi
   return {
     ...patch,
     ...Object.fromEntries(restored),
-    draftPrompt: wish === previous.originalPrompt ? undefined : wish,
+    draftPrompt: data.draftPrompt ?? (wish === previous.originalPrompt ? undefined : wish),
     previousResult: undefined,
     status: 'success',
     progress: 100,

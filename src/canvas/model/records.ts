@@ -79,6 +79,23 @@ export interface NodeRunFields {
   slotsPending?: boolean;
 }
 
+/** A library image that a card's prompt mentions by its display name. */
+export interface CardAsset {
+  assetId: string;
+  imageUrl: string;
+  displayName: string;
+}
+
+/** A region of a picture on the canvas that the user framed as a reference. */
+export interface FocusCrop {
+  id: string;
+  /** The cropped pixels. */
+  imageUrl: string;
+  displayName: string;
+  sourceNodeId?: string;
+  sourceImageUrl?: string;
+}
+
 export interface NodeReference {
   /** Set when the reference comes from the canvas. */
   nodeId?: string;
@@ -97,6 +114,9 @@ export interface NodeLinkFields {
   refAudioNodeIds?: string[];
   refAudios?: string[];
   mentionedAssets?: { nodeId?: string; [field: string]: unknown }[];
+  /** What the node's card draws on beside its connections: images of the library, and crops of pictures. */
+  cardAssets?: CardAsset[];
+  cardCrops?: FocusCrop[];
   promptSourceNodeIds?: string[];
   audioSourceNodeIds?: string[];
   audioSourceUrls?: string[];

@@ -13,8 +13,6 @@ export interface GroupCanvas {
   connections: readonly CanvasConnection[];
   /** The nodes of other group runs. */
   busyNodeIds: ReadonlySet<string>;
-  /** Whether a node's card holds references that the document doesn't know of. */
-  hasSessionRefs(nodeId: string): boolean;
 }
 
 /** The content nodes below a group, at any depth. */
@@ -30,6 +28,8 @@ const hasUnconnectedReferences = ({ data }: ContentNode) =>
   Boolean(
     data.references?.some(({ nodeId }) => !nodeId) ||
       data.mentionedAssets?.length ||
+      data.cardAssets?.length ||
+      data.cardCrops?.length ||
       data.videoMovementShot ||
       data.omniStoryboardShots,
   );
@@ -39,8 +39,7 @@ function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefine
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';
   if (getNodeMode(data) === 'AUDIO') return '音频节点';
-  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node) || canvas.hasSessionRefs(id))
-    return '带附加设置';
+  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node)) return '带附加设置';
   if (isSourceEditTask(data.workbenchTaskType || data.taskType)) return '需先选片段';
   if (data.timeoutReconnectable) return '等待重新连接';
   if (!data.workbenchModel && !data.apiModel) return '未选择生成通道';

@@ -37,9 +37,7 @@ test.each<[CanvasNodeData, object]>([
     node('n', data, { parentId: 'inner' }),
     node('outside', ready),
   ];
-  expect(
-    classifyGroupNodes('g', { nodes, connections: [], busyNodeIds: new Set(), hasSessionRefs: () => false }),
-  ).toMatchObject(expected);
+  expect(classifyGroupNodes('g', { nodes, connections: [], busyNodeIds: new Set() })).toMatchObject(expected);
 });
 
 /** A run whose nodes end when the case says so. "ab" is a connection from a to b. */

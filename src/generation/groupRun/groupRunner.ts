@@ -16,7 +16,6 @@ import {
 } from '../launch/generationSnapshot';
 import { currentChannel, describeNotReady } from '../launch/readiness';
 import { regenerate } from '../launch/regenerate/regenerate';
-import { neighbours } from '../neighbours';
 import { getPriceTable } from '../prices/table/priceTableStore';
 import { classifyGroupNodes, describeNothingToRun, entryName } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
@@ -113,7 +112,6 @@ async function runGroup(groupId: string): Promise<void> {
       nodes: openDocument.nodes,
       connections: openDocument.connections,
       busyNodeIds: groupRunStore.busyNodeIds(),
-      hasSessionRefs: neighbours.hasSessionRefs,
     });
     const { runnable, rerunnable } = classification;
     const isEmpty = runnable.length + rerunnable.length === 0;

@@ -29,8 +29,8 @@ import {
 import { type Card, createCard } from './state/card';
 import { followExtensionSource } from './state/extension';
 import { startCardHistory } from './state/history';
+import { isChangedSinceRun } from './state/nodeSettings';
 import { admitLibraryImage, connect as connectSource, disconnect, followMentions } from './state/references';
-import { hasSessionRefs } from './state/sessionRefs';
 import { readCardScale, readCardSize, resizedBy } from './view/cardSize';
 
 const picture = (id: string, name?: string) => node(id, { image: `asset://${id}`, name });
@@ -108,10 +108,13 @@ test('mentions are numbered after the crop and its original; a library image las
   ]);
   expect(overrideData?.prompt).toMatch(/^图片3 贴在图片4 上, 参考图中包含/);
 
-  setFocusCrops('n', []);
-  expect(hasSessionRefs('n')).toBe(true);
+  // The page has forgotten all that isn't in the project.
+  forgetAllNodeCaches();
+  card.commitPrompt();
+  expect(requestOf(reopen()).references).toEqual(references);
+
   card.change({ prompt: '贴在@海报 上' });
-  expect(hasSessionRefs('n')).toBe(false);
+  expect(card.data().cardAssets).toEqual([]);
 });
 
 test('a finished text is the context of its next run, and not its prompt as well', () => {
@@ -126,14 +129,41 @@ test('a finished text is the context of its next run, and not its prompt as well
   expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
 });
 
-test('typing leaves the words of a finished picture alone, and stays in the card, also when all is deleted', () => {
-  const made = { ...picture('n').data, prompt: '猫, 高清', originalPrompt: '猫' } as CanvasNodeData;
+const ran = {
+  mode: 'IMAGE',
+  apiModel: 'parlo-banana-2-lp',
+  prompt: '猫, 高清',
+  originalPrompt: '猫',
+} as const;
+
+test.each<CanvasNodeData>([
+  { ...ran, image: 'asset://n' },
+  { ...ran, status: 'loading' },
+  { ...ran, status: 'error' },
+])('typing leaves the words of a run alone, and stays in the card, also when all is deleted: %j', made => {
   const card = open(made);
   for (const typed of ['狗', '']) {
     card.change({ prompt: typed });
     card.commitPrompt();
     expect(typedPrompt(runRecordOf(card.data()))).toBe('猫');
     expect(now(reopen()).prompt).toBe(typed);
+  }
+});
+
+test('a failed node that was corrected runs as its card shows it, any other one as it did', () => {
+  const failed = { ...ran, status: 'error', loadingStartedAt: 5, workbenchModel: ran.apiModel } as const;
+  const changes: ((card: Card) => void)[] = [
+    card => typePrompt(card, '狗'),
+    card => changeModel(card, 'parlo-banana-pro-lp'),
+    card => setChoices(card, { style: '单色线稿' }),
+    card => setParameters(card, { aspectRatioValue: '9:16' }),
+  ];
+  for (const change of changes) {
+    const card = open({ ...failed });
+    expect(isChangedSinceRun(card.data())).toBe(false);
+    change(card);
+    card.commitPrompt();
+    expect(isChangedSinceRun(card.data())).toBe(true);
   }
 });
 

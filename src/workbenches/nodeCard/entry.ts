@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import type { NodeView } from '@/canvas/nodes/registry/records';
+import type { NodeView, SpecialRetry } from '@/canvas/nodes/registry/records';
 import { nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import {
   consoleKeepsSelection,
@@ -11,11 +11,10 @@ import {
   updateControlPanelVisibility,
   useConsoleVisibility,
 } from '@/console/shell/visibility';
-import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { WorkbenchEntry } from '../frame/records';
-import { hasSessionRefs } from './state/sessionRefs';
+import { isChangedSinceRun } from './state/nodeSettings';
 
 const Panel = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
@@ -63,6 +62,15 @@ function followTool({ tool }: { tool: unknown }): void {
   tellConsole();
 }
 
+/** A failed node that the user has corrected since runs as its card shows it. */
+const retry: SpecialRetry = {
+  appliesTo: data => data.status === 'error' && hasCard(data) && isChangedSinceRun(data),
+  async retry(nodeId) {
+    const [{ cardOf }, { runCard }] = await Promise.all([import('./state/card'), import('./run/runCard')]);
+    await runCard(cardOf(nodeId));
+  },
+};
+
 /** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
 function startCanvas(): () => void {
   const workbench = {
@@ -79,8 +87,7 @@ function startCanvas(): () => void {
     },
   };
   const stops = [
-    registerNodeParts({ panels: { workbench } }),
-    connectGenerationNeighbours({ hasSessionRefs }),
+    registerNodeParts({ panels: { workbench }, retries: { nodeCard: retry } }),
     openDocument.subscribe('selectedNodeIds', followSelection),
     openDocument.subscribe('nodes', tellConsole),
     subscribeToReadonly(tellConsole),

@@ -1,6 +1,5 @@
 import type { MediaKind } from '@/canvas/model/originality/records';
-import type { NodeMode } from '@/canvas/model/records';
-import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { CardAsset, FocusCrop, NodeMode } from '@/canvas/model/records';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import type { OptionChoices } from '@/console/options/records';
 import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
@@ -9,13 +8,6 @@ import type { ReferenceMentionCandidate } from '@/generation/prompt/workbenchMen
 import type { StoryboardShot } from '@/generation/shots/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-
-/** A library image that a card's prompt mentions by its display name. */
-export interface WorkbenchAssetRef {
-  assetId: string;
-  imageUrl: string;
-  displayName: string;
-}
 
 /** What a card holds itself. The prompt reaches the node a moment after the typing. */
 export interface CardEdits {
@@ -48,7 +40,7 @@ export interface CardNode {
   choices: OptionChoices;
   /** Without the images that a crop replaces, and with the clip in place of connected videos. */
   refs: CollectedReferences;
-  assetRefs: WorkbenchAssetRef[];
+  assetRefs: CardAsset[];
   focusCrops: FocusCrop[];
   incomingSources: string[];
   /** The canvas references by the names that the prompt calls them. */

@@ -1,13 +1,15 @@
+import type { FocusCrop } from '@/canvas/model/records';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import type { ImagePlanInfo, PixelRect } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import type { NodeView } from '../registry/records';
 import { sourceRectOf } from './focusBox';
-import { consoleCropTarget, type FocusCrop, getFocusCrops, setFocusCrops } from './focusCropPool';
+import { consoleCropTarget, getFocusCrops, setFocusCrops } from './focusCropPool';
 
 const log = createLog('canvas');
 
@@ -19,7 +21,9 @@ async function crop({ size }: CroppedNode, imageUrl: string, box: PixelRect): Pr
     const pieces = [{ source: 0, rect, dest: { ...rect, x: 0, y: 0 } }];
     return { width: rect.w, height: rect.h, pieces, type: 'image/jpeg', quality: 0.9, background: 'white' };
   }
-  return blobToDataUrl(await renderImagePlan(imageUrl, { plan }));
+  const cropped = await blobToDataUrl(await renderImagePlan(imageUrl, { plan }));
+  // As a file it keeps its address, so that a repeated run is known to be the same.
+  return persistLibraryMedia(cropped, 'image').catch(() => cropped);
 }
 
 /** A node's card has one crop, and is wired to the node that it comes from. */

@@ -1,4 +1,4 @@
-import type { FocusCrop } from './focusCropPool';
+import type { FocusCrop } from '@/canvas/model/records';
 
 /** Whether the whole picture is sent together with the crop. */
 export const knowsItsSource = (crop: FocusCrop): crop is Required<FocusCrop> =>

@@ -1,36 +1,29 @@
 import { create } from 'zustand';
-import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { openDocument } from '@/canvas/model/openDocument';
+import { type FocusCrop, isContent } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
 
-/** A region of a picture on the canvas that the user framed as a reference. */
-export interface FocusCrop {
-  id: string;
-  /** The cropped pixels, as a data URL. */
-  imageUrl: string;
-  displayName: string;
-  sourceNodeId?: string;
-  sourceImageUrl?: string;
-}
-
-/** The console's key in the pool. A node's card uses the node's id. */
+/** Whoever asks for the console's crops. For those of a node's card, it is the node's id. */
 export const consoleCropTarget = 'control';
 
 const noCrops: FocusCrop[] = [];
 
-/** The crops of each target. */
-export const focusCropPool = create<Record<string, FocusCrop[]>>(() => ({}));
+/** The console's crops. Those of a card stand in its node. */
+export const focusCropPool = create<{ crops: FocusCrop[] }>(() => ({ crops: noCrops }));
 
-export const getFocusCrops = (target: string): FocusCrop[] => focusCropPool.getState()[target] ?? noCrops;
-
-export function setFocusCrops(target: string, crops: FocusCrop[]): void {
-  if (crops !== getFocusCrops(target)) focusCropPool.setState({ [target]: crops });
+export function getFocusCrops(target: string): FocusCrop[] {
+  if (target === consoleCropTarget) return focusCropPool.getState().crops;
+  const node = openDocument.node(target);
+  return (node && isContent(node) && node.data.cardCrops) || noCrops;
 }
 
-registerNodeCache({
-  clear(nodeIds) {
-    for (const id of nodeIds) setFocusCrops(id, noCrops);
-  },
-  clearAll() {
-    for (const target of Object.keys(focusCropPool.getState()))
-      if (target !== consoleCropTarget) setFocusCrops(target, noCrops);
-  },
-});
+export function setFocusCrops(target: string, cardCrops: FocusCrop[]): void {
+  if (cardCrops === getFocusCrops(target)) return;
+  if (target === consoleCropTarget) focusCropPool.setState({ crops: cardCrops });
+  else
+    sendWindowEvent('orvex_update_node_data', {
+      nodeId: target,
+      data: { cardCrops },
+      recordHistory: false,
+    });
+}

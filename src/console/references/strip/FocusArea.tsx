@@ -1,4 +1,4 @@
-import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import type { FocusCrop } from '@/canvas/model/records';
 import { useConsole } from '../../store';
 import { ofKind } from '../selection/kinds';
 import { useReferences } from '../store';

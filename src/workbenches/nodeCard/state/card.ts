@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from 'zustand';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
-import { focusCropPool, getFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import { clearStaleChoices } from '@/console/options/sources/staleChoices';
@@ -24,7 +24,6 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { CardEdits, CardNode, CardState } from '../records';
 import { chosenSettings, nodeOverrides, settingsPatch } from './nodeSettings';
 import { cardPromptOf, kindsTakenBy, readCardNode } from './readCardNode';
-import { assetRefPool, getAssetRefs } from './sessionRefs';
 import { effectiveTaskType, followReferences, initialManualTaskType, taskChoiceOf } from './taskType';
 
 /** A task type or settings that are given hold over what would follow from the references and the model. */
@@ -60,6 +59,19 @@ const selectionOf = ({ model, mode, taskType }: Omit<CardState, 'config'>) => ({
   activeTaskType: taskType,
 });
 
+registerNodeCache({
+  clear(nodeIds) {
+    for (const id of nodeIds) workbenchTaskTypeLocks.delete(id);
+  },
+  clearAll: () => workbenchTaskTypeLocks.clear(),
+});
+
+/** By node id: the cards on the screen, with what only they know of the next run. */
+const shownCards = new Map<string, Card>();
+
+/** The card of a node as the user sees it, or would. */
+export const cardOf = (nodeId: string): Card => shownCards.get(nodeId) ?? createCard(nodeId);
+
 /** The canvas refuses connections that a locked task has no use for, also when the card has closed. */
 function publishLock(nodeId: string, state: CardState): void {
   const { taskTypeLocked, taskType, model } = state;
@@ -79,8 +91,7 @@ export function createCard(nodeId: string): Card {
 
   function readNode(): CardNode {
     const { nodes, connections } = openDocument;
-    const session = { assetRefs: getAssetRefs(nodeId), focusCrops: getFocusCrops(nodeId) };
-    const read = readCardNode({ nodeId, data: data(), nodes, connections, ...session });
+    const read = readCardNode({ nodeId, data: data(), nodes, connections });
     const cleared = clearStaleChoices(read.choices, useConsoleOptionSources.getState());
     return { ...read, choices: { ...read.choices, ...cleared } };
   }
@@ -114,8 +125,9 @@ export function createCard(nodeId: string): Card {
     if (prompt === committedPrompt) return;
     committedPrompt = prompt;
     const mentionedNodes = mentionedNodesOf(prompt, mentionItems);
-    // A result keeps the words that it was made from.
-    patchNode({ [hasNodeContent(data()) ? 'draftPrompt' : 'originalPrompt']: prompt, mentionedNodes });
+    // A node that has run keeps the words of its run, also while that goes on or when it has failed.
+    const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
+    patchNode({ [hasRun ? 'draftPrompt' : 'originalPrompt']: prompt, mentionedNodes });
   }
 
   /** What is typed mentions the references as they were: it is stored before they change their names. */
@@ -180,11 +192,11 @@ export function createCard(nodeId: string): Card {
 
   function start() {
     const follow = () => settle();
+    shownCards.set(nodeId, card);
     const stops = [
+      () => shownCards.delete(nodeId),
       openDocument.subscribe('nodes', follow),
       openDocument.subscribe('connections', follow),
-      assetRefPool.subscribe(follow),
-      focusCropPool.subscribe(follow),
       subscribeModelVisibility(follow),
       useConsoleOptionSources.subscribe(follow),
       store.subscribe(state => publishLock(nodeId, state)),
@@ -197,5 +209,6 @@ export function createCard(nodeId: string): Card {
     };
   }
 
-  return { nodeId, store, configs, data, patchNode, change, commitPrompt, start };
+  const card = { nodeId, store, configs, data, patchNode, change, commitPrompt, start };
+  return card;
 }

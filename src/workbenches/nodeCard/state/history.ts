@@ -2,12 +2,10 @@ import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
-import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
 import type { CardState, WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { choicesPatch, ownSettings, settingsPatch } from './nodeSettings';
-import { connect, disconnect } from './references';
-import { setAssetRefs } from './sessionRefs';
+import { connect, disconnect, keepOwnReferences } from './references';
 
 /** By node id: a card that is opened again can still undo. */
 const undoStacks = new Map<string, UndoStacks<WorkbenchSnapshot>>();
@@ -45,8 +43,7 @@ function applySnapshot(card: Card, snapshot: WorkbenchSnapshot): void {
   card.change(edits, () => {
     const settings = settingsPatch(apiModel, ownSettings(edits.config, card.store.getState().mode));
     card.patchNode({ workbenchModel: apiModel, ...choicesPatch(choices), ...settings });
-    setAssetRefs(card.nodeId, assetRefs);
-    setFocusCrops(card.nodeId, focusCrops);
+    keepOwnReferences(card, { cardAssets: assetRefs, cardCrops: focusCrops });
     restoreSources(card, incomingSources);
   });
   card.commitPrompt();

@@ -4,6 +4,7 @@ import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { OptionChoices } from '@/console/options/records';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { audioSettingsOf } from '@/generation/launch/modeParams';
+import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 
 /** How the settings of a card stand in its node. */
@@ -48,6 +49,21 @@ export function settingsPatch(model: string | undefined, settings: Settings): Ca
   return model && Object.keys(settings).length > 0
     ? { workbenchParams: { ...settings, model, at: Date.now() } }
     : {};
+}
+
+/** The card asks for something else than the node's last run did. */
+export function isChangedSinceRun(data: CanvasNodeData): boolean {
+  const { draftPrompt, originalPrompt, workbenchModel, apiModel, workbenchParams, loadingStartedAt } = data;
+  const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
+  const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
+  // A quick function has taken the place of the view.
+  if (used.viewMode === 'none') chosen.viewMode = 'none';
+  return (
+    (draftPrompt !== undefined && draftPrompt !== originalPrompt) ||
+    (workbenchModel !== undefined && workbenchModel !== apiModel) ||
+    Number(workbenchParams?.at) > (loadingStartedAt ?? 0) ||
+    !isEqual(chosen, used)
+  );
 }
 
 export function choicesPatch({ prefixSuffix, ...looks }: OptionChoices): CanvasNodeData {

@@ -5,10 +5,12 @@ import {
   type CanvasConnection,
   type CanvasNode,
   type CanvasNodeData,
+  type CardAsset,
+  type FocusCrop,
   isContent,
 } from '@/canvas/model/records';
 import { knowsItsSource } from '@/canvas/nodes/focus/cropHint';
-import type { FocusCrop } from '@/canvas/nodes/focus/focusCropPool';
+import { runRecordOf } from '@/canvas/nodes/run/runFacts';
 import {
   type CatalogModel,
   generateModelsFromConfig,
@@ -26,7 +28,7 @@ import {
   contextOfModel,
   getModelAcceptedKinds,
 } from '@/generation/rules/referenceLimits';
-import type { CardNode, WorkbenchAssetRef } from '../records';
+import type { CardNode } from '../records';
 
 type ImageSources = Pick<CardNode, 'refs' | 'assetRefs' | 'focusCrops'>;
 
@@ -74,6 +76,17 @@ export const countAll = (sources: ImageSources): CardNode['counts'] => ({
   audio: sources.refs.refAudios.length,
 });
 
+/** The library images that the prompt mentions: those that the card took in, or else those of the node's run. */
+function cardAssetsOf(data: CanvasNodeData): CardAsset[] {
+  if (data.cardAssets) return data.cardAssets;
+  const prompt = readNodePromptText(data);
+  return (runRecordOf(data).references ?? []).flatMap(({ source, assetId, imageUrl, ...names }) => {
+    const displayName = names.mentionName ?? names.displayName;
+    const isMentioned = source === 'asset' && displayName && prompt.includes(`@${displayName}`);
+    return assetId && isMentioned ? { assetId, imageUrl, displayName } : [];
+  });
+}
+
 const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
 
 function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): CardNode['clip'] {
@@ -105,10 +118,9 @@ export function readCardNode(sources: {
   data: CanvasNodeData;
   nodes: readonly CanvasNode[];
   connections: readonly CanvasConnection[];
-  assetRefs: WorkbenchAssetRef[];
-  focusCrops: FocusCrop[];
 }): CardNode {
-  const { nodeId, data, nodes, connections, assetRefs, focusCrops } = sources;
+  const { nodeId, data, nodes, connections } = sources;
+  const [assetRefs, focusCrops] = [cardAssetsOf(data), data.cardCrops ?? []];
   const mode = getNodeMode(data);
   const pinnedTaskType = getPinnedTaskType(data);
   const models =

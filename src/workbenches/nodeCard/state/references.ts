@@ -1,5 +1,5 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
-import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import type { PickerAsset } from '@/canvas/view/mentions/records';
 import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/referencePick';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -10,7 +10,6 @@ import { toast } from '@/kit/dialogs/toast';
 import type { CardState } from '../records';
 import type { Card } from './card';
 import { kindsTakenBy } from './readCardNode';
-import { setAssetRefs } from './sessionRefs';
 import { taskTypeWithImage } from './taskType';
 
 type Mentionable = Pick<CardState, 'assetRefs' | 'mentionItems'>;
@@ -20,6 +19,10 @@ export const disconnect = ({ nodeId }: Card, sourceNodeId: string): void =>
 
 export const connect = ({ nodeId }: Card, sourceNodeId: string): void =>
   sendWindowEvent('orvex_connect_reference', { sourceNodeId, targetNodeId: nodeId });
+
+/** The card's undo takes them back, and not the canvas's. */
+export const keepOwnReferences = (card: Card, references: Pick<CanvasNodeData, 'cardAssets' | 'cardCrops'>) =>
+  card.patchNode(references, { recordHistory: false });
 
 /** A connected reference answers to its name and to its number. */
 const mentionCandidates = ({ assetRefs, mentionItems }: Mentionable) => [
@@ -66,10 +69,8 @@ export function admitLibraryImage(card: Card, asset: PickerAsset): string | unde
       position: 'center',
     });
   const displayName = freeName(asset, state);
-  setAssetRefs(card.nodeId, [
-    ...state.assetRefs,
-    { assetId: asset.id, imageUrl: asset.url ?? '', displayName },
-  ]);
+  const added = { assetId: asset.id, imageUrl: asset.url ?? '', displayName };
+  keepOwnReferences(card, { cardAssets: [...state.assetRefs, added] });
   return displayName;
 }
 
@@ -78,10 +79,7 @@ export function removeFocusCrop(card: Card, cropId: string): void {
   const sourceNodeId = focusCrops.find(({ id }) => id === cropId)?.sourceNodeId;
   card.change({}, () => {
     if (sourceNodeId) disconnect(card, sourceNodeId);
-    setFocusCrops(
-      card.nodeId,
-      focusCrops.filter(({ id }) => id !== cropId),
-    );
+    keepOwnReferences(card, { cardCrops: focusCrops.filter(({ id }) => id !== cropId) });
   });
 }
 
@@ -93,17 +91,16 @@ function dropUnmentioned(card: Card): void {
   const state = card.store.getState();
   const mentioned = new Set(tokenizeCardPrompt(state.prompt, state).map(token => token.mentionAssetId));
   const kept = state.assetRefs.filter(({ assetId }) => mentioned.has(assetId));
-  if (kept.length < state.assetRefs.length) setAssetRefs(card.nodeId, kept);
+  if (kept.length < state.assetRefs.length) keepOwnReferences(card, { cardAssets: kept });
 }
 
 function dropMentions(card: Card, known: Mentionable): void {
   const { prompt, manualTaskType } = card.store.getState();
   const mentions = tokenizeCardPrompt(prompt, known).filter(token => token.isMention);
   endPicking(card);
-  card.change({ prompt: removePromptTokens(prompt, mentions).value, manualTaskType }, () => {
-    setAssetRefs(card.nodeId, []);
-    setFocusCrops(card.nodeId, []);
-  });
+  card.change({ prompt: removePromptTokens(prompt, mentions).value, manualTaskType }, () =>
+    keepOwnReferences(card, { cardAssets: [], cardCrops: [] }),
+  );
 }
 
 /** Library images last while the prompt mentions them, and mentions while the task takes references. */
