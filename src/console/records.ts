@@ -1,6 +1,5 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { NodeMode } from '@/canvas/model/records';
-import type { FocusCrop } from '@/canvas/model/records';
+import type { FocusCrop, NodeMode } from '@/canvas/model/records';
 import type { ApiProviderId } from '@/generation/catalogue/choices';
 import type { CameraSettings, PrefixSuffix } from '@/generation/prompt/records';
 import type { StoryboardShot } from '@/generation/shots/records';
