@@ -79,9 +79,10 @@ export function readFrameNumbers(path: string, { asPlayed = false } = {}): numbe
   );
 }
 
-/** The seconds at which a file's sound sets in after a silence. */
-export function readOnsets(path: string): number[] {
-  const raw = ffmpeg(['-i', path, '-af', 'aresample=8000:first_pts=0', '-ac', '1', '-f', 's16le', '-']);
+/** The seconds at which a file's sound sets in after a silence; `asPlayed`, holes in its time stamps are left out. */
+export function readOnsets(path: string, { asPlayed = false } = {}): number[] {
+  const filter = asPlayed ? 'asetpts=N/SR/TB,aresample=8000' : 'aresample=8000:first_pts=0';
+  const raw = ffmpeg(['-i', path, '-af', filter, '-ac', '1', '-f', 's16le', '-']);
   const found: number[] = [];
   let lastLoud = Number.NEGATIVE_INFINITY;
   for (let index = 0; index * 2 < raw.length; index++) {

@@ -72,7 +72,7 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
   ];
   const picture = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
   const length = frames ? ['-frames:v', String(frames)] : [];
-  const sound = ['-c:a', 'aac', '-ar', '48000', '-ac', '2'];
+  const sound = ['-c:a', 'alac', '-sample_fmt', 's16p', '-ar', '48000', '-ac', '2'];
   const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];
   const run = (...args: string[]) =>
     ffmpeg.run([...localInput(input), ...args, ...picture, ...length, ...outputAs('mp4', output)]);
@@ -144,7 +144,8 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
             '-b:a',
             soundRate,
           ]
-        : ['-c:a', 'copy']),
+        : // Players leave holes in a sound out: all that follows one would run ahead of its picture.
+          ['-af', 'aresample=async=1:first_pts=0', '-c:a', 'aac']),
       ...['-c:v', 'copy', ...fastStart],
     ];
     const made = await runToPathOrBytes(tools, folder, { args, format: 'mp4' }, { kind: 'videos', output });

@@ -73,7 +73,7 @@ test('clips of given lengths lie under one sound without drifting, also when eac
 
 test('clips of given lengths keep their own sound, or get silence', async () => {
   const videoUrl = toAssetUrl(make('mute.mp4', [countingPicture(25, 1)]));
-  const spoken = toAssetUrl(make('spoken.mp4', [countingPicture(25, 1), 'sine=f=1000:d=1']));
+  const spoken = toAssetUrl(make('spoken.mp4', [countingPicture(25, 1), 'sine=f=1000:d=1,volume=4']));
   const clips = [
     { videoUrl, until: 1.2 },
     { videoUrl: spoken, until: 1.6 },
@@ -81,6 +81,18 @@ test('clips of given lengths keep their own sound, or get silence', async () => 
   const { path } = await call('mergeVideos', { clips, fps: '25,movie=x', output: output('own.mp4') });
   expect(readFrameNumbers(path)).toEqual([...range(0, 25), ...Array(5).fill(24), ...range(0, 10)]);
   expect(readOnsets(path)).toEqual([expect.closeTo(1.2, 1)]);
+});
+
+test('a clip whose sound begins late or ends early doesn’t pull the next one’s sound forward', async () => {
+  const short = make('short-sound.mp4', [countingPicture(25, 2), 'anullsrc=d=1']);
+  const late = make(
+    'late-sound.mkv',
+    [countingPicture(25, 2), 'sine=f=1000:d=1,volume=4'],
+    '-filter_complex [1:a]asetpts=PTS+1/TB[a] -map 0:v -map [a]',
+  );
+  const clips = [short, late, late].map(path => ({ videoUrl: toAssetUrl(path) }));
+  const { path } = await call('mergeVideos', { clips, output: output('joined.mp4') });
+  expect(readOnsets(path, { asPlayed: true })).toEqual([3, 5].map(at => expect.closeTo(at, 1)));
 });
 
 test('more than eight clips are joined on the disk; missing ones are named', async () => {
