@@ -8,6 +8,7 @@ import {
   button,
   canUndo,
   chooseFiles,
+  clearFaults,
   drag,
   goHome,
   logIn,
@@ -113,22 +114,27 @@ test('pages arrive in a project that was left, are paid once, and no undo takes 
   expect(await orders()).toBe(before + 5);
 });
 
-test('pages and a cover that were ordered before a crash are fetched, not ordered again', async () => {
+test('pages, their voices and a cover that were ordered before an outage and a crash arrive, paid once', async () => {
   await openProjectWith(studio, { name: '断电', nodes: [comicNode(planned(2))] });
   const before = await orders();
+  await setFault(studio, { kind: 'status', status: 503, method: 'GET', path: '/runninghub/v1/tasks' });
   await button(studio, '打开').click();
   await button(studio, '封面').click();
   await button(studio, '生成封面').click();
   await expect.poll(orders, patience).toBe(before + 1);
   await page.getByRole('dialog', { name: '封面生成' }).getByRole('button', { name: '关闭' }).first().click();
   await button(studio, '分镜生图').click();
+  await page.getByRole('article', { name: '第 1 页' }).getByRole('button', { name: '生成配音' }).click();
   await button(studio, '批量生图').click();
   await expect.poll(async () => (await comicNow())?.pages.every(({ task }) => task), patience).toBe(true);
+  await expect.poll(async () => (await comicNow())?.pages[0]?.voiceTasks?.length, patience).toBe(1);
   await studio.restart('SIGKILL');
+  await clearFaults(studio);
   await openProject(studio, '断电');
   await expect.poll(drawnNow, patience).toBe(2);
   await expect.poll(async () => (await comicNow())?.cover?.image, patience).toMatch(/^asset:/);
-  expect(await orders()).toBe(before + 3);
+  await expect.poll(async () => (await comicNow())?.pages[0]?.voiceoverAudio, patience).toMatch(/^asset:/);
+  expect(await orders()).toBe(before + 4);
 });
 
 test('a comic that somebody else was drawing orders nothing when it is opened', async () => {
