@@ -209,17 +209,32 @@ test('nothing is sent that can’t be noted', async () => {
   expect(service.charged).toEqual([]);
 });
 
-test('a moved node takes its orders along', async () => {
-  const device = orderDevice();
-  const service = upstream();
-  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
-  const { book } = device.openPage();
-  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
-  await book.move({ projectId: 'p', id: 'n' }, { projectId: 'q', id: 'm' });
-  const place = { ...somePlace, projectId: 'q', id: 'm' };
-  const film = book.during(place, { signal: signal() }, run => run.order(service.film, service.wish()));
-  await expect(film).resolves.toBe('asset://task-1');
-});
+test.each(['before', 'after'])(
+  'a node that is moved %s its wait has failed takes its order along',
+  async when => {
+    const device = orderDevice();
+    const service = upstream();
+    const moved = { ...somePlace, projectId: 'q' };
+    let place = somePlace;
+    const page = device.openPage({ placeNow: () => place });
+    async function move() {
+      place = moved;
+      await page.book.moveNodes(['n'], 'p', 'q');
+    }
+    once(service.film.collect, async () => {
+      if (when === 'before') await move();
+      throw new Error('生成超时');
+    });
+    await expect(make(page, service)).rejects.toThrow('生成超时');
+    if (when === 'after') await move();
+    expect([...device.orders.values()]).toMatchObject([{ place: moved, state: 'accepted' }]);
+    const film = page.book.during(moved, { signal: signal() }, run =>
+      run.order(service.film, service.wish()),
+    );
+    await expect(film).resolves.toBe('asset://task-1');
+    expect([...device.orders.values()]).toMatchObject([{ state: 'delivered' }]);
+  },
+);
 
 test('what nobody waits for is brought home before its links expire', async () => {
   const device = orderDevice();

@@ -50,6 +50,8 @@ export interface BookCollaborators {
   /** With what it pays, as soon as it is logged in and has its key. */
   accessOf(accountId: string | undefined, signal: AbortSignal): Promise<GatewayAccess>;
   follow(place: OrderPlace): Presence;
+  /** The place, in the project to which its node has been moved meanwhile. */
+  placeNow(place: OrderPlace): OrderPlace;
   /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
   mayOrderAgain(): Promise<boolean>;
   /** Hears what the orders of a place wait for. */
@@ -117,12 +119,32 @@ export class NotOrderedHereError extends Error {
 export function createBook(collaborators: BookCollaborators) {
   const { orders, progress, runs, hold, unlessHeld, hasAccess, accessOf, inTheAir, onNote, wait, now } =
     collaborators;
+  const { placeNow } = collaborators;
   const kinds = new Map<string, () => Promise<AnyKind>>();
 
   const find = async (id: string) => (await progress.all()).find(record => record.id === id);
 
+  const atPlace = (record: OrderRecord, place: OrderPlace): OrderRecord => ({
+    ...record,
+    place,
+    id: orderId({ ...record, place }, record.wish),
+  });
+
+  /** The node may have been moved while its order was under way. */
+  function followNode(record: OrderRecord) {
+    const { id } = record;
+    Object.assign(record, atPlace(record, placeNow(record.place)));
+    if (inTheAir.delete(id)) inTheAir.add(record.id);
+  }
+
+  function followRun(run: RunRecord) {
+    run.place = placeNow(run.place);
+    run.id = placeId(run.place);
+  }
+
   /** Before anything is sent. What can't be noted isn't ordered. */
   async function note(record: OrderRecord, state: OrderState) {
+    followNode(record);
     const noted = { ...record, state, changedAt: now() };
     await orders.put(noted).catch(cause => {
       throw new Error('没有下单：本机存不下订单记录。请检查磁盘空间后重试', { cause });
@@ -131,11 +153,15 @@ export function createBook(collaborators: BookCollaborators) {
   }
 
   async function advance(record: OrderRecord, changes: Partial<OrderRecord>) {
+    followNode(record);
     Object.assign(record, changes, { changedAt: now() });
     await progress.put({ ...record });
   }
 
-  const forget = ({ id }: OrderRecord) => progress.remove([id]);
+  function forget(record: OrderRecord) {
+    followNode(record);
+    return progress.remove([record.id]);
+  }
 
   /** With what the order's own account pays. Nobody else's key is used for it. */
   async function accessFor(
@@ -275,6 +301,7 @@ export function createBook(collaborators: BookCollaborators) {
 
     const askedAt = now();
     function order<Task, Made, Product>(kind: OrderKind<Task, Made, Product>, wish: Wish<Task, Made>) {
+      followRun(run);
       const id = orderId(run, wish.wish);
       const work = hold(id, () => fulfil(kind, wish, id, askedAt));
       return untilAborted(signal, work) as Promise<Product>;
@@ -283,6 +310,7 @@ export function createBook(collaborators: BookCollaborators) {
     return {
       order,
       async collect(kind, known) {
+        followRun(run);
         const records = (await progress.all())
           .filter(
             ({ place, state, accountId }) =>
@@ -317,29 +345,34 @@ export function createBook(collaborators: BookCollaborators) {
      * After a failure they find what was ordered.
      */
     async during<Result>(
-      place: OrderPlace,
+      askedPlace: OrderPlace,
       options: RunOptions,
       body: (run: OrderRun) => Promise<Result>,
     ): Promise<Result> {
+      const place = placeNow(askedPlace);
       const id = placeId(place);
       const held = options.isResumed ? (await runs.loadAll()).find(run => run.id === id) : undefined;
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
       const run = held ?? { id, place, accountId, startedAt: now() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
+      async function end() {
+        followRun(run);
+        for (const name of new Set([id, run.id])) await runs.remove(name);
+      }
       try {
         const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
         // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
-        await runs.remove(id);
+        await end();
         for (const record of await progress.all()) {
-          const isEnded = placeId(record.place) === id && record.state === 'fetched';
+          const isEnded = placeId(record.place) === run.id && record.state === 'fetched';
           if (isEnded) await advance(record, { state: 'delivered' });
         }
         return result;
       } finally {
         presence.stop();
         onNote(place, undefined);
-        await runs.remove(id);
+        await end();
       }
     },
 
@@ -364,13 +397,18 @@ export function createBook(collaborators: BookCollaborators) {
       for (const { id, place } of await runs.loadAll()) if (isMeant(place)) await runs.remove(id);
     },
 
-    /** A node has another project now: what was ordered for it follows. A copy gets nothing. */
-    async move(from: OrderPlace, to: Pick<OrderPlace, 'projectId' | 'id'>): Promise<void> {
-      for (const record of await progress.all()) {
-        if (!isOf(record.place, from)) continue;
-        const place = { ...record.place, ...to };
-        await progress.put({ ...record, place, id: orderId({ ...record, place }, record.wish) });
+    /** Nodes have another project now: what was ordered for them follows. A copy gets nothing. */
+    async moveNodes(nodeIds: readonly string[], from: string, projectId: string): Promise<void> {
+      const isMoved = ({ place }: { place: OrderPlace }) =>
+        place.projectId === from && nodeIds.includes(place.id);
+      for (const record of (await progress.all()).filter(isMoved)) {
+        await progress.put(atPlace(record, { ...record.place, projectId }));
         await progress.remove([record.id]);
+      }
+      for (const run of (await runs.loadAll()).filter(isMoved)) {
+        const place = { ...run.place, projectId };
+        await runs.put({ ...run, place, id: placeId(place) });
+        await runs.remove(run.id);
       }
     },
 

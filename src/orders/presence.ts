@@ -7,6 +7,7 @@ interface Collaborators {
   /** Of the project whose canvas the document holds. */
   projectId(): string | undefined;
   onProjectChange(listener: () => void): () => void;
+  placeNow(place: OrderPlace): OrderPlace;
 }
 
 /** Whether a node is still wanted. One that was deleted is again when undo has brought it back. */
@@ -16,7 +17,7 @@ export interface Presence {
 }
 
 /** Follows the node of a run: nothing is ordered for one that was deleted, also after its project was left. */
-export function createPresences({ document, projectId, onProjectChange }: Collaborators) {
+export function createPresences({ document, projectId, onProjectChange, placeNow }: Collaborators) {
   return function follow(place: OrderPlace): Presence {
     if (place.projectId === undefined) return { whenPresent: async () => {}, stop() {} };
     let isDeleted = false;
@@ -25,7 +26,7 @@ export function createPresences({ document, projectId, onProjectChange }: Collab
 
     function look() {
       isDue = false;
-      if (projectId() === place.projectId) isDeleted = document.node(place.id) === undefined;
+      if (projectId() === placeNow(place).projectId) isDeleted = document.node(place.id) === undefined;
       if (!isDeleted) for (const wake of waiters) wake();
     }
     // Not at once: whoever changes projects changes the canvas and then the name, or the other way round.

@@ -6,6 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { makerBase } from '@/models/contract/endpoints';
 import { readAccountId } from '@/platform/identity';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { nodeWork } from '@/projects/services';
 import { getOrdersDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { createPatientStore } from '@/storage/collections/patientStore';
 import { unlessLocked, withJobLock } from '@/storage/jobLock';
@@ -13,7 +14,7 @@ import { createBook } from './createBook';
 import { inTheAir } from './inTheAir';
 import { noteOrder } from './notes';
 import { createPresences } from './presence';
-import type { OrderRecord, RunRecord } from './records';
+import type { OrderPlace, OrderRecord, RunRecord } from './records';
 
 /** In a page without databases nothing may be ordered: nobody could say later what was paid for. */
 function persistence<Item extends { id: string }>(store: string): Persistence<Item> {
@@ -31,6 +32,11 @@ const lockOf = (name: string) => `order:${name}`;
 
 const hasAccess = (accountId: string | undefined) =>
   accountId === undefined || (accountId === readAccountId() && getParloApiKey() !== undefined);
+
+const placeNow = ({ projectId, ...place }: OrderPlace): OrderPlace => ({
+  ...place,
+  projectId: projectId && nodeWork.projectNow(projectId, place.id),
+});
 
 /** The page's book of orders. */
 export const orderBook = createBook({
@@ -62,7 +68,9 @@ export const orderBook = createBook({
     document: openDocument,
     projectId: () => currentProject()?.id,
     onProjectChange: useOpenProject.subscribe,
+    placeNow,
   }),
+  placeNow,
   mayOrderAgain: () =>
     confirmDialog({
       title: '重新提交？',

@@ -56,6 +56,7 @@ export function orderDevice() {
         return { apiKey: `key-${device.account}`, apiEndpoint: '', baseUrl: '' };
       },
       follow: () => ({ whenPresent: async () => {}, stop() {} }),
+      placeNow: place => place,
       mayOrderAgain: vi.fn(async () => false),
       inTheAir,
       onNote: () => {},

@@ -13,6 +13,8 @@ import {
   clearFaults,
   goHome,
   logIn,
+  menuRow,
+  nodeOnCanvas,
   openProject,
   openProjectWith,
   patience,
@@ -159,6 +161,32 @@ test('four pictures and speech outlive a killed studio, come by themselves, and 
   await expect.poll(result, patience).toMatchObject({ status: 'success', audio: stored });
   expect(await paidTasks()).toBe(before + 5);
 });
+
+test.each(['goes on', 'is killed'])(
+  'a film that is moved to another project while it is made arrives there, paid once, when the studio %s',
+  async what => {
+    const before = await paidTasks();
+    const target = await openProjectWith(studio, { nodes: [] });
+    await setFault(studio, { kind: 'status', status: 503, path: '/runninghub/v1/tasks' });
+    await runInProject(`moved, ${what}`, film);
+    await expect.poll(result, patience).toHaveProperty('taskId');
+    await nodeOnCanvas(studio, `moved, ${what}`).click({ button: 'right' });
+    await menuRow(studio, '移动到项目').click();
+    await button(studio, `${target} 0 节点`).click();
+    await button(studio, '移动').click();
+    if (what === 'goes on') await button(studio, '留在当前').click();
+    else {
+      await button(studio, '跳转过去').waitFor();
+      await studio.host.stop('SIGKILL');
+    }
+    await clearFaults(studio);
+    if (what === 'is killed') await studio.restart();
+    else await goHome(studio);
+    await openProject(studio, target);
+    await expect.poll(result, patience).toMatchObject({ status: 'success', video: stored });
+    expect(await paidTasks()).toBe(before + 1);
+  },
+);
 
 test('a song is stored beside the user’s other media, and its price stands in the account’s log', async () => {
   await runInProject('song', { mode: 'AUDIO', apiModel: 'suno_music' });

@@ -15,7 +15,7 @@ interface Collaborators {
   isReadonly(): boolean;
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
-  work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
+  work: Pick<NodeWork, 'landOutcome' | 'isUpToDate' | 'projectNow'>;
   /** Holds a lock that all windows see, until it is let go. */
   holdLock(name: string): () => void;
 }
@@ -49,10 +49,16 @@ export function createRunNodes({
 
   const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;
 
+  /** Where what is made for the node belongs. */
+  function projectOf(nodeId: string): string | undefined {
+    const owner = followed.get(nodeId)?.projectId;
+    return owner === undefined ? projectId() : work.projectNow(owner, nodeId);
+  }
+
   /** The node on the canvas, if it is the one that its runs write to, with all that they have written. */
   function presentData(nodeId: string): CanvasNodeData | undefined {
     const node = followed.get(nodeId);
-    const isOwn = !node || (node.projectId === projectId() && work.isUpToDate(nodeId));
+    const isOwn = !node || (projectOf(nodeId) === projectId() && work.isUpToDate(nodeId));
     return isOwn ? shownData(nodeId) : undefined;
   }
 
@@ -83,9 +89,9 @@ export function createRunNodes({
   }
 
   /** A copy's own run, while a file is still on its way to the node of the original. */
-  function isOtherRun({ projectId: owner, data }: FollowedNode, nodeId: string): boolean {
+  function isOtherRun({ data }: FollowedNode, nodeId: string): boolean {
     const startedAt = shownData(nodeId)?.loadingStartedAt ?? 0;
-    return owner !== projectId() && startedAt > (data.loadingStartedAt ?? 0);
+    return projectOf(nodeId) !== projectId() && startedAt > (data.loadingStartedAt ?? 0);
   }
 
   /** Each time all that was written, since a project that was killed may be older than its node was here. */
@@ -105,8 +111,7 @@ export function createRunNodes({
 
   return {
     read,
-    /** Where what is made for the node belongs. */
-    projectOf: (nodeId: string): string | undefined => followed.get(nodeId)?.projectId ?? projectId(),
+    projectOf,
     /** A patch that changes nothing wakes nobody. */
     write(nodeId: string, written: NodePatch): void {
       const before = read(nodeId);

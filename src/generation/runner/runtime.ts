@@ -18,7 +18,7 @@ export interface RuntimeCollaborators {
   /** Of the open project. */
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
-  work: Pick<NodeWork, 'landOutcome' | 'isUpToDate'>;
+  work: Pick<NodeWork, 'landOutcome' | 'isUpToDate' | 'projectNow'>;
   dispatch: DispatchGeneration;
   announce: RunnerCollaborators['announce'];
   orders: RunnerCollaborators['orders'];

@@ -2,6 +2,7 @@ import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/
 import { expandWithGroupMembers, moveBlock } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -16,6 +17,8 @@ export interface TransferRequest {
   selectedNodeIds: readonly string[];
   sourceConnections: CanvasConnection[];
   targetProjectId: string;
+  /** They keep their ids, as far as those are free there: what is under way for them finds them by that. */
+  isMove?: boolean;
 }
 
 export type TransferResult =
@@ -45,16 +48,15 @@ function placeBeside(copies: CanvasNode[], present: CanvasNode[]): CanvasNode[] 
   return moveBlock(copies, { x: dx, y: dy });
 }
 
-/** Adds copies of nodes to a project that isn't open. */
+/** Adds nodes to a project that isn't open. */
 export async function crossProject(
-  { sourceNodes, selectedNodeIds, sourceConnections, targetProjectId: id }: TransferRequest,
+  { sourceNodes, selectedNodeIds, sourceConnections, targetProjectId: id, isMove }: TransferRequest,
   { load, save, list, persistList, migrateMedia }: TransferCollaborators,
 ): Promise<TransferResult> {
   const picked = expandWithGroupMembers(selectedNodeIds, sourceNodes);
   if (picked.ids.length === 0) return { ok: false, error: '没有选中的节点' };
   const ids = new Set(picked.ids);
   const inner = sourceConnections.filter(({ source, target }) => ids.has(source) && ids.has(target));
-  const copies = remapPastedNodes(picked.nodes, inner, sourceNodes, createNewNodeId, createNewConnectionId);
 
   let target: StudioProject | null;
   try {
@@ -64,6 +66,13 @@ export async function crossProject(
   }
   if (!target) return { ok: false, error: '目标项目不存在' };
 
+  const present = nodesById(target.nodes);
+  const isAwaited = ({ id, data }: CanvasNode) =>
+    present.has(id) && (data.status === 'loading' || Boolean(data.slotsPending));
+  if (isMove && picked.nodes.some(isAwaited))
+    return { ok: false, error: '目标项目里已有同一个节点，请等它生成完成后再移动' };
+  const newId = (nodeId: string) => (isMove && !present.has(nodeId) ? nodeId : createNewNodeId());
+  const copies = remapPastedNodes(picked.nodes, inner, sourceNodes, newId, createNewConnectionId, { isMove });
   const named = nameCopies(copies, picked.nodes, target.nodes);
   const added = placeBeside(await migrateMedia(named).catch(() => named), target.nodes);
   const nodes = [...target.nodes, ...added];
@@ -87,7 +96,7 @@ export async function crossProject(
   return {
     ok: true,
     targetProjectName: projectName,
-    addedNodeIds: added.map(node => node.id),
+    addedNodeIds: added.filter(({ hidden }) => !hidden).map(node => node.id),
     newTargetNodeCount: nodes.length,
   };
 }

@@ -44,6 +44,15 @@ export function createNodeWork(collaborators: Collaborators) {
   /** This window's work, by its locks. */
   const running = new Map<string, Piece>();
   const waiters = new Set<Waiter>();
+  /** Where nodes are by now that were moved out of a project while something was on its way to them. */
+  const moved = new Map<string, string>();
+  const placeKey = (id: string, nodeId: string) => JSON.stringify([id, nodeId]);
+
+  /** The project of a node that was in this one when its work began. */
+  function projectNow(id: string, nodeId: string): string {
+    const next = moved.get(placeKey(id, nodeId));
+    return next === undefined ? id : projectNow(next, nodeId);
+  }
   const delivery = createDelivery({ ...collaborators, kindOf: name => kinds.get(name) });
 
   /** The nodes that have been looked at since their project came onto the canvas. */
@@ -53,7 +62,8 @@ export function createNodeWork(collaborators: Collaborators) {
 
   function wakeWaiters() {
     for (const waiter of [...waiters]) {
-      const node = waiter.projectId === projectId() ? delivery.writable(waiter.nodeId) : undefined;
+      const isOpen = projectNow(waiter.projectId, waiter.nodeId) === projectId();
+      const node = isOpen ? delivery.writable(waiter.nodeId) : undefined;
       if (!node) continue;
       waiters.delete(waiter);
       waiter.resolve(node.data as CanvasNodeData);
@@ -109,14 +119,16 @@ export function createNodeWork(collaborators: Collaborators) {
     isLookDue = false;
     const id = projectId();
     const present = new Set(document.nodeIds);
+    const come = document.nodeIds.filter(nodeId => !settled.has(nodeId));
+    // An undo has brought it back: what is made for it comes here again.
+    if (id) for (const nodeId of come) moved.delete(placeKey(id, nodeId));
     for (const piece of running.values()) {
-      const isOpen = piece.projectId === id;
+      const isOpen = projectNow(piece.projectId, piece.nodeId) === id;
       const isThere = isOpen && present.has(piece.nodeId);
       const isDeleted = isOpen && piece.wasPresent && !isThere;
       piece.wasPresent ||= isThere;
       if ((piece.endsWith && isDeleted) || (piece.endsWith === 'project' && !isOpen)) piece.stop();
     }
-    const come = document.nodeIds.filter(nodeId => !settled.has(nodeId));
     settled = present;
     delivery.deliver();
     wakeWaiters();
@@ -158,7 +170,7 @@ export function createNodeWork(collaborators: Collaborators) {
       nodeId,
       signal,
       land(outcome) {
-        const landing = delivery.land({ projectId: owner, nodeId }, kind.name, outcome);
+        const landing = delivery.land({ projectId: projectNow(owner, nodeId), nodeId }, kind.name, outcome);
         landings.push(landing);
         return landing;
       },
@@ -205,8 +217,8 @@ export function createNodeWork(collaborators: Collaborators) {
     piece.ended = work()
       .catch(error => log.error(`${kind.name} 失败`, error))
       .then(() => {
-        if (running.get(lock) === piece) running.delete(lock);
-        if (projectId() === owner) void settle([nodeId]);
+        for (const [name, one] of running) if (one === piece) running.delete(name);
+        if (projectId() === projectNow(owner, nodeId)) void settle([nodeId]);
       });
     return piece;
   }
@@ -244,10 +256,41 @@ export function createNodeWork(collaborators: Collaborators) {
     /** For work that is run elsewhere. Each outcome reaches its node as those of `startNodeWork` do. */
     landOutcome: <Outcome>(
       kind: NodeWorkKind<Outcome>,
-      place: { projectId: string; nodeId: string },
+      { projectId: id, nodeId }: { projectId: string; nodeId: string },
       outcome: Outcome,
       options?: { id?: string; replaces?: string },
-    ): Promise<void> => delivery.land(place, kind.name, outcome, options),
+    ): Promise<void> =>
+      delivery.land({ projectId: projectNow(id, nodeId), nodeId }, kind.name, outcome, options),
+
+    projectNow,
+
+    /** These nodes are in another project now, under the same ids: what is made for them follows, and what waits. */
+    async moveNodes(nodeIds: readonly string[], from: string, to: string): Promise<void> {
+      const isMoved = (place: { projectId: string; nodeId: string }) =>
+        place.projectId === from && nodeIds.includes(place.nodeId);
+      for (const nodeId of nodeIds) {
+        moved.delete(placeKey(to, nodeId));
+        moved.set(placeKey(from, nodeId), to);
+      }
+      const newLock = (lock: string) => {
+        const work = workOfLock(lock);
+        return work && isMoved(work) ? lockOf(to, work.nodeId, work.kind, work.part) : undefined;
+      };
+      for (const [lock, piece] of [...running]) {
+        const next = newLock(lock);
+        if (!next) continue;
+        running.delete(lock);
+        running.set(next, piece);
+      }
+      for (const lock of locks ? await heldLocks(locks) : []) {
+        const next = newLock(lock);
+        // Whoever opens the other project must not take it for work that was left behind.
+        if (next) void locks?.request(next, { mode: 'shared' }, () => untilFree(locks, lock));
+      }
+      for (const entry of await collaborators.store.all())
+        if (isMoved(entry)) await collaborators.store.put({ ...entry, projectId: to });
+      await delivery.refresh();
+    },
 
     isUpToDate: delivery.isUpToDate,
 

@@ -146,3 +146,27 @@ test('what a full disk refuses is told once, and stored when there is room', asy
   await expect.poll(() => [...page.rows.values()].map(({ outcome }) => outcome)).toEqual(['paid']);
   expect(page.told).toHaveBeenCalledTimes(1);
 });
+
+test.each([
+  ['there', false, 'p', 'q'],
+  ['here again once undo has brought it back', true, 'q', 'p'],
+])('what is made for a node that was moved arrives %s', async (_, isUndone, without, having) => {
+  const own = kind({ endsWith: 'node' });
+  const page = openPage(own);
+  const work = page.startNodeWork(own, { nodeId: 'n' }, async ({ land }) => {
+    for (let wait = 0; wait < 4; wait++) await aMoment();
+    await land('late');
+  });
+  await aMoment();
+  const moving = page.moveNodes(['n'], 'p', 'q');
+  page.document.setNodes([node('other')]);
+  await moving;
+  await aMoment();
+  if (isUndone) page.document.setNodes([node('n')]);
+  await work.ended;
+  page.open(without);
+  await aMoment();
+  expect(page.textOf('n')).toBeUndefined();
+  page.open(having);
+  await expect.poll(() => page.textOf('n')).toBe('late');
+});

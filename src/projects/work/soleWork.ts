@@ -12,8 +12,8 @@ export const lockOf = (projectId: string, nodeId: string, kind: string, part = '
 /** The work that a lock stands for; nothing for other locks. */
 export function workOfLock(lock: string) {
   if (!lock.startsWith(prefix)) return undefined;
-  const [projectId, nodeId, kind] = JSON.parse(lock.slice(prefix.length)) as [string, string, string];
-  return { projectId, nodeId, kind };
+  const [projectId, nodeId, kind, part] = JSON.parse(lock.slice(prefix.length)) as string[];
+  return { projectId, nodeId, kind, part } as Record<'projectId' | 'nodeId' | 'kind' | 'part', string>;
 }
 
 /**
@@ -42,8 +42,9 @@ export async function runSolely(
   }
 }
 
+/** Several may hold it together: only whoever asks for it alone waits for all of them. */
 export const untilFree = (locks: WorkLocks, lock: string): Promise<void> =>
-  locks.request(lock, { mode: 'shared' }, async () => {});
+  locks.request(lock, { mode: 'exclusive' }, async () => {});
 
 /** What any window holds. */
 export async function heldLocks(locks: WorkLocks | undefined): Promise<string[]> {

@@ -2,13 +2,18 @@ import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { type NodeIndex, nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { withRetouchDrafts } from '@/canvas/model/retouchDrafts';
 import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { orderBook } from '@/orders/services';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { projectActions } from '@/projects/services';
+import { nodeWork, projectActions } from '@/projects/services';
 import { transferNodesToProject } from '@/projects/transfer/transferNodes';
+import { nodeWrites } from '@/projects/work/nodeWrites';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { saveChanges } from '../../leaving/saveBeforeLeaving';
 
@@ -26,6 +31,20 @@ async function jumpTo(projectId: string, nodeIds: string[]) {
   else pendingFocusQueue.consume();
 }
 
+/** What is ordered for moved nodes, and what has come since they were taken, goes to their new project. */
+async function leadToProject(taken: NodeIndex, nodeIds: readonly string[], from: string, to: string) {
+  const following = [nodeWork.moveNodes(nodeIds, from, to), orderBook.moveNodes(nodeIds, from, to)];
+  for (const nodeId of nodeIds) {
+    const [before, now] = [taken.get(nodeId)?.data, openDocument.node(nodeId)?.data as CanvasNodeData];
+    if (!before || !now || before === now) continue;
+    const fields = Object.keys({ ...before, ...now }).filter(field => before[field] !== now[field]);
+    const patch = Object.fromEntries(fields.map(field => [field, now[field]]));
+    const news = { patch, startedAt: now.loadingStartedAt ?? 0, held: {} };
+    following.push(nodeWork.landOutcome(nodeWrites, { projectId: to, nodeId }, news));
+  }
+  await Promise.all(following);
+}
+
 /** The canvas changes only once the target has been saved; `onTransferred` tells when that is. */
 export async function confirmTransfer(
   { mode, nodeIds }: PickedNodes,
@@ -40,18 +59,23 @@ export async function confirmTransfer(
     if (!(await confirmDialog({ title: '移动到项目', message, confirmLabel: '移动', danger: true }))) return;
   }
 
+  const isMove = mode === 'move';
+  const { nodes, connections } = openDocument;
+  const selectedNodeIds = isMove ? withRetouchDrafts(ids, nodes) : ids;
   const result = await transferNodesToProject({
-    sourceNodes: openDocument.nodes,
-    sourceConnections: openDocument.connections,
-    selectedNodeIds: ids,
+    ...{ sourceNodes: nodes, sourceConnections: connections, selectedNodeIds, isMove },
     targetProjectId: target.id,
   }).catch(error => ({ ok: false as const, error: errorMessage(error, '操作失败') }));
   if (!result.ok) return toast.error(result.error);
-  if (mode === 'move' && !leftOriginProject(originId)) onDeleteNodes(ids);
+  if (isMove && originId && !leftOriginProject(originId)) {
+    const moved = leadToProject(nodesById(nodes), selectedNodeIds, originId, target.id);
+    onDeleteNodes(ids);
+    await moved;
+  }
   onTransferred();
 
   const verb = transferVerbs[mode];
-  const done = `已${verb} ${result.addedNodeIds.length} 个节点到「${name}」`;
+  const done = `已${verb} ${ids.length} 个节点到「${name}」`;
   const wantsToSee = await confirmDialog({
     title: `${verb}成功`,
     message: `${done}，是否跳转过去查看?`,

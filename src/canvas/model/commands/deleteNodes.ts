@@ -7,7 +7,7 @@ import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
 import type { CanvasConnection, CanvasNode } from '../records';
-import { isHiddenRetouchDraft } from '../retouchDrafts';
+import { withRetouchDrafts } from '../retouchDrafts';
 import { handleEdgeDelete } from './edges';
 import { selectedConnectionId } from './selectNodes';
 
@@ -25,10 +25,8 @@ function withoutNodes(nodes: CanvasNode[], ids: ReadonlySet<string>): CanvasNode
 export function onDeleteNodes(nodeIds: readonly string[]): boolean {
   const { nodes, connections } = openDocument;
   const byId = nodesById(nodes);
-  const ids = new Set(nodeIds.flatMap(id => expandFoldMembers(byId.get(id), byId)));
-  // A photo takes its drafts along: nobody could reach them any more.
-  for (const node of nodes)
-    if (isHiddenRetouchDraft(node) && ids.has(node.data.retouchDraftOf as string)) ids.add(node.id);
+  const whole = nodeIds.flatMap(id => expandFoldMembers(byId.get(id), byId));
+  const ids = new Set(withRetouchDrafts(whole, nodes));
   const deletedNodes = nodes.filter(({ id }) => ids.has(id));
   if (deletedNodes.length === 0 || isCanvasReadonly()) return false;
 

@@ -1,10 +1,18 @@
 import { isHiddenOutsideFold, normalizeFoldState } from '../folds/foldLinks';
 import { getNodeAbsolutePosition } from '../geometry';
+import { withoutUndefined } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import type { NodeOriginality } from '../originality/records';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
 import type { CopiedNodes } from './copyRelatedSubgraph';
+import { remapNodeReferences } from './remapReferences';
+
+interface PasteOptions {
+  isSameProject?: boolean;
+  /** They leave their project: also what copies start without goes along, as a run that is under way. */
+  isMove?: boolean;
+}
 
 /**
  * Makes nodes of the clipboard, or of a stored copy, ready for this project. `origin` is the list that they were copied
@@ -14,11 +22,11 @@ export function remapPastedNodes(
   pasted: readonly CanvasNode[],
   connections: readonly CanvasConnection[],
   origin: readonly CanvasNode[],
-  makeNodeId: () => string,
+  makeNodeId: (originalId: string) => string,
   makeConnectionId: () => string,
-  { isSameProject = false } = {},
+  { isSameProject = false, isMove = false }: PasteOptions = {},
 ): CopiedNodes {
-  const idMap = new Map(pasted.map(({ id }) => [id, makeNodeId()]));
+  const idMap = new Map(pasted.map(({ id }) => [id, makeNodeId(id)]));
   const byId = nodesById(pasted);
 
   const nodes = pasted.map(node => {
@@ -27,7 +35,10 @@ export function remapPastedNodes(
       ...copyFoldMarks(node.data as CanvasNodeData, { x: 0, y: 0 }, idMap),
       ...(!isSameProject && { originality: originality && { ...originality, channel: 'cross-project' } }),
     };
-    const data = copyNodeData(node, idMap, id => byId.get(id)?.data as CanvasNodeData | undefined, changes);
+    const lookup = (id: string) => byId.get(id)?.data as CanvasNodeData | undefined;
+    const data = isMove
+      ? withoutUndefined({ ...remapNodeReferences(node.data as CanvasNodeData, idMap, lookup), ...changes })
+      : copyNodeData(node, idMap, lookup, changes);
     const copied = {
       ...node,
       id: idMap.get(node.id) as string,
