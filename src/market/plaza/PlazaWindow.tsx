@@ -104,7 +104,10 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
           templateId={work}
           prefetchFull={tab === 'free'}
           onBack={() => setWork(undefined)}
-          onUsed={onClose}
+          onUsed={() => {
+            onClose();
+            toast.success('已加入画布');
+          }}
           onTagClick={showTopic}
           favorite={{
             isOn: favorites.isOn,

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -12,6 +12,7 @@ import type { PromptEntry } from '@/storage/library/promptLibrary';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { TopicChips } from '../publish/topics/TopicChips';
 import { TopicEditor } from '../publish/topics/TopicEditor';
+import { fetchWorkDetail } from '../requests/browse';
 import { analyseTopics } from '../topics';
 import styles from './prompts.module.css';
 import { sharePrompt } from './usePrompts';
@@ -24,6 +25,16 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
   const [titleError, setTitleError] = useState<string>();
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
+  // Its introduction and topics would be replaced by nothing.
+  const { sharedTemplateId } = entry;
+  const [isReading, setReading] = useState(isAgain);
+  useEffect(() => {
+    if (!sharedTemplateId) return;
+    fetchWorkDetail(sharedTemplateId)
+      .then(({ intro: earlier }) => setIntro(text => text || (earlier ?? '')))
+      .catch(failure => setError(errorMessage(failure, '上次的项目介绍没有读到，重新提交会覆盖它')))
+      .finally(() => setReading(false));
+  }, [sharedTemplateId]);
   const titleField = useRef<HTMLInputElement>(null);
   const limits = topicLimits(useMktClientConfig());
 
@@ -62,7 +73,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
           </Button>
           <Button
             loading={isSending}
-            disabled={analyseTopics(intro, limits).overLimit.length > 0}
+            disabled={isReading || analyseTopics(intro, limits).overLimit.length > 0}
             onClick={send}
           >
             {isAgain ? '重新提交' : '提交审核'}

@@ -60,7 +60,10 @@ export function createRecipeStore({ now = Date.now } = {}) {
       if (earlier) return { recipe: earlier, duplicate: true };
       const timestamp = now();
       const recipe = { ...fields, id: newId('recipe_', timestamp), timestamp };
-      plaza.write([...recipes, recipe]);
+      if (!plaza.write([...recipes, recipe])) {
+        plaza.dropUnstored();
+        throw new Error('当前环境无法保存资产配方');
+      }
       announce();
       return { recipe, duplicate: false };
     },

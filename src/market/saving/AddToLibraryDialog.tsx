@@ -190,8 +190,12 @@ function RecipeForm({ templateId, summary, onClose }: FormProps) {
         isSaving={false}
         onCancel={onClose}
         onConfirm={name => {
-          keepRecipe({ templateId, summary }, name, target);
-          onClose();
+          try {
+            keepRecipe({ templateId, summary }, name, target);
+            onClose();
+          } catch (error) {
+            toast.error(errorMessage(error));
+          }
         }}
       >
         <SaveTargetPicker

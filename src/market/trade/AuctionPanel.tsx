@@ -4,7 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
 import { formatFen, formatRemaining } from '../formats';
 import type { TradePanelProps } from '../plaza/detail/slots';
-import type { MktAuction, MktBidStatus } from '../records';
+import type { MktAuction, MktBidStatus, MktWorkDetail } from '../records';
 import { auctionPhase } from '../rules/auctionPhase';
 import { getAuctionStatus } from '../rules/status';
 import { useServerNow } from '../serverSeconds';
@@ -17,10 +17,19 @@ import styles from './trade.module.css';
 import { useAuctionSession } from './useAuctionSession';
 import { followMs, useWhileSeen } from './useWhileSeen';
 
+/** The author's own work has no auction before its review, and perhaps none after it. */
+const ownTexts: Record<NonNullable<MktWorkDetail['review_status']>, string> = {
+  pending: '作品正在审核，通过后才能开竞价场次',
+  approved: '审核已通过，还没有开竞价场次',
+  rejected: '审核没有通过，不能开竞价场次',
+};
+
 /** The auction of a work, in the work's detail. */
 export function AuctionPanel(props: TradePanelProps) {
   const { auction } = props.detail;
   if (auction) return <RunningAuction key={auction.id} {...props} auction={auction} />;
+  const { viewer_is_author: isOwn, review_status: review = 'pending' } = props.detail;
+  if (isOwn) return <Banner variant="info">{ownTexts[review]}</Banner>;
   const retry = (
     <Button size="sm" onClick={props.refresh}>
       重试

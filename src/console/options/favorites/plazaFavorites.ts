@@ -3,6 +3,7 @@ import { useAuthState } from '@/account/authState';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { consoleNeighbours } from '../../neighbours';
 import type { PlazaClient, PlazaFavorite } from '../plaza';
 import { type FavoritesState, groupFavorites } from './rules';
@@ -69,7 +70,15 @@ export function followPlazaFavorites(): () => void {
   const stopLogins = useAuthState.subscribe((now, before) => {
     if (now.isAuthenticated !== before.isAuthenticated) void reloadPlazaFavorites();
   });
+  // The back end's switches may come after the project was opened.
+  let wasAvailable = availablePlaza() !== undefined;
+  const stopSwitches = subscribeConfigs(() => {
+    const isAvailable = availablePlaza() !== undefined;
+    if (isAvailable !== wasAvailable) void reloadPlazaFavorites();
+    wasAvailable = isAvailable;
+  });
   return () => {
+    stopSwitches();
     stopChanges();
     stopLogins();
   };

@@ -1,4 +1,4 @@
-import { useCallback } from 'react';
+import { useCallback, useState } from 'react';
 import { CreditsAmount } from '@/account/credits/CreditsAmount';
 import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -41,7 +41,7 @@ async function loadTemplates(state: PlazaFilterState, page: number) {
     kw: kw.trim(),
     // Among all kinds, sounds would only be in the way, and prompts without results unless somebody looks for one.
     ...(mode === null && { hide_audio: 1 as const }),
-    ...(mode === null && !kw.trim() && { hide_outcomeless_prompts: 1 as const }),
+    ...(mode === null && !kw.trim() && !tagId && { hide_outcomeless_prompts: 1 as const }),
     page,
     page_size: pageSize,
   });
@@ -65,7 +65,9 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
   const matched = useMatchedTopics(state.kw);
   const load = useCallback((page: number) => loadTemplates(state, page), [state]);
   const list = usePagedList<PlazaTemplateItem>(isTopicSearch(state) ? null : load, maxPages);
+  const [topic, setTopic] = useState<{ id: string; name: string }>();
   const showTopic = useCallback((tagId: string) => updateState({ tagId, kw: '' }), [updateState]);
+  const isPreset = catalogue.presetTags.some(({ id }) => String(id) === state.tagId);
   const renderCard = useCallback(
     (item: PlazaTemplateItem) => <TemplateCard item={item} onOpen={onOpenDetail} onTagClick={showTopic} />,
     [onOpenDetail, showTopic],
@@ -89,11 +91,25 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
           open={isDrawerOpen}
         />
         <div className={styles.column}>
+          {state.tagId !== null && !isPreset && (
+            <div className={styles.matched}>
+              <span className={styles.filterName}>话题</span>
+              <Chip selected onRemove={() => updateState({ tagId: null })}>
+                {topic?.id === state.tagId ? `#${topic.name}` : '所选话题'}
+              </Chip>
+            </div>
+          )}
           {matched && matched.length > 0 && (
             <div className={styles.matched}>
               <span className={styles.filterName}>相关话题</span>
               {matched.map(({ id, name, usage_count }) => (
-                <Chip key={id} onSelect={() => showTopic(String(id))}>
+                <Chip
+                  key={id}
+                  onSelect={() => {
+                    setTopic({ id: String(id), name });
+                    showTopic(String(id));
+                  }}
+                >
                   #{name} <small>{usage_count}</small>
                 </Chip>
               ))}

@@ -13,7 +13,7 @@ interface ListingShapeBadgeProps {
 }
 
 function auctionText(auction: MktAuction | null | undefined, now: number): string {
-  if (!auction) return '竞价进行中';
+  if (!auction) return '竞价';
   if (auctionPhase(auction, now) !== 'running') return getAuctionStatus(auction, now).label;
   return `竞价进行中 · ${formatRemaining(Date.parse(auction.ends_at) - now)}`;
 }
