@@ -75,7 +75,7 @@ export function startLayerEdit(request: LayerEditRequest): void {
         createdAt: Date.now(),
         prompt: kind === 'retext' ? `改成「${words}」` : words,
       };
-      await land({ step: 'edit', layerId, version, fields: edited.fields });
+      await land({ step: 'edit', layerId, version, fields: edited.fields, layer });
       drafts.remove(draft);
       telemetry.succeed();
       if (!leftOriginProject(projectId)) toast.success(`${label}完成`);

@@ -29,3 +29,12 @@ it('an edit that fails after it was painted can go on from there, unless its lay
   expect(findPainting(failed, layer, 'retext')).toBeUndefined();
   expect(layerWork.merge(painted, { step: 'editFailed', keepsPainting: false })?.layerEdit).toBeUndefined();
 });
+
+it('what was painted for a layer that an undo has taken away brings it back', () => {
+  const version = { image: 'asset://b.png', kind: 'repaint' as const, createdAt: 1, prompt: '戴帽子' };
+  const outcome = { step: 'edit' as const, layerId: layer.id, version, layer };
+  const data = { layerStack: { ...layerStack, layers: [] }, layerEdit };
+  expect(layerWork.merge(data, outcome)).toMatchObject({
+    layerStack: { layers: [{ id: layer.id, image: 'asset://b.png' }] },
+  });
+});

@@ -7,6 +7,7 @@ import {
   addLayer,
   addStackError,
   closeStack,
+  findLayer,
   layersNodeData,
   patchLayer,
   pushRepaintVersion,
@@ -26,8 +27,8 @@ export type LayerOutcome =
   | { step: 'end'; runId: string }
   /** What is written in the layers, by their ids. */
   | { step: 'texts'; texts: Record<string, string> }
-  /** A new bitmap for one layer, with what else changes with it. */
-  | { step: 'edit'; layerId: string; version: RepaintVersion; fields?: Partial<Layer> }
+  /** A new bitmap for one layer, with what else changes with it. The layer comes back with it should it be gone. */
+  | { step: 'edit'; layerId: string; version: RepaintVersion; fields?: Partial<Layer>; layer?: Layer }
   /** Half of an edit: the layer still has to be cut out of it. */
   | { step: 'painted'; image: string }
   /** The edit has failed, and changes nothing. */
@@ -43,10 +44,11 @@ export const beginRun = ({ errors: _, ...stack }: LayerStack, imageSize: string)
 
 function landEdit(
   stack: LayerStack,
-  { layerId, version, fields }: Extract<LayerOutcome, { step: 'edit' }>,
+  { layerId, version, fields, layer }: Extract<LayerOutcome, { step: 'edit' }>,
 ): LayerStack {
   const { createdAt, ...made } = version;
-  const repainted = pushRepaintVersion(stack, layerId, made, createdAt);
+  const whole = layer && !findLayer(stack, layerId) ? addLayer(stack, layer) : stack;
+  const repainted = pushRepaintVersion(whole, layerId, made, createdAt);
   // The bitmap no longer shows the editable text.
   return patchLayer(repainted, layerId, { ...fields, text: undefined });
 }

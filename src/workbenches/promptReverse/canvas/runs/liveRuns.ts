@@ -1,4 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import { interruptedPromptReverse } from '@/canvas/model/promptReverse';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
@@ -15,9 +16,24 @@ const runs = new Map<string, LiveRun>();
 export const isBeingReversed = (sourceId: string): boolean =>
   [...runs.values()].some(run => run.sourceId === sourceId);
 
+/** Until then. The same project that is loaded anew, or a copy of it, has nodes of the same ids. */
+function untilCanvasChanges(nodeId: string, onChange: () => void, onOtherCanvas = () => {}): () => void {
+  const stops = [
+    openDocument.subscribeNode(nodeId, onChange),
+    onCanvasInstalled(() => {
+      stop();
+      onOtherCanvas();
+    }),
+  ];
+  function stop() {
+    for (const end of stops) end();
+  }
+  return stop;
+}
+
 /** An undo brings a deleted node back as it was: waiting, though its run has ended. */
 function interruptWhenBack(nodeId: string, last: CanvasNodeData): void {
-  const stop = openDocument.subscribeNode(nodeId, () => {
+  const stop = untilCanvasChanges(nodeId, () => {
     const node = contentNode(nodeId);
     if (!node) return;
     stop();
@@ -43,16 +59,23 @@ export interface OpenedRun {
 export function openRun(nodeId: string, sourceId: string): OpenedRun {
   const controller = new AbortController();
   let last = contentNode(nodeId)?.data;
-  const stop = openDocument.subscribeNode(nodeId, () => {
-    const data = contentNode(nodeId)?.data;
-    if (data) {
-      last = data;
-      return;
-    }
+  const stop = untilCanvasChanges(
+    nodeId,
+    () => {
+      const data = contentNode(nodeId)?.data;
+      if (data) {
+        last = data;
+        return;
+      }
+      leave();
+      if (last) interruptWhenBack(nodeId, last);
+    },
+    leave,
+  );
+  function leave() {
     end();
     controller.abort();
-    if (last) interruptWhenBack(nodeId, last);
-  });
+  }
   function end() {
     stop();
     runs.delete(nodeId);
