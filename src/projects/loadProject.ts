@@ -3,7 +3,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import type { MirrorReadOptions } from './bodies/projectMirror';
-import { readStoredBody } from './bodies/storedBody';
+import { isNewerBody, readStoredBody } from './bodies/storedBody';
 import { neighbours } from './neighbours';
 import type { StudioProject } from './records';
 import type { ProjectPlaces, ProjectSaver } from './saveProject';
@@ -76,6 +76,7 @@ export function createProjectLoader({
 
   /** Makes an old body what a save would write today. */
   async function migrate(projectId: string, record: StudioProject, canWrite: boolean) {
+    if (isNewerBody(record)) return record;
     try {
       const prepared = await prepareProjectForSave(record, persistMedia);
       if (!prepared.changed) return record;

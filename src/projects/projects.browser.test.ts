@@ -13,6 +13,7 @@ import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/
 import { healProjectList } from './maintenance/heal';
 import { currentProject } from './open/openProject';
 import { acquireProjectTabLock, borrowProjectLock, projectLockName } from './open/tabLock';
+import type { StudioProject } from './records';
 import {
   nodeWork,
   projectActions,
@@ -22,6 +23,7 @@ import {
   saveCurrentProject,
   storedProjects,
 } from './services';
+import { transferNodesToProject } from './transfer/transferNodes';
 
 const {
   handleCloseProject,
@@ -229,6 +231,35 @@ test('results that came while the project was closed are on the canvas and saved
   const arrived = { status: 'success', video: 'https://x/v.mp4' };
   await expect.poll(() => openDocument.node('a')?.data).toMatchObject(arrived);
   await expect.poll(() => storedBody(id)).toMatchObject({ nodes: [{ data: arrived }] });
+});
+
+test('what a newer studio has made is shown, and stays as it lies there through all that would write it', async () => {
+  const [id, elsewhere] = [await createProject('新版'), await createProject('旧版', [node('c')])];
+  const made = {
+    ...old,
+    version: '3.0',
+    nodes: [node('a', { mode: 'MODEL3D' as never, status: 'queued' as never }), node('b')],
+    connections: [],
+    scenes: [{ id: 's1' }],
+    cut: { tracks: ['new'] },
+  };
+  await putBody(id, made);
+  told.length = 0;
+  expect(await handleOpenProject(id)).toBe(true);
+  expect(openDocument.nodes).toHaveLength(2);
+  expect(told).toEqual([expect.stringContaining('请先更新应用')]);
+  await saveCurrentProject();
+  handleCloseProject();
+  await handleOpenProject(elsewhere);
+  const transfer = { sourceNodes: openDocument.nodes, selectedNodeIds: ['c'], sourceConnections: [] };
+  const answer = await transferNodesToProject({ ...transfer, targetProjectId: id });
+  expect(answer).toMatchObject({ ok: false, error: expect.stringContaining('请先更新应用') });
+  expect(await storedBody(id)).toEqual(made);
+  // As the cloud's version is written here.
+  const whole = (await projectManager.readLocalCopy(id)) as StudioProject;
+  await projectManager.saveProject(elsewhere, whole);
+  expect(await storedBody(elsewhere)).toEqual({ ...made, timestamp: expect.any(Number) });
+  expect(await handleImportProjectFile(new File([JSON.stringify(made)], 'a.json'))).toBeNull();
 });
 
 test('the recycle bin gives a project back whole, and nothing brings back what was deleted for good', async () => {

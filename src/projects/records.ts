@@ -12,4 +12,6 @@ export interface ProjectContent {
   projectName: string;
   originality?: OriginalityLedger;
   cut?: ProjectCut;
+  /** Of a stored body. */
+  version?: string;
 }

@@ -6,6 +6,7 @@ import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
 import type { LocalBodies } from './bodies/localBodies';
 import type { ProjectMirror } from './bodies/projectMirror';
+import { bodyVersion, isNewerBody } from './bodies/storedBody';
 import { readProjectsList } from './lists/projectLists';
 import type { ProjectContent, StudioProject } from './records';
 import type { PersistEmbeddedMedia, PersistedMedia } from './saving/embeddedMedia';
@@ -70,10 +71,8 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     }
   }
 
-  async function saveProjectLocal(
-    projectId: string,
-    { nodes, connections, projectName, originality, cut }: ProjectContent,
-  ): Promise<LocalSave> {
+  async function saveProjectLocal(projectId: string, content: ProjectContent): Promise<LocalSave> {
+    const { nodes, connections, projectName, originality, cut } = content;
     if (isWeb() && showsOtherAccount()) throw new Error('账号已切换，本次保存丢弃');
 
     const prepared = await prepareProjectForSave({ nodes, connections }, persistMedia);
@@ -81,14 +80,18 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     if (migratedMediaCount > 0) {
       log.info(`Persisted ${migratedMediaCount} embedded media item(s) for project ${projectId}.`);
     }
-    const projectData: StudioProject = {
+    const known = {
       nodes: prepared.nodes,
       connections: prepared.connections,
       projectName,
-      version: '2.0',
-      timestamp: Date.now(),
       ...(originality && { originality }),
       ...(cut && { cut }),
+    };
+    const projectData: StudioProject = {
+      version: bodyVersion,
+      // The cloud's version, or a copy of it: it waits here, whole, for this studio's update.
+      ...(isNewerBody(content) ? content : known),
+      timestamp: Date.now(),
     };
     try {
       await bodies.write(projectId, projectData).catch(error => writeBeside(projectId, projectData, error));

@@ -1,12 +1,13 @@
 import { toast } from '@/kit/dialogs/toast';
 import { createListeners } from './listeners';
 
-/** Who else writes the open project: another tab that holds its lock, or another device. */
-export type ReadonlyReason = 'tab' | 'device';
+/** Who else writes the open project: another tab that holds its lock, another device, or a newer studio alone. */
+export type ReadonlyReason = 'tab' | 'device' | 'newer';
 
 const warnings: Record<ReadonlyReason, string> = {
   tab: '该项目已在另一个标签页打开，此处为只读',
   device: '该项目正在另一台设备上编辑，此处为只读',
+  newer: '项目来自更新版本的 Tavrel，请先更新应用，此处为只读',
 };
 
 let reason: ReadonlyReason | null = null;

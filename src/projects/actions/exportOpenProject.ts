@@ -10,6 +10,7 @@ import { platformHost } from '@/platform/platformHost';
 import { createPieceSink } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { exportProjectJson } from '../bodies/exportJson';
+import { bodyVersion } from '../bodies/storedBody';
 import { currentProject, useOpenProject } from '../open/openProject';
 import type { ProjectPackages } from '../packages/projectPackages';
 import { packageExtension } from '../packages/records';
@@ -29,7 +30,7 @@ function canvasRecord(): StudioProject {
   const { nodes, connections, originality } = openDocument;
   const { project, cut } = useOpenProject.getState();
   return {
-    ...{ nodes, connections, projectName: project?.name ?? '', version: '2.0', timestamp: Date.now() },
+    ...{ nodes, connections, projectName: project?.name ?? '', version: bodyVersion, timestamp: Date.now() },
     ...(originality && { originality }),
     ...(cut && { cut }),
   };

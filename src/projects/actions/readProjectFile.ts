@@ -1,6 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { extensionOf } from '@/common/mediaTypes';
-import { readStoredBody } from '../bodies/storedBody';
+import { readForeignBody } from '../bodies/storedBody';
 import type { ProjectPackages } from '../packages/projectPackages';
 import { packageExtension } from '../packages/records';
 import type { StudioProject } from '../records';
@@ -11,7 +11,7 @@ export async function readProjectFile(
   { importProjectPackage }: Pick<ProjectPackages, 'importProjectPackage'>,
 ): Promise<StudioProject> {
   if (extensionOf(file.name) === packageExtension) return importProjectPackage(file);
-  const project = readStoredBody(JSON.parse(await file.text()));
+  const project = readForeignBody(JSON.parse(await file.text()));
   if (!project) throw new Error('no canvas in the file');
   return project;
 }

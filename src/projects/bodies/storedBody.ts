@@ -4,6 +4,13 @@ import { isRecord } from '@/common/isRecord';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../records';
 
+/** To be raised with whatever a studio of before would leave out of a project, and then save it without. */
+export const bodyVersion = '2.0';
+
+/** A newer studio has written it: it can be shown, and would lose what only that one knows by being saved here. */
+export const isNewerBody = ({ version }: Partial<Pick<StudioProject, 'version'>>): boolean =>
+  Number.parseFloat(String(version)) > Number(bodyVersion);
+
 const isText = (value: unknown) => typeof value === 'string';
 
 const isProjectCut = (value: unknown): value is ProjectCut =>
@@ -33,10 +40,17 @@ export function readStoredBody(value: unknown): StudioProject | null {
     ...rest,
     projectName: typeof value.projectName === 'string' ? value.projectName : '',
     ...(ledger && { originality: ledger }),
-    ...(isProjectCut(cut) && { cut }),
+    ...((isProjectCut(cut) || isNewerBody(rest)) && { cut }),
     nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],
     connections: connections.filter(isRecord) as unknown as StudioProject['connections'],
   };
+}
+
+/** What came in a file and is to be a project of this device. */
+export function readForeignBody(value: unknown): StudioProject | null {
+  const body = readStoredBody(value);
+  if (body && isNewerBody(body)) throw new Error('项目来自更新版本的 Tavrel，请先更新应用');
+  return body;
 }
 
 /** A project's list entry as its body tells it; nothing for what is no project. */

@@ -44,7 +44,8 @@ export const localProjects: LocalProjects = {
 
 function shownCanvasOf(id: string) {
   const { project, cut } = useOpenProject.getState();
-  if (project?.id !== id || projectReadonlyReason() === 'tab') return undefined;
+  const reason = projectReadonlyReason();
+  if (project?.id !== id || reason === 'tab' || reason === 'newer') return undefined;
   const { nodes, connections, originality } = openDocument;
   return { nodes, connections, originality: originality ?? undefined, cut };
 }

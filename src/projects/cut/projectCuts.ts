@@ -9,6 +9,7 @@ import { mediaExtensionOf } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { ProjectCut } from '@/storage/projects/records';
+import { isNewerBody } from '../bodies/storedBody';
 import { projectCloudSync } from '../cloudSync';
 import { saveWorkbenches } from '../leaving/leaveGuards';
 import { indexMirror } from '../lists/indexMirror';
@@ -81,7 +82,7 @@ const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | 
   borrowProjectLock(projectId, async () => {
     const record = await projectManager.loadProject(projectId);
     // While the cut's media were stored, another version of the project may have come.
-    if (!record || record.cut?.hash !== known?.hash) return;
+    if (!record || isNewerBody(record) || record.cut?.hash !== known?.hash) return;
     const { timestamp } = (await projectManager.saveProject(projectId, { ...record, cut })).projectData;
     indexMirror.persistProjectsIndex(
       readProjectsList().map(entry =>

@@ -3,13 +3,14 @@ import { noteLeftImports, takeLeftImports } from '@/canvas/model/leftImports';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { installCanvas } from '@/canvas/model/openHistory';
-import { projectReadonlyReason, setProjectReadonly } from '@/canvas/model/readonlyState';
+import { projectReadonlyReason, readonlyWarning, setProjectReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue, createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { isNewerBody } from '../bodies/storedBody';
 import { projectCloudSync } from '../cloudSync';
 import { saveWorkbenches } from '../leaving/leaveGuards';
 import type { IndexMirror } from '../lists/indexMirror';
@@ -80,7 +81,8 @@ export function createProjectOpener({ document, manager, index, locks }: Collabo
     const mended = mendNodes(record.nodes);
     const nodes = normalizeLoadedNodes(mended, takeLeftImports(projectId));
     const connections = normalizeLoadedConnections(record.connections, nodes);
-    const isWritable = lock.acquired && !isEditedElsewhere;
+    const isNewer = isNewerBody(record);
+    const isWritable = lock.acquired && !isEditedElsewhere && !isNewer;
     const project = entryOfOpened(projectId, record);
     const baseline: LoadBaseline = {
       projectId,
@@ -91,8 +93,8 @@ export function createProjectOpener({ document, manager, index, locks }: Collabo
 
     neighbours.settleStaleTaskTelemetry(document.nodes);
     switchNodeCaches(projectId);
-    setProjectReadonly(!isWritable, lock.acquired ? 'device' : 'tab');
-    useOpenProject.setState({ project, baseline, cut: record.cut, isOutdated: false });
+    setProjectReadonly(!isWritable, isNewer ? 'newer' : lock.acquired ? 'device' : 'tab');
+    useOpenProject.setState({ project, baseline, cut: isNewer ? undefined : record.cut, isOutdated: false });
     installCanvas({
       nodes,
       connections,
@@ -103,8 +105,8 @@ export function createProjectOpener({ document, manager, index, locks }: Collabo
 
     listOpened(project, index);
     neighbours.resetEditor({ isSameProject });
-    if (!lock.acquired && !isKnownReadonly) toast.warning('该项目已在另一个标签页打开，此处为只读');
-    if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
+    if (isNewer || (!lock.acquired && !isKnownReadonly)) toast.warning(readonlyWarning() ?? '', 8000);
+    else if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
     void warnOfMissingDisk(nodes);
   }
 

@@ -1,6 +1,6 @@
 import { BlobReader, type Entry, type FileEntry, TextWriter, ZipReader } from '@zip.js/zip.js';
 import { z } from 'zod';
-import { readStoredBody } from '../bodies/storedBody';
+import { readForeignBody } from '../bodies/storedBody';
 import { mendNodes } from '../open/mendNodes';
 import type { StudioProject } from '../records';
 import { type AssetStore, importPackageAssets } from './importAssets';
@@ -46,7 +46,7 @@ export async function readProjectPackage(file: Blob, assets: AssetStore): Promis
       throw new Error(`Unsupported project package version: ${head.bundleVersion}`);
     }
     const body = manifestBody.safeParse(manifest).data;
-    const project = readStoredBody(await readJson(files.get(projectEntry)));
+    const project = readForeignBody(await readJson(files.get(projectEntry)));
     if (!body || !project) throw new Error('Invalid project package format');
 
     const media = body.assets.map(asset => ({

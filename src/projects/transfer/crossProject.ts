@@ -7,6 +7,7 @@ import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { isNewerBody } from '../bodies/storedBody';
 import type { ProjectContent, StudioProject } from '../records';
 
 const log = createLog('crossProject');
@@ -65,6 +66,7 @@ export async function crossProject(
     return { ok: false, error: `无法读取目标项目:${errorMessage(error)}` };
   }
   if (!target) return { ok: false, error: '目标项目不存在' };
+  if (isNewerBody(target)) return { ok: false, error: '目标项目来自更新版本的 Tavrel，请先更新应用' };
 
   const present = nodesById(target.nodes);
   const isAwaited = ({ id, data }: CanvasNode) =>

@@ -4,6 +4,7 @@ import { hasLostSession } from '@/account/webSession';
 import {
   projectReadonlyReason,
   type ReadonlyReason,
+  readonlyWarning,
   subscribeToReadonly,
 } from '@/canvas/model/readonlyState';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -108,6 +109,7 @@ function ReadOnlyBanner({
       setBusy(false);
     }
   }
+  if (reason === 'newer') return <Banner variant="warn">{readonlyWarning()}</Banner>;
   return (
     <Banner variant="info" action={action('改为编辑', edit, isBusy)}>
       {reason === 'tab' ? '只读：这个项目已在另一个标签页打开' : `只读查看 · 「${deviceLabel}」正在编辑`}
