@@ -273,9 +273,14 @@ export function createBook(collaborators: BookCollaborators) {
     let mayPayAgain: Promise<boolean> | undefined;
 
     /** The order that there is for a wish, unless it is over. */
-    async function standing(id: string, askedAt: number): Promise<OrderRecord | undefined> {
+    async function standing(
+      id: string,
+      askedAt: number,
+      { lastsMs = keptMs }: AnyKind,
+    ): Promise<OrderRecord | undefined> {
       const record = await find(id);
       if (!record || record.state === 'noted') return undefined;
+      if (record.state === 'fetched' && now() - record.changedAt > lastsMs) return undefined;
       // Of an earlier run. Whoever has waited for this very order gets what it brought, though.
       if (record.state === 'delivered' && record.changedAt < askedAt) return undefined;
       if (record.state !== 'sent') return record;
@@ -285,7 +290,7 @@ export function createBook(collaborators: BookCollaborators) {
     }
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
-      let record = await standing(id, askedAt);
+      let record = await standing(id, askedAt, kind);
       if (record && 'product' in record) return record.product;
       if (!record && wish.known !== undefined) {
         record = newRecord(run, kind, wish.wish);

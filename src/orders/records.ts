@@ -67,6 +67,8 @@ export interface OrderKind<Task, Made, Product = Made> {
   collect?(task: Task, access: GatewayAccess): Promise<Made>;
   /** Turns links into files. It is tried until it succeeds. Absent where there is nothing to fetch. */
   keep?(made: Made, place: OrderPlace): Promise<Product>;
+  /** For how long what was made can be used, where the upstream forgets it. */
+  lastsMs?: number;
 }
 
 /**

@@ -1,6 +1,7 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { onWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
+import { orderBook } from '@/orders/services';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
@@ -19,6 +20,14 @@ export const musicEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
+  // What was ordered is fetched before its links expire, wherever the studio is.
+  startPage() {
+    orderBook.registerKinds({
+      'music.preparation': async () => (await import('./jobs/musicJobRunner')).preparation,
+      'music.song': async () => (await import('./jobs/musicJobRunner')).song,
+      'music.stems': async () => (await import('./jobs/musicJobRunner')).stems,
+    });
+  },
   startCanvas() {
     const stops = [
       registerNodeParts({ bodies: { music: Card } }),

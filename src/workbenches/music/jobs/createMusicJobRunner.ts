@@ -30,6 +30,7 @@ import {
   requireJob,
   type SongRun,
   save,
+  saveResult,
   withStep,
 } from './songRun';
 import { runStep, splitSong } from './steps';
@@ -57,7 +58,7 @@ async function runSongChain(run: SongRun): Promise<void> {
     if (!job) throw new Error(interruptedText);
     const index = job.current;
     const step = job.steps[index];
-    if (!step) return save(run, { status: 'done', job: undefined, phase: undefined });
+    if (!step) return saveResult(run, { status: 'done', job: undefined, phase: undefined });
     const phase = stepLabel(step.name);
     if (song.phase !== phase) await save(run, { phase });
     const outcome = isFinished(step) ? {} : await runStep(run, index, step);
@@ -67,13 +68,13 @@ async function runSongChain(run: SongRun): Promise<void> {
 }
 
 async function runStemsChain(run: SongRun): Promise<void> {
-  const made = await splitSong(run, 0);
+  const made = await splitSong(run);
   const { stems } = checkpoint(run);
-  if (stems) await save(run, { stems: { mode: stems.mode, status: 'done', ...made } });
+  if (stems) await saveResult(run, { stems: { mode: stems.mode, status: 'done', ...made } });
 }
 
 export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobRunner {
-  const { store, now, rand, withLock } = collaborators;
+  const { store, now, rand, withLock, book } = collaborators;
   const running = new Map<string, AbortController>();
   const ends = new Map<string, Promise<void>>();
   const waitingForCopy = new Set<string>();
@@ -90,9 +91,12 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
     await store.patch(id, changes).catch(cause => jobLog.error('链路收尾异常', cause));
   }
 
-  async function runChain(run: SongRun) {
+  async function runChain(run: Omit<SongRun, 'orders'>) {
+    const { id, chain, signal, isResumed } = run;
     try {
-      await (run.chain === 'song' ? runSongChain(run) : runStemsChain(run));
+      await book.during({ id, part: chain }, { signal, isResumed }, orders =>
+        (chain === 'song' ? runSongChain : runStemsChain)({ ...run, orders }),
+      );
     } catch (error) {
       if (run.signal.aborted || error instanceof ChainStopped) return;
       try {
@@ -106,31 +110,28 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
   }
 
   /**
-   * Runs a chain while this window holds the song. `prepare` is given the song when no other window works on it, and
-   * answers where the chain was left; the returned promise ends with it.
+   * Runs a chain while this window holds the song. `prepare` is given the song when no other window works on it; the
+   * returned promise ends with it.
    */
   function startChain(
     id: string,
     chain: ChainKind,
-    prepare: () => Promise<{ resumeIndex?: number }>,
+    prepare: () => Promise<void>,
+    isResumed = false,
   ): Promise<void> {
     const controller = new AbortController();
     running.set(id, controller);
     return new Promise((resolve, reject) => {
       const end = withLock(`music:${id}`, async () => {
         if (controller.signal.aborted) return resolve();
-        let left: { resumeIndex?: number };
         try {
-          left = await prepare();
+          await prepare();
           resolve();
         } catch (error) {
           return reject(error);
         }
         const { signal } = controller;
-        await runChain({ ...collaborators, ...left, id, chain, signal, publicUrls: new Map() });
-        // The song is free for whatever the user wants next, which then waits for these downloads.
-        if (running.get(id) === controller) running.delete(id);
-        await backfillSong(collaborators, id);
+        await runChain({ ...collaborators, id, chain, signal, isResumed, publicUrls: new Map() });
       })
         .catch(reject)
         .finally(() => {
@@ -150,7 +151,6 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       await (before ? store.put(before) : store.remove(record.id)).catch(() => {});
       throw error;
     }
-    return {};
   }
 
   type SongFacts = Omit<MusicWork, 'id' | 'status' | 'createdAt' | 'cover' | 'phase' | 'job'>;
@@ -177,13 +177,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
   function resume(song: MusicWork) {
     const chain: ChainKind = song.status === 'generating' ? 'song' : 'stems';
     const { id } = song;
-    const resumed = startChain(id, chain, async () => {
-      // Another window may have gone on with it until now.
-      await store.refresh(id);
-      const latest = store.get(id);
-      const job = chain === 'song' ? latest?.job : latest?.stems?.job;
-      return { resumeIndex: job?.current ?? 0 };
-    });
+    // Another window may have gone on with it until now.
+    const resumed = startChain(id, chain, () => store.refresh(id), true);
     resumed.catch(error => jobLog.warn('任务续跑失败', error));
   }
 
@@ -286,6 +281,9 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       // First: a song that can't be removed is still being made.
       await store.remove(id);
       running.get(id)?.abort();
+      void settled(id)
+        .then(() => book.giveUp(place => place.projectId === undefined && place.id === id))
+        .catch(error => jobLog.warn('订单未能清除', error));
     },
 
     async resumeAll() {

@@ -1,12 +1,12 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
-import { wait } from '@/common/async';
+import { getParloApiKey } from '@/account/apiConfig';
 import { errorMessage } from '@/common/errors';
-import { makerBase } from '@/models/contract/endpoints';
 import { type HostingOptions, hostReferenceMedia } from '@/models/media/hosting';
 import { type GatewayTaskStatus, queryGatewayTask, submitGatewayTask } from '@/models/tasks/gatewayTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { endsPoll, isRefusedQuery } from '@/models/tasks/taskQuery';
 import { isFailureWord, isSuccessWord } from '@/models/tasks/taskWords';
+import { pause } from '@/models/transport/pause';
+import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import type { MusicRequest } from './requests';
 
 export const notSignedIn = '请先登录';
@@ -21,19 +21,15 @@ export function requireLogin(): void {
 }
 
 const firstPauseMs = 1000;
+/** Half an hour of questions. The clock would also count the hours that a computer has slept. */
+const questions = 600;
 const timeoutText = '等待音乐任务超时，可重试继续等待';
-
-export interface WaitOptions {
-  /** In milliseconds of the clock. */
-  deadline: number;
-  signal: AbortSignal;
-}
 
 export interface MusicGateway {
   /** Answers the task's id. */
-  submit(request: MusicRequest): Promise<string>;
+  submit(request: MusicRequest, payment: OrderPayment): Promise<string>;
   /** Fails with a `TaskFailedError` only when the maker says so. */
-  wait(taskId: string, options: WaitOptions): Promise<GatewayTaskStatus>;
+  wait(taskId: string, access: GatewayAccess): Promise<GatewayTaskStatus>;
   /** An address from which the maker can fetch the sound. */
   toPublicUrl(url: string, options?: Pick<HostingOptions, 'maxBytes' | 'oversizeMessage'>): Promise<string>;
 }
@@ -42,37 +38,24 @@ const usualCollaborators = {
   query: queryGatewayTask,
   submit: submitGatewayTask,
   upload: hostReferenceMedia,
-  sleep: wait,
-  now: Date.now,
+  sleep: pause,
   intervalMs: 3000,
-  getApiKey: getParloApiKey,
-  getBaseUrl: () => makerBase(getParloEndpoint()),
 };
 
 export function createMusicGatewayClient(given: Partial<typeof usualCollaborators> = {}): MusicGateway {
-  const { query, submit, upload, sleep, now, intervalMs, getApiKey, getBaseUrl } = {
-    ...usualCollaborators,
-    ...given,
-  };
-
-  function requireKey(): string {
-    const key = getApiKey();
-    if (!key) throw new Error(notSignedIn);
-    return key;
-  }
+  const { query, submit, upload, sleep, intervalMs } = { ...usualCollaborators, ...given };
 
   return {
-    submit: async ({ category, body }) => submit(getBaseUrl(), { apiKey: requireKey() }, category, body),
+    submit: ({ category, body }, payment) => submit(payment.baseUrl, payment, category, body),
 
-    async wait(taskId, { deadline, signal }) {
-      const key = requireKey();
+    async wait(taskId, { baseUrl, apiKey }) {
       let lastError = '';
-      // An upload is done within a second or two, a song takes minutes.
-      for (let pause = Math.min(firstPauseMs, intervalMs); ; pause = intervalMs) {
-        signal.throwIfAborted();
+      for (let asked = 0; asked < questions; asked++) {
+        // An upload is done within a second or two, a song takes minutes.
+        if (asked > 0) await sleep(asked === 1 ? Math.min(firstPauseMs, intervalMs) : intervalMs);
         let task: GatewayTaskStatus | undefined;
         try {
-          task = await query(getBaseUrl(), key, taskId);
+          task = await query(baseUrl, apiKey, taskId);
           lastError = '';
         } catch (error) {
           lastError = errorMessage(error);
@@ -81,9 +64,8 @@ export function createMusicGatewayClient(given: Partial<typeof usualCollaborator
         }
         if (isSuccessWord(task?.status)) return task as GatewayTaskStatus;
         if (isFailureWord(task?.status)) throw new TaskFailedError(task?.failReason || '生成失败');
-        if (now() > deadline) throw new Error(timeoutText + (lastError && `。最后一次错误：${lastError}`));
-        await sleep(pause, signal);
       }
+      throw new Error(timeoutText + (lastError && `。最后一次错误：${lastError}`));
     },
 
     async toPublicUrl(url, options) {

@@ -2,8 +2,7 @@ import { planCreate, planRemix } from '../model/chains';
 import { isCreateEngine } from '../model/engines';
 import type { MusicJobStep, MusicStepName, MusicWork } from '../model/musicWork';
 import { findRemixSource } from '../model/sources';
-
-const dayMs = 24 * 60 * 60 * 1000;
+import { preparationLastsMs } from './orders';
 
 /** An upload or a preparation whose product is known. A song has to be fetched again, for its sound was let go. */
 export const isFinished = ({ name, result }: MusicJobStep): boolean =>
@@ -15,8 +14,8 @@ function canBeReused(step: MusicJobStep, keepsSong: boolean, now: number): boole
   if (step.name.startsWith('upload-')) return Boolean(step.result) || wasOrdered(step);
   if (step.name === 'generate') return wasOrdered(step);
   if (step.name !== 'cover-preprocess') return false;
-  // The maker forgets it after a day. A song that was ordered with it doesn't need it any more.
-  return step.result ? keepsSong || now - (step.submittedAt ?? 0) < dayMs : wasOrdered(step);
+  // A song that was ordered with it doesn't need it any more.
+  return step.result ? keepsSong || now - (step.submittedAt ?? 0) < preparationLastsMs : wasOrdered(step);
 }
 
 /** The steps of a failed song's next attempt, by its record. */

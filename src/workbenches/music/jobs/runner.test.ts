@@ -1,10 +1,11 @@
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { TransportError } from '@/models/transport/errors';
 import { replacePause } from '@/models/transport/pause';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
-import { UnreachableMediaError } from '@/storage/media/assetBytes';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../model/musicWork';
 import { createMusicJobRunner } from './createMusicJobRunner';
 import type { MusicGateway } from './gatewayClient';
@@ -14,7 +15,7 @@ import type { JobCollaborators } from './songRun';
 /** A disk that outlives the pages which use it, and can be full. */
 function openDisk() {
   const records = new Map<string, MusicWork>();
-  const disk = { records, isFull: false };
+  const disk = Object.assign(orderDevice(), { records });
   const check = () => {
     if (disk.isFull) throw new Error('disk full');
   };
@@ -52,15 +53,18 @@ function openPage(disk: Disk, { wait, submit, ...others }: Partial<MusicGateway 
   });
   const ordered: MusicRequest[] = [];
   const waitFor = vi.fn(wait ?? (async () => done));
+  const { book, kill } = disk.openPage();
   const runner = createMusicJobRunner({
+    book,
     store,
     now: Date.now,
     rand: () => 0.5,
     api: {
-      async submit(request) {
-        ordered.push(request);
-        return submit ? submit(request) : `task-${ordered.length}`;
-      },
+      submit: (request, payment) =>
+        submitPaid(payment.order, async () => {
+          ordered.push(request);
+          return submit ? submit(request, payment) : `task-${ordered.length}`;
+        }),
       wait: waitFor,
       toPublicUrl: async url => url.replace('asset://', 'https://cdn.test/'),
     },
@@ -74,7 +78,7 @@ function openPage(disk: Disk, { wait, submit, ...others }: Partial<MusicGateway 
     ...others,
   });
   const song = (id: string) => store.get(id) as MusicWork;
-  return { runner, store, ordered, song, waitFor };
+  return { runner, store, ordered, song, waitFor, kill };
 }
 
 const wish: CreateSongInput = {
@@ -134,6 +138,8 @@ test('after a restart an ordered song is waited for, and one whose order is unce
   const cutOff = openPage(disk, { submit: forever });
   const uncertain = await cutOff.runner.startCreate(wish);
   await vi.waitFor(() => expect(cutOff.ordered).toHaveLength(1), 10_000);
+  first.kill();
+  cutOff.kill();
 
   const next = openPage(disk);
   await next.runner.resumeAll();
@@ -152,8 +158,11 @@ test('a song that is found without a network waits for it', async () => {
   onTestFinished(replacePause(async () => {}));
   const disk = openDisk();
   const text = { genTitle: async () => '', suggestBpm: async () => undefined };
-  const first = openPage(disk, { text: { ...text, genLyrics: forever } });
+  const writing = vi.fn(forever);
+  const first = openPage(disk, { text: { ...text, genLyrics: writing } });
   const id = await first.runner.startCreate(wish);
+  await vi.waitFor(() => expect(writing).toHaveBeenCalled());
+  first.kill();
   const offline = () => new TransportError('网络未连接', 'ERR_INTERNET_DISCONNECTED');
   const genLyrics = vi.fn(async () => '词').mockRejectedValueOnce(offline());
   const submit = vi.fn(async () => 'task').mockRejectedValueOnce(offline());
@@ -161,29 +170,6 @@ test('a song that is found without a network waits for it', async () => {
   await next.runner.resumeAll();
   await next.runner.settled(id);
   expect(next.song(id)).toMatchObject({ status: 'done', lyrics: '词' });
-});
-
-test('a song that is made while the network is gone is fetched when that is back', async () => {
-  onTestFinished(replacePause(async () => {}));
-  const analyzeAudio = vi.fn(async () => ({ durationSec: 60 }));
-  analyzeAudio.mockRejectedValueOnce(new UnreachableMediaError('远程媒体下载失败'));
-  const persistRemoteAudio = async (url: string) => ({ assetUrl: url });
-  const media = { persistRemoteAudio, analyzeAudio, stretchAudio: forever };
-  const { runner, song } = openPage(openDisk(), { media });
-  const id = await runner.startCreate(wish);
-  await runner.settled(id);
-  expect(song(id)).toMatchObject({ status: 'done', durationSec: 60 });
-});
-
-test('a song that began yesterday gets a fresh half hour when it is found again', async () => {
-  const disk = openDisk();
-  const first = openPage(disk, { wait: forever, now: () => Date.now() - 86_400_000 });
-  const id = await first.runner.startCreate(wish);
-  await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBe('task-1'), 10_000);
-  const next = openPage(disk);
-  await next.runner.resumeAll();
-  await next.runner.settled(id);
-  expect(next.waitFor.mock.calls[0]?.[1]?.deadline).toBeGreaterThan(Date.now() + 29 * 60_000);
 });
 
 test('a retry waits for the task that is paid for, and orders anew only what the maker has refused', async () => {
@@ -214,8 +200,7 @@ test('a retry waits for the task that is paid for, and orders anew only what the
 test('a cancelled song is gone, and its chain writes nothing more', async () => {
   const disk = openDisk();
   const { runner, store } = openPage(disk, {
-    wait: (_, { signal }) =>
-      new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+    wait: forever,
   });
   const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
   await vi.waitFor(() => expect(disk.records.get(id)?.job?.steps.at(-1)?.taskId).toBeTruthy(), 10_000);

@@ -1,6 +1,7 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import { firstCharacters } from '@/common/characters';
 import { askTextModel } from '@/generation/panels/askTextModel';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { highestTempo, lowestTempo } from '../model/tempoRules';
 import { notSignedIn } from './gatewayClient';
 
@@ -9,6 +10,7 @@ interface Question {
   user: string;
   /** Characters that the answer may need. */
   answerLength?: number;
+  order?: PaidOrder;
 }
 
 /** Asks a text model for one text of a song. */
@@ -26,8 +28,14 @@ export async function askMusicTextModel(
 const describe = (prompt: string, style: string) =>
   `音乐描述：${prompt.trim()}${style.trim() && `\n歌曲风格：${style.trim()}`}`;
 
-export const genLyrics = (modelId: string, prompt: string, style: string): Promise<string> =>
+export const genLyrics = (
+  modelId: string,
+  prompt: string,
+  style: string,
+  order?: PaidOrder,
+): Promise<string> =>
   askMusicTextModel(modelId, {
+    order,
     system:
       '你是一位作词人。根据音乐描述写一首完整的歌词：用 [主歌] [副歌] [桥段] 标记段落，每句一行，押韵自然，适合演唱，总共 200 到 400 字。只输出歌词。',
     user: describe(prompt, style),
@@ -45,9 +53,10 @@ export function plainTitle(answer: string): string {
   return firstCharacters(title, longestTitle);
 }
 
-export const genTitle = async (modelId: string, prompt: string): Promise<string> =>
+export const genTitle = async (modelId: string, prompt: string, order?: PaidOrder): Promise<string> =>
   plainTitle(
     await askMusicTextModel(modelId, {
+      order,
       system: '你为歌曲起名。根据音乐描述起一个简短、有画面感的歌名，不超过 12 个字。只输出歌名。',
       user: describe(prompt, ''),
     }),
@@ -72,8 +81,10 @@ export async function suggestBpm(
   modelId: string,
   prompt: string,
   style: string,
+  order?: PaidOrder,
 ): Promise<number | undefined> {
   const answer = await askMusicTextModel(modelId, {
+    order,
     system: `你是一位音乐制作人。根据描述给出最合适的速度，以每分钟拍数（BPM）表示，在 ${lowestTempo} 到 ${highestTempo} 之间。只输出一个整数。`,
     user: describe(prompt, style),
   });

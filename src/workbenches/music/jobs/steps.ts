@@ -1,10 +1,6 @@
-import { mapWithLimit } from '@/common/async';
 import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
-import { extensionOf } from '@/common/mediaTypes';
-import type { GatewayTaskStatus } from '@/models/tasks/gatewayTask';
-import { UnreachableMediaError } from '@/storage/media/assetBytes';
-import { fileNameFromUrl } from '../media/fileNameFromUrl';
+import { wrapError } from '@/models/transport/wrapError';
 import { isCreateEngine } from '../model/engines';
 import type {
   MusicAudioRef,
@@ -18,6 +14,7 @@ import { findRemixSource } from '../model/sources';
 import { limitTempoRatio, reachableTempo, targetTempo } from '../model/tempoRules';
 import { acceptsUpload, largestUpload } from '../model/uploads';
 import { extractUpstreamFileId } from './fileId';
+import { musicOrders as orders, textOrder } from './orders';
 import {
   buildCoverPreprocessRequest,
   buildCoverRequest,
@@ -31,17 +28,7 @@ import {
   type MusicRequest,
   uploadPurposeOf,
 } from './requests';
-import {
-  awaitNetwork,
-  checkpoint,
-  forgetTask,
-  jobLog,
-  requireJob,
-  runTask,
-  type SongRun,
-  saveStep,
-  throughOutage,
-} from './songRun';
+import { checkpoint, jobLog, order, orderTask, requireJob, type SongRun } from './songRun';
 
 /** What a step has made, of the song and of its own record. */
 export interface StepOutcome {
@@ -53,7 +40,10 @@ function publicUrl(run: SongRun, audio: MusicAudioRef, oversizeMessage?: string)
   const options = oversizeMessage ? { maxBytes: largestUpload, oversizeMessage } : undefined;
   const known =
     run.publicUrls.get(audio.assetUrl) ??
-    throughOutage(run, () => run.api.toPublicUrl(audio.assetUrl, options));
+    run.api.toPublicUrl(audio.assetUrl, options).catch(error => {
+      run.publicUrls.delete(audio.assetUrl);
+      throw error;
+    });
   run.publicUrls.set(audio.assetUrl, known);
   return known;
 }
@@ -69,10 +59,14 @@ async function writeLyrics(run: SongRun): Promise<StepOutcome> {
   const { textModelId } = requireJob(run);
   if (!textModelId) throw new Error('作词失败：未选择文本模型');
   try {
-    const lyrics = await throughOutage(run, () => run.text.genLyrics(textModelId, prompt, style));
+    const lyrics = await order(run, textOrder, {
+      wish: 'write-lyrics',
+      send: payment => run.text.genLyrics(textModelId, prompt, style, payment.order),
+    });
     return { record: { lyrics } };
   } catch (cause) {
-    throw new Error(`作词失败：${errorMessage(cause)}`, { cause });
+    checkpoint(run);
+    throw wrapError(cause, `作词失败：${errorMessage(cause)}`);
   }
 }
 
@@ -81,7 +75,11 @@ async function nameTitle(run: SongRun): Promise<StepOutcome> {
   const { textModelId } = requireJob(run);
   const fallback = firstCharacters(prompt.trim(), 12) || '未命名';
   if (!textModelId) return { record: { title: fallback } };
-  const title = await run.text.genTitle(textModelId, prompt).catch(error => {
+  const title = await order(run, textOrder, {
+    wish: 'name-title',
+    send: payment => run.text.genTitle(textModelId, prompt, payment.order),
+  }).catch(error => {
+    checkpoint(run);
     jobLog.warn('起名失败，回落描述前 12 字', error);
     return '';
   });
@@ -89,7 +87,7 @@ async function nameTitle(run: SongRun): Promise<StepOutcome> {
 }
 
 async function upload(run: SongRun, index: number, name: UploadStepName): Promise<StepOutcome> {
-  const task = await runTask(run, index, async () => {
+  const task = await orderTask(run, index, orders(run).preparation, async () => {
     const song = checkpoint(run);
     const isRemix = song.remix !== undefined;
     const audio = isRemix ? requireSource(run, song).audio : song.voiceRef?.audio;
@@ -102,7 +100,7 @@ async function upload(run: SongRun, index: number, name: UploadStepName): Promis
 }
 
 async function preprocessCover(run: SongRun, index: number): Promise<StepOutcome> {
-  const task = await runTask(run, index, async () =>
+  const task = await orderTask(run, index, orders(run).preparation, async () =>
     buildCoverPreprocessRequest(await publicUrl(run, requireSource(run, checkpoint(run)).audio)),
   );
   return { step: { result: extractUpstreamFileId(task) } };
@@ -145,28 +143,10 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
   });
 }
 
-/** A task may bring several songs: the first one counts. */
-const firstUrl = ({ resultUrl, results = [] }: GatewayTaskStatus): string | undefined =>
-  resultUrl ?? results.map(({ url }) => url).find(Boolean);
-
-async function fetchSong(run: SongRun, url: string): Promise<Partial<MusicWork>> {
-  const audio = await run.media.persistRemoteAudio(url);
-  checkpoint(run);
-  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
-  return { audio, durationSec, bpm };
-}
-
 async function generate(run: SongRun, index: number): Promise<StepOutcome> {
-  const task = await runTask(run, index, () => buildSongRequest(run));
-  const url = firstUrl(task);
-  if (!url) throw new Error('任务已成功，但未返回音频');
-  // It is paid for, and made: that the network is gone is no failure of the song.
-  const record = await awaitNetwork(
-    run,
-    () => fetchSong(run, url),
-    error => error instanceof UnreachableMediaError,
-  );
-  return { record, step: { result: url } };
+  const audio = await orderTask(run, index, orders(run).song, () => buildSongRequest(run));
+  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
+  return { record: { audio, durationSec, bpm }, step: { result: audio.remoteUrl ?? audio.assetUrl } };
 }
 
 const round = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits;
@@ -184,8 +164,12 @@ async function findTarget(run: SongRun, song: MusicWork, sourceBpm: number): Pro
   const { textModelId } = requireJob(run);
   if (!textModelId) return undefined;
   try {
-    const wished = await run.text.suggestBpm(textModelId, prompt, style);
-    return wished && reachableTempo(wished, sourceBpm).targetBpm;
+    const wished = await order(run, textOrder, {
+      wish: 'tempo',
+      send: async payment =>
+        String((await run.text.suggestBpm(textModelId, prompt, style, payment.order)) ?? ''),
+    });
+    return wished ? reachableTempo(Number(wished), sourceBpm).targetBpm : undefined;
   } catch (error) {
     jobLog.warn('AI 自适应速度失败，跳过变速', error);
     return undefined;
@@ -222,58 +206,13 @@ async function stretch(run: SongRun): Promise<StepOutcome> {
   }
 }
 
-/** Written beside the tracks by some makers: nothing that one could listen to. */
-const sideFiles = ['json', 'txt', 'pdf', 'lrc', 'srt', 'png', 'jpg', 'jpeg', 'webp'];
-const isMidi = (extension: string) => extension === 'mid' || extension === 'midi';
-
-/** Tracks of a song can be large: more at a time would fill the memory. */
-const tracksAtOnce = 2;
-
 /** Splits the song into its tracks. */
-export async function splitSong(
-  run: SongRun,
-  index: number,
-): Promise<Pick<MusicStems, 'tracks' | 'midi' | 'archive'>> {
-  const task = await runTask(run, index, async () => {
+export const splitSong = (run: SongRun): Promise<Pick<MusicStems, 'tracks' | 'midi' | 'archive'>> =>
+  orderTask(run, 0, orders(run).stems, async () => {
     const { audio, stems } = checkpoint(run);
     if (!audio || !stems) throw new Error('作品尚未完成');
     return buildStemsRequest(await publicUrl(run, audio), stems.mode);
   });
-  const listed = (task.results ?? []).flatMap(({ url }) => url ?? []);
-  const urls = listed.length > 0 ? listed : [task.resultUrl ?? ''].filter(Boolean);
-  const files = urls.map(url => {
-    const name = fileNameFromUrl(url);
-    return { url, name, extension: extensionOf(name) };
-  });
-  const midi = files.find(file => isMidi(file.extension));
-  const archive = files.find(file => file.extension === 'zip');
-  const tracks = files.filter(
-    ({ extension }) => !isMidi(extension) && extension !== 'zip' && !sideFiles.includes(extension),
-  );
-  if (tracks.length === 0 && !archive) {
-    await saveStep(run, index, forgetTask);
-    throw new Error('分离未返回音轨');
-  }
-
-  const wanted = [
-    ...tracks.map(({ url }) => ({ url, kind: undefined })),
-    ...(midi ? [{ url: midi.url, kind: 'midi' as const }] : []),
-    ...(archive ? [{ url: archive.url, kind: 'archive' as const }] : []),
-  ];
-  const stored = await mapWithLimit(wanted, tracksAtOnce, async ({ url, kind }) => {
-    checkpoint(run);
-    return { kind, audio: await run.media.persistRemoteAudio(url, kind) };
-  });
-  const sideFile = (kind: 'midi' | 'archive') => stored.find(file => file.kind === kind)?.audio;
-  return {
-    tracks: tracks.map(({ name, url }, place) => ({
-      name,
-      audio: stored[place]?.audio ?? { assetUrl: url, remoteUrl: url },
-    })),
-    midi: sideFile('midi'),
-    archive: sideFile('archive'),
-  };
-}
 
 /** Runs one step of a song's chain. */
 export function runStep(run: SongRun, index: number, { name }: MusicJobStep): Promise<StepOutcome> {

@@ -54,21 +54,16 @@ async function persistSideFile(url: string, kind: 'midi' | 'archive'): Promise<M
   return { assetUrl, remoteUrl: url };
 }
 
-/** Brings what a maker has made to this machine. When that fails the maker's link stays, and is tried again later. */
+/** Brings what a maker has made to this machine. */
 export async function persistRemoteAudio(
   url: string,
   { materialize = persistLibraryMedia, copyToRoot = copyAudioToStorageRoot }: Copying = {},
   kind?: 'midi' | 'archive',
 ): Promise<MusicAudioRef> {
-  try {
-    if (kind) return await persistSideFile(url, kind);
-    const assetUrl = await materialize(url, 'audio');
-    const { localFilePath } = assetUrl.startsWith('asset://') ? await copyToRoot(assetUrl) : {};
-    return { assetUrl, ...(localFilePath && { localFilePath }), remoteUrl: url };
-  } catch (error) {
-    log.warn('落盘失败，保留远程链接', error);
-    return { assetUrl: url, remoteUrl: url };
-  }
+  if (kind) return persistSideFile(url, kind);
+  const assetUrl = await materialize(url, 'audio');
+  const { localFilePath } = assetUrl.startsWith('asset://') ? await copyToRoot(assetUrl) : {};
+  return { assetUrl, ...(localFilePath && { localFilePath }), remoteUrl: url };
 }
 
 type MusicEdit = Pick<EditAudioRequest, 'segments' | 'tempo' | 'filenamePrefix'> & {

@@ -36,6 +36,8 @@ export interface MusicJobStep {
   name: MusicStepName;
   /** The gateway's task: paid for. Whoever finds one asks for it, and never orders again. */
   taskId?: string;
+  /** Who has paid for it. */
+  accountId?: string;
   submittedAt?: number;
   succeeded?: boolean;
   /** An upload's file id, a cover's feature id, or the address of the song. */

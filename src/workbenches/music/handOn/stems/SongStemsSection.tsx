@@ -4,6 +4,7 @@ import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
+import { useOrderNote } from '@/orders/notes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { readMusicArchive } from '../../media/musicFiles';
 import { songFileName, songTitle } from '../../model/labels';
@@ -29,14 +30,23 @@ interface SongStemsSectionProps {
 export function SongStemsSection({ record, nodeId }: SongStemsSectionProps) {
   const { stems } = record;
   if (!stems) return null;
-  const { status, mode } = stems;
-  if (status === 'done')
-    return <Tracks key={`${record.id} ${mode}`} record={record} stems={stems} nodeId={nodeId} />;
+  const { status, mode, prevMode } = stems;
+  const tracksOf = (mode: string) => (
+    <Tracks key={`${record.id} ${mode}`} record={record} stems={{ ...stems, mode }} nodeId={nodeId} />
+  );
+  if (status === 'done') return tracksOf(mode);
   return (
-    <section className={styles.section} aria-label="音轨">
-      <Head mode={mode} />
-      {status === 'generating' ? <Pending mode={mode} /> : <Failure record={record} stems={stems} />}
-    </section>
+    <>
+      <section className={styles.section} aria-label="音轨">
+        <Head mode={mode} />
+        {status === 'generating' ? (
+          <Pending id={record.id} mode={mode} />
+        ) : (
+          <Failure record={record} stems={stems} />
+        )}
+      </section>
+      {prevMode && tracksOf(prevMode)}
+    </>
   );
 }
 
@@ -47,12 +57,13 @@ const Head = ({ mode, children }: { mode: string; children?: React.ReactNode }) 
   </h5>
 );
 
-function Pending({ mode }: { mode: string }) {
+function Pending({ id, mode }: { id: string; mode: string }) {
+  const waitsFor = useOrderNote({ id, part: 'stems' });
   return (
     <>
       <p role="status" className={styles.note}>
         <Spinner size={14} />
-        正在分离音轨（{mode} 轨）
+        {waitsFor ?? `正在分离音轨（${mode} 轨）`}
       </p>
       <ul className={styles.list}>
         {expectedTracks(mode).map(name => (
@@ -154,7 +165,7 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
           </Button>
         )}
       </Head>
-      {stems.failReason && <p className={styles.note}>{stems.failReason}</p>}
+      {stems.status === 'done' && stems.failReason && <p className={styles.note}>{stems.failReason}</p>}
       {archive.status === 'loading' && (
         <p role="status" className={styles.note}>
           <Spinner size={14} />

@@ -1,8 +1,7 @@
 import { toast } from '@/kit/dialogs/toast';
-import { mayOrderAgain, toastFailure } from '@/models/errors/waysOut';
+import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
-import { musicSongStore } from '../../model/songs';
 
 /** Has a song split. Answers whether that began; why it didn't, the user reads. */
 export async function startStems(id: string, mode: string, { isQuiet = false } = {}): Promise<boolean> {
@@ -11,7 +10,6 @@ export async function startStems(id: string, mode: string, { isQuiet = false } =
     toast.error(refusal);
     return false;
   }
-  if (!(await mayOrderAgain(musicSongStore.get(id)?.stems?.failReason))) return false;
   try {
     await musicJobRunner.startStems(id, mode);
     if (!isQuiet) toast.info('已开始分离音轨');

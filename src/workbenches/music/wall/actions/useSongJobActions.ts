@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { mayOrderAgain, toastFailure } from '@/models/errors/waysOut';
+import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
@@ -18,13 +18,13 @@ const paidAnyway = {
 
 /** What a song's row and its drawer do about its making. */
 export function useSongJobActions(
-  song: Pick<MusicWork, 'id' | 'job' | 'failReason'>,
+  song: Pick<MusicWork, 'id' | 'job'>,
   actions: Pick<MusicWorkbenchActions, 'closeDrawer'>,
   isSelected: boolean,
 ) {
   const [retrying, setRetrying] = useState(false);
   const isBusy = useRef(false);
-  const { id, job, failReason } = song;
+  const { id, job } = song;
 
   async function retry() {
     if (isBusy.current) return;
@@ -32,7 +32,6 @@ export function useSongJobActions(
     try {
       const refusal = checkBeforeRun();
       if (refusal) return toast.error(refusal);
-      if (!(await mayOrderAgain(failReason))) return;
       setRetrying(true);
       await musicJobRunner.retry(id, job?.textModelId ?? null);
       toast.info('已重新提交生成任务');

@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { useOrderNote } from '@/orders/notes';
 import { ElapsedClock } from '../../model/ElapsedClock';
 import { engineShortName } from '../../model/engines';
 import { kindLabel, songStartedAt, songTitle } from '../../model/labels';
@@ -18,6 +19,7 @@ export const GeneratingSongRow = memo(function GeneratingSongRow({
   const { cancel } = useSongJobActions(song, actions, isSelected);
   const { steps = [], current = 0 } = song.job ?? {};
   const title = songTitle(song);
+  const waitsFor = useOrderNote({ id: song.id, part: 'song' });
   return (
     <SongRow song={song} actions={actions} isSelected={isSelected} label={`生成中：${title}`}>
       <span className={styles.picture} aria-hidden>
@@ -30,7 +32,7 @@ export const GeneratingSongRow = memo(function GeneratingSongRow({
             REC <ElapsedClock since={songStartedAt(song)} />
           </span>
           <Tag>{engineShortName(song.engine)}</Tag>
-          <Tag>{song.phase || `正在${kindLabel(song.kind)}`}</Tag>
+          <Tag>{waitsFor || song.phase || `正在${kindLabel(song.kind)}`}</Tag>
           {steps.length > 1 && (
             <Tag>
               第 {Math.min(current + 1, steps.length)}/{steps.length} 步
