@@ -1,77 +1,64 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import type { MusicWork } from '@/workbenches/music/model/musicWork';
-import { button, logIn, menuRow, newProject, openProject, patience, sandboxTasks } from './steps';
+import { button, fillDisk, logIn, menuRow, newProject, openProject, patience, sandboxTasks } from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
 
 /** The library's records, as the disk holds them. */
-const library = (changed?: MusicWork): Promise<MusicWork[]> =>
+const library = (): Promise<MusicWork[]> =>
   studio.page.evaluate(
-    record =>
+    () =>
       new Promise((resolve, reject) => {
-        const opening = indexedDB.open('OrvexaMusicDB', 1);
-        opening.onupgradeneeded = () => opening.result.createObjectStore('songs', { keyPath: 'id' });
+        const opening = indexedDB.open('OrvexaMusicDB');
         opening.onerror = () => reject(opening.error);
         opening.onsuccess = () => {
           const database = opening.result;
-          const songs = database.transaction('songs', 'readwrite').objectStore('songs');
-          if (record) songs.put(record);
-          const reading = songs.getAll();
+          const reading = database.transaction('songs').objectStore('songs').getAll();
           reading.onsuccess = () => {
             database.close();
             resolve(reading.result);
           };
         };
       }),
-    changed,
   );
 
-const song: MusicWork = {
-  id: 'song_1766816262000_1a2b3c4d',
-  status: 'generating',
-  createdAt: 1_766_816_262_000,
-  cover: { palette: 0, motif: 'vinyl', seed: 1 },
-  job: {
-    steps: [{ name: 'name-title' }, { name: 'generate' }],
-    current: 0,
-    startedAt: 1_766_816_262_000,
-    textModelId: null,
-  },
-  kind: 'create',
-  title: '',
-  instrumental: false,
-  engine: 'minimax-2.6',
-  prompt: '雨后的江南，97 BPM',
-  style: '国风',
-  lyrics: '[主歌]\n青石板路湿了又干',
-};
+const fill = (name: string, text: string) =>
+  studio.page.getByRole('textbox', { name, exact: true }).fill(text);
 
-test('a song outlives the studio’s end, at its title and while it is made, and is paid once', async () => {
-  await logIn(studio);
-  await library(song);
-  await newProject(studio, '歌');
-  await expect.poll(async () => (await library())[0]?.job?.steps[1]?.taskId, patience).toBeTruthy();
-  // The page goes with its window.
-  await studio.page.goto('about:blank');
-  await studio.restart('SIGKILL');
-  await openProject(studio, '歌');
-  await expect.poll(async () => (await library())[0]?.status, patience).toBe('done');
-  expect(await sandboxTasks(studio)).toHaveLength(1);
-  const [finished] = await library();
-  expect(finished).toMatchObject({ title: '雨后的江南，97 BPM', bpm: 97 });
-  expect(finished?.audio?.assetUrl).toMatch(/^asset:/);
-});
-
-test('a stretch of a song is remixed at the promised speed, and a double click pays once', async () => {
+test('a song outlives a kill after its order, and a full disk: it is paid once, and comes whole', async () => {
   const { page } = studio;
+  await logIn(studio);
+  await newProject(studio, '歌');
   await page.locator('.react-flow__pane').dblclick({ position: { x: 500, y: 300 } });
   await menuRow(studio, '音乐工作台').click();
   // The console makes way, for it has nothing to do with songs.
   await button(studio, '展开中控台').waitFor();
   await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
   await button(studio, '跳过').click();
+  await fill('音乐描述', '雨后的江南，97 BPM');
+  await fill('歌词', '[主歌]\n青石板路湿了又干');
+  await fill('歌名', '雨巷');
+  await button(studio, '开始创作').click();
+  await expect.poll(async () => (await library())[0]?.job?.steps[0]?.taskId, patience).toBeTruthy();
+  // The page goes with its window.
+  await page.goto('about:blank');
+  await studio.restart('SIGKILL');
+  const freeDisk = await fillDisk(studio);
+  await openProject(studio, '歌');
+  await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
+  await page.getByText('已生成，暂时取不回来').waitFor(patience);
+  await freeDisk();
+  await expect.poll(async () => (await library())[0]?.status, { timeout: 45_000 }).toBe('done');
+  expect(await sandboxTasks(studio)).toHaveLength(1);
+  const [finished] = await library();
+  expect(finished).toMatchObject({ title: '雨巷', bpm: 97 });
+  expect(finished?.audio?.assetUrl).toMatch(/^asset:/);
+});
+
+test('a stretch of a song is remixed at the promised speed, and a double click pays once', async () => {
+  const { page } = studio;
   await button(studio, '改编音乐').click();
   await button(studio, '裁剪').click();
   const end = page.getByRole('slider', { name: '选段结束' });

@@ -1,6 +1,6 @@
 /** What many journeys do. Each step takes a studio, or the part of one that it needs. */
 
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AcceptedRequest } from '@sandbox/context';
 import type { Fault } from '@sandbox/faults';
@@ -242,6 +242,18 @@ export const sandboxTasks = (studio: OnSandbox) => askSandbox<SandboxTask[]>(stu
 export async function sandboxRequests(studio: OnSandbox, pathStart = ''): Promise<AcceptedRequest[]> {
   const requests = await askSandbox<AcceptedRequest[]>(studio, 'log');
   return requests.filter(({ path }) => path.startsWith(pathStart));
+}
+
+/** Nothing more can be stored as a file; answers how to end that. */
+export async function fillDisk({ userData }: { userData: string }): Promise<() => Promise<void>> {
+  const store = join(userData, 'assets', 'cache');
+  await mkdir(store, { recursive: true });
+  await rename(store, `${store}-aside`);
+  await writeFile(store, '');
+  return async () => {
+    await rm(store);
+    await rename(`${store}-aside`, store);
+  };
 }
 
 export const setFault = (studio: OnSandbox, fault: Fault) =>
