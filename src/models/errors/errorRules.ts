@@ -113,9 +113,10 @@ export const builtInRules: readonly ErrorRule[] = [
     message: '内容未通过审核，请修改提示词或更换参考素材后重试',
   },
   {
-    // What begins with "真人素材" are the studio's own words about material that is being reviewed already.
+    // "真人素材" are the studio's own words about material that is being reviewed already, and "识别人脸失败" those about a
+    // film in which a real person is wanted.
     id: 'real-person',
-    match: 'real (person|human)|privacyinformation|真人(?!素材)|人脸.{0,12}(不|未|审核|限制)',
+    match: 'real (person|human)|privacyinformation|真人(?!素材)|人脸(?!失败).{0,12}(不|未|审核|限制)',
     category: '内容审核',
     cause: 'refused',
     message: '参考素材疑似包含真人，请打开“包含真人”开关送审，或更换素材后重试',

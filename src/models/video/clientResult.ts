@@ -1,7 +1,10 @@
 import { errorMessage } from '@/common/errors';
 import { hasTaskFailed } from '../tasks/taskFailedError';
 
-/** For clients that never throw. `taskFailed` tells the upstream's last word from a failed question. */
+/**
+ * For clients that never throw. `taskFailed` tells the upstream's last word from a failed question, and `cause` what else
+ * is known of the failure: whether an order was refused, for one.
+ */
 export async function asClientResult<Value extends object>(
   work: () => Promise<Value>,
   onError?: (error: unknown) => void,
@@ -10,6 +13,18 @@ export async function asClientResult<Value extends object>(
     return { success: true as const, ...(await work()) };
   } catch (error) {
     onError?.(error);
-    return { success: false as const, error: errorMessage(error), taskFailed: hasTaskFailed(error) };
+    return {
+      success: false as const,
+      error: errorMessage(error),
+      taskFailed: hasTaskFailed(error),
+      cause: error,
+    };
   }
+}
+
+/** What such a client has answered, or its failure with all that is known of it. */
+export function resultOrThrow<Answer extends { success: boolean }>(answer: Answer) {
+  if (answer.success) return answer as Extract<Answer, { success: true }>;
+  const { cause, error } = answer as { cause?: unknown; error?: string };
+  throw cause ?? new Error(error || '未知原因');
 }

@@ -1,4 +1,5 @@
 import { loadInBackground } from '@/kit/late/retryLater';
+import { orderBook } from '@/orders/services';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 
@@ -11,9 +12,14 @@ export const avatarsEntry: WorkbenchEntry = {
     }),
   ],
   // What was paid for becomes a digital human, though nobody opens the library.
-  startPage: () =>
+  startPage() {
+    orderBook.registerKinds({
+      'avatars.clip': async () => (await import('./clips/gatewayClip')).gatewayClip,
+      'avatars.portrait': async () => (await import('./studio/services')).portraitOrder,
+    });
     void loadInBackground(
       () => import('./start'),
       ({ startAvatars }) => startAvatars(),
-    ),
+    );
+  },
 };

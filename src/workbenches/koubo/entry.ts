@@ -26,6 +26,7 @@ export const kouboEntry: WorkbenchEntry = {
     registerNodeWork(kouboWork);
     orderBook.registerKinds({
       'koubo.film': async () => (await import('./stages/avatar/orders')).presenterFilm,
+      'koubo.faces': async () => (await import('./stages/avatar/orders')).presenterFaces,
       'koubo.voice': async () => (await import('./stages/voiceStage')).spokenScript,
       'koubo.cover': async () => (await import('./stages/coverStage')).coverOrder,
     });

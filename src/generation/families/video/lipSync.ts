@@ -1,7 +1,7 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { awaitOrder } from '@/models/tasks/awaitOrder';
-import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { resultOrThrow } from '@/models/video/clientResult';
 import { atMost } from '@/models/video/hostReferences';
 import { faceChoiceOf, LipSyncClient } from '@/models/video/relays/klingLipSync';
 
@@ -11,9 +11,8 @@ type Asking = Pick<GenerationParams, 'apiKey' | 'apiEndpoint'>;
 
 /** Answers the video's address. */
 export async function collectLipSync({ apiKey, apiEndpoint, taskId }: Asking & { taskId: string }) {
-  const result = await LipSyncClient.pollLipSyncResult(taskId, apiKey, { apiEndpoint, maxAttempts });
-  if (result.success) return result.videoUrl;
-  throw result.taskFailed ? new TaskFailedError(result.error) : new Error(result.error);
+  const answer = await LipSyncClient.pollLipSyncResult(taskId, apiKey, { apiEndpoint, maxAttempts });
+  return resultOrThrow(answer).videoUrl;
 }
 
 export async function generateKlingLipSync(params: GenerationParams): Promise<string> {
@@ -26,7 +25,6 @@ export async function generateKlingLipSync(params: GenerationParams): Promise<st
     session_id: lipSync.sessionId,
     face_choose: [faceChoiceOf(lipSync.faceId, sound, lipSync)],
   });
-  if (!created.success) throw new Error(created.error);
-  const { task_id: taskId } = created;
+  const { task_id: taskId } = resultOrThrow(created);
   return awaitOrder(params, taskId, 'kling-lip-sync', () => collectLipSync({ apiKey, apiEndpoint, taskId }));
 }

@@ -61,7 +61,7 @@ it.each([
   [{ kind: 'task-never-ends' }, '任务处理超时，请稍后查看任务结果（任务ID: task-'],
 ] as const)('tells of %j', async (fault, error) => {
   await gateways.fail({ path, times: 1, ...fault });
-  expect(await createAndPoll(20)).toEqual({
+  expect(await createAndPoll(20)).toMatchObject({
     success: false,
     error: expect.stringContaining(error),
     taskFailed: fault.kind === 'task-fails',

@@ -4,6 +4,7 @@ import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { wavFile } from '@/common/wav';
 import type { GenerationParams } from '../../contract/generationParams';
 import type { TaskType } from '../../contract/taskTypes';
+import { resultOrThrow } from '../clientResult';
 import { InfiniteTalkClient, infiniteTalkEnd, infiniteTalkModel } from '../infiniteTalk';
 import { checkPresenterVideo, type PresenterVideoFacts } from '../presenterVideo';
 import { getVideoAdapter } from '../registry';
@@ -70,6 +71,10 @@ test('lip-sync finds a face, lets it speak, and answers its failures', async () 
   expect(await GatewayLipSyncClient.pollLipSyncResult('unknown', call.apiKey)).toMatchObject({
     success: false,
   });
+  // Whether it may be charged is known by the upstream's own answer.
+  await gateways.fail({ path: '/runninghub/v1/video-tools', kind: 'status', status: 402, times: 1 });
+  const refused = await GatewayLipSyncClient.identifyFace(call);
+  expect(() => resultOrThrow(refused)).toThrow(expect.objectContaining({ status: 402 }));
 });
 
 test('a portrait speaks for as long as its voice', async () => {

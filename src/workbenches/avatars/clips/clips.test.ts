@@ -1,3 +1,4 @@
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { markOutcomeText, mayBeCharged } from '@/models/transport/failure';
@@ -7,7 +8,7 @@ import { interruptedMessage } from '../store/pendingClips';
 import { cropForInfiniteTalk } from './portraitFit';
 import { buildClipFailureReport, describeClipBilling } from './reports/clipReport';
 import { buildKouboStageReport, type KouboReportSource } from './reports/stageReport';
-import { generateSampleClip, type SampleClipDeps } from './sampleClip';
+import { clipOrder, generateSampleClip, type SampleClipDeps, type SampleClipRun } from './sampleClip';
 import { prepareAvatarVideoSource, type VideoSourceDeps } from './videoSource';
 
 const face = 'https://media.test/face.png';
@@ -27,12 +28,9 @@ function createDeps(more: Partial<SampleClipDeps> = {}) {
   const asked = {
     startTts: vi.fn(async () => 'https://media.test/voice.mp3'),
     measureAudioDuration: async () => 10,
-    measureVideoDuration: async () => 10,
     submitInfiniteTalk: vi.fn(async () => 'infinitetalk:1'),
     submitDriven: vi.fn(async () => 'avatar-kling:2'),
     fitInfiniteTalkImage: async (url: string) => `${url}?fit`,
-    pollTask: vi.fn(async (id: string) => `https://upstream.test/${id}.mp4`),
-    keepClip: async () => 'https://media.test/kept.mp4',
     identifyFace: vi.fn(async () => ({ sessionId: 's', faces: oneFace })),
     createLipSync: vi.fn(async () => 'avatar-lipsync:3'),
     hostMedia: vi.fn(async (source: string | Uint8Array) =>
@@ -46,30 +44,54 @@ function createDeps(more: Partial<SampleClipDeps> = {}) {
   return { deps, asked, files };
 }
 
+const upstream = () => ({
+  pollTask: vi.fn(async (id: string) => `https://upstream.test/${id}.mp4`),
+  keepClip: vi.fn(async (): Promise<string | undefined> => 'https://media.test/kept.mp4'),
+  measureVideoDuration: async () => 10,
+});
+
+/** Each clip on a device of its own. */
+const makeClip = (
+  input: SampleClipInput,
+  deps: SampleClipDeps,
+  more: Omit<SampleClipRun, 'run'> = {},
+  services = upstream(),
+) =>
+  orderDevice()
+    .openPage()
+    .book.during({ id: 'clip_1' }, { signal: new AbortController().signal }, run =>
+      generateSampleClip(input, deps, clipOrder(services), { run, ...more }),
+    );
+
 test('a portrait speaks with its driver, and an unknown one gives way to the default', async () => {
   const { deps, asked } = createDeps();
-  const onTask = vi.fn(async () => expect(deps.pollTask).not.toHaveBeenCalled());
-  const made = await generateSampleClip({ ...photo, driver: 'gone' }, deps, { onTask });
+  const services = upstream();
+  const onTask = vi.fn(async () => expect(services.pollTask).not.toHaveBeenCalled());
+  const made = await makeClip({ ...photo, driver: 'gone' }, deps, { onTask }, services);
   expect(made).toEqual({ videoUrl: 'https://media.test/kept.mp4', videoSec: 10, audioSec: 10 });
-  expect(deps.submitInfiniteTalk).toHaveBeenCalledWith(expect.objectContaining({ imageUrl: `${face}?fit` }));
+  expect(deps.submitInfiniteTalk).toHaveBeenCalledWith(
+    expect.anything(),
+    expect.objectContaining({ imageUrl: `${face}?fit` }),
+  );
   expect(onTask).toHaveBeenCalledWith({ taskId: 'infinitetalk:1', audioSec: 10 });
 
-  await generateSampleClip({ ...photo, driver: 'seedance', motion: ' 点头 ', resolution: '8k' }, deps);
+  await makeClip({ ...photo, driver: 'seedance', motion: ' 点头 ', resolution: '8k' }, deps);
   expect(deps.submitDriven).toHaveBeenCalledWith(
+    expect.anything(),
     expect.objectContaining({ driver: avatarDriverOf('seedance'), motion: '点头', resolution: undefined }),
   );
-  const offline = createDeps({ keepClip: () => Promise.reject(new Error('offline')) });
-  expect(await generateSampleClip(photo, offline.deps)).toMatchObject({
+  services.keepClip.mockResolvedValue(undefined);
+  expect(await makeClip(photo, deps, {}, services)).toMatchObject({
     videoUrl: 'https://upstream.test/infinitetalk:1.mp4',
     isUnhosted: true,
   });
-  asked.pollTask.mockRejectedValueOnce(new Error('内容违规'));
-  const failed = generateSampleClip({ ...photo, driver: 'kling' }, deps);
+  services.pollTask.mockRejectedValueOnce(new Error('内容违规'));
+  const failed = makeClip({ ...photo, driver: 'kling' }, deps, {}, services);
   await expect(failed).rejects.toThrow('「可灵数字人」生成底片失败：内容违规');
   asked.startTts.mockClear();
-  await generateSampleClip(photo, deps, { task: { taskId: 'infinitetalk:9', audioSec: 3 } });
+  await makeClip(photo, deps, { task: { taskId: 'infinitetalk:9', audioSec: 3 } }, services);
   expect(deps.startTts).not.toHaveBeenCalled();
-  expect(deps.pollTask).toHaveBeenLastCalledWith('infinitetalk:9');
+  expect(services.pollTask).toHaveBeenLastCalledWith('infinitetalk:9', expect.anything());
 });
 
 test.each([
@@ -78,7 +100,7 @@ test.each([
   [9.4, 'repeated', 'https://media.test/looped.mp4'],
 ])('a film of %f seconds is used %s, and leaves no file', async (originSec, _, used) => {
   const { deps, asked, files } = createDeps();
-  await generateSampleClip({ ...film, originSec }, deps);
+  await makeClip({ ...film, originSec }, deps);
   expect(asked.identifyFace).toHaveBeenCalledWith(used);
   const isLooped = asked.loopVideo.mock.calls.length > 0;
   for (const { discard } of files) expect(discard).toHaveBeenCalledTimes(isLooped ? 1 : 0);
@@ -104,7 +126,7 @@ test.each<[string, SampleClipInput, Partial<SampleClipDeps>, RegExp, paysVoice?:
   ],
 ])('%s: the user reads why, and pays for nothing in vain', async (_, input, more, message, paysVoice) => {
   const { deps, asked } = createDeps(more);
-  await expect(generateSampleClip(input, deps)).rejects.toThrow(message);
+  await expect(makeClip(input, deps)).rejects.toThrow(message);
   expect(deps.startTts).toHaveBeenCalledTimes(paysVoice ? 1 : 0);
   for (const submit of [asked.createLipSync, asked.submitInfiniteTalk, asked.submitDriven])
     expect(submit).not.toHaveBeenCalled();
@@ -114,7 +136,7 @@ test('words around an unknown outcome leave it unknown', async () => {
   const { deps } = createDeps({
     submitInfiniteTalk: () => Promise.reject(new Error(markOutcomeText('网络中断'))),
   });
-  const failure = await generateSampleClip(photo, deps).catch((error: Error) => error);
+  const failure = await makeClip(photo, deps).catch((error: Error) => error);
   expect(mayBeCharged(failure)).toBe(true);
   expect(humanizeErrorText(failure)).toMatch(/^生成底片失败：网络中断，不确定是否已扣费/);
 });
@@ -192,8 +214,8 @@ test('a report keeps its secrets, and the billing note tells what a retry costs'
 test("a stage's report names what a technician needs", () => {
   const stage = { updatedAt: 0 };
   const koubo: KouboReportSource = {
-    materials: { portraitImage: face },
-    params: { avatar: { route: 'lipsync', lipsync: { sessionId: 'abcd12345678' } } },
+    materials: { sourceVideo: film.originUrl },
+    params: { avatar: { lipsync: { sessionId: 'abcd12345678' } } },
     stages: {
       ...{ script: stage, voice: { ...stage, output: { durationSec: 0.8 } }, subtitle: stage, final: stage },
       ...{ avatar: { ...stage, lastTaskId: 't:1' }, cover: stage },
@@ -202,7 +224,7 @@ test("a stage's report names what a technician needs", () => {
   const report = (name: keyof typeof koubo.stages, maskedRaw?: string) =>
     buildKouboStageReport({ koubo, stage: name, friendly: '出错了', maskedRaw });
   expect(report('avatar', '出错了 ')).toBe(
-    '【阶段】\n数字人\n\n【提示信息】\n出错了\n\n【任务号】\nt:1\n\n【关键参数】\n线路：视频生成\n人像图：有\n' +
+    '【阶段】\n数字人\n\n【提示信息】\n出错了\n\n【任务号】\nt:1\n\n【关键参数】\n线路：视频生成\n人像图：无\n' +
       '音频时长：0.8s\n人脸会话：…12345678\n音频窗口：0–2000ms（插入点 0）',
   );
   expect(report('cover', 'raw')).toBe('【阶段】\n封面\n\n【提示信息】\n出错了\n\n【原始错误】\nraw');

@@ -1,28 +1,29 @@
-import { getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { toAssetUrl } from '@/common/assetUrl';
-import { makerBase } from '@/models/contract/endpoints';
 import { scopeTaskId } from '@/models/contract/taskIds';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { probeMediaSeconds } from '@/models/media/probes';
-import { buildGatewayTtsBody, synthesizeGatewaySpeech } from '@/models/speech/gatewaySpeech';
-import { storeTask, taskOwner } from '@/models/tasks/storedTask';
+import { storeTask } from '@/models/tasks/storedTask';
+import { resultOrThrow } from '@/models/video/clientResult';
 import { InfiniteTalkClient, infiniteTalkEnd, infiniteTalkModel } from '@/models/video/infiniteTalk';
 import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
+import type { OrderRun } from '@/orders/createBook';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
+import { findFaces } from '../../koubo/stages/avatar/lipSync';
+import { presenterServices } from '../../koubo/stages/avatar/services';
+import { kouboServices } from '../../koubo/stages/services';
+import { spokenScript } from '../../koubo/stages/voiceStage';
 import type { GenerateClip } from '../store/pendingClips';
 import { pollAvatarEngineJob, submitAvatarEngineJob } from './engineJob';
 import type { LocalFilm } from './lipSyncClip';
 import { fitInfiniteTalkPortrait } from './portraitFit';
-import { generateSampleClip, type SampleClipDeps } from './sampleClip';
-import { rehostAvatarMedia, uploadAvatarLocalFile } from './uploads';
+import { clipOrder, generateSampleClip, type SampleClipDeps } from './sampleClip';
+import { readAvatarMedium, uploadAvatarLocalFile } from './uploads';
 
-const voiceModel = 'parlo-minimax-speech-hd';
 const lipSyncScope = 'avatar-lipsync';
 
 const localFilm = (path: string): LocalFilm => ({
@@ -62,67 +63,54 @@ const filmTools = (): Partial<SampleClipDeps> => ({
   },
 });
 
-/** Every step pays and asks with this key, whoever is logged in by then. */
-function gatewayDeps(apiKey: string): SampleClipDeps {
-  const apiEndpoint = getParloEndpoint();
-  const call = { apiKey, baseUrl: makerBase(apiEndpoint) };
+/** The balance has changed, also when nobody knows what became of the order. */
+const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(announceBalanceChange);
 
-  /** The balance has changed, also when nobody knows what became of the order. */
-  async function paid<Result>(order: Promise<Result>): Promise<Result> {
-    return order.finally(announceBalanceChange);
-  }
+/** Whoever makes it: all of them are tasks of the same gateway. */
+export const gatewayClip = clipOrder({
+  pollTask: (scopedTaskId, access) => pollAvatarEngineJob({ ...access, scopedTaskId }),
+  async keepClip(url) {
+    // What can't be read now can be later, or has another address by then. Where nobody can upload, it is used as it lies.
+    const film = await readAvatarMedium(url, 'video');
+    return uploadAvatarLocalFile(film, 'video').catch(() => undefined);
+  },
+  measureVideoDuration: url => probeMediaSeconds(url, 'video'),
+});
 
-  return {
-    ...(platformHost.capabilities.ffmpeg && filmTools()),
-    startTts: (text, ttsVoiceId) =>
-      paid(
-        synthesizeGatewaySpeech({
-          ...call,
-          body: buildGatewayTtsBody({ model: voiceModel, text, ttsVoiceId }),
-        }),
-      ),
-    measureAudioDuration: url => probeMediaSeconds(url, 'audio'),
-    measureVideoDuration: url => probeMediaSeconds(url, 'video'),
-    fitInfiniteTalkImage: url =>
-      fitInfiniteTalkPortrait(url, {
-        readBytes: address => readAddressBlob(address, 'image/png'),
-        host: picture =>
-          uploadAvatarLocalFile(new File([picture], 'avatar-portrait.jpg', { type: picture.type }), 'image'),
-      }),
-    submitInfiniteTalk: ({ audioSec, ...spoken }) => {
-      const params = { ...spoken, apiModelId: infiniteTalkModel, audioEndTime: infiniteTalkEnd(audioSec) };
-      return paid(InfiniteTalkClient.submit({ ...call, params }));
-    },
-    submitDriven: order => paid(submitAvatarEngineJob({ ...call, ...order })),
-    async identifyFace(videoUrl) {
-      const found = await paid(GatewayLipSyncClient.identifyFace({ apiKey, apiEndpoint, videoUrl }));
-      if (!found.success) throw new Error(found.error);
-      const faces = found.faces.map(face => ({ faceId: face.face_id, faceImageUrl: face.face_image }));
-      return { sessionId: found.session_id, faces };
-    },
-    async createLipSync(order) {
-      const created = await paid(
-        GatewayLipSyncClient.createLipSync({
-          ...order,
-          ...{ apiKey, apiEndpoint },
-          ...{ soundStartTime: 0, soundInsertTime: 0, soundVolume: 1, originalAudioVolume: 0 },
-        }),
-      );
-      if (!created.success) throw new Error(created.error || '提交对口型任务失败');
-      return scopeTaskId(lipSyncScope, created.task_id);
-    },
-    // Whoever makes it: all of them are tasks of the same gateway.
-    pollTask: scopedTaskId => pollAvatarEngineJob({ ...call, scopedTaskId }),
-    keepClip: url => rehostAvatarMedia(url, 'video'),
-  };
-}
+const gatewayDeps = ({ order }: OrderRun): SampleClipDeps => ({
+  ...(platformHost.capabilities.ffmpeg && filmTools()),
+  startTts: (text, ttsVoiceId) =>
+    order(spokenScript, {
+      wish: 'voice',
+      async send(payment) {
+        await payment.accepted(await kouboServices.orderSpeech(payment, { text, ttsVoiceId }));
+        return undefined;
+      },
+    }),
+  measureAudioDuration: url => probeMediaSeconds(url, 'audio'),
+  fitInfiniteTalkImage: url =>
+    fitInfiniteTalkPortrait(url, {
+      readBytes: address => readAddressBlob(address, 'image/png'),
+      host: picture =>
+        uploadAvatarLocalFile(new File([picture], 'avatar-portrait.jpg', { type: picture.type }), 'image'),
+    }),
+  submitInfiniteTalk: (payment, { audioSec, ...spoken }) => {
+    const params = { ...spoken, apiModelId: infiniteTalkModel, audioEndTime: infiniteTalkEnd(audioSec) };
+    return paid(InfiniteTalkClient.submit({ ...payment, params }));
+  },
+  submitDriven: (payment, wanted) => paid(submitAvatarEngineJob({ ...payment, ...wanted })),
+  identifyFace: videoUrl =>
+    findFaces(order, presenterServices, 'faces', async () => videoUrl, '识别人脸失败：'),
+  async createLipSync(payment, wanted) {
+    const whole = { soundStartTime: 0, soundInsertTime: 0, soundVolume: 1, originalAudioVolume: 0 };
+    const created = await paid(GatewayLipSyncClient.createLipSync({ ...payment, ...wanted, ...whole }));
+    return scopeTaskId(lipSyncScope, resultOrThrow(created).task_id);
+  },
+});
 
-export const generateGatewayClip: GenerateClip = async (input, { task, onTask }) => {
-  const apiKey = requireGatewayKey();
-  // They may change while it runs.
-  const owner = taskOwner();
-  return generateSampleClip(input, gatewayDeps(apiKey), {
+export const generateGatewayClip: GenerateClip = (input, { run, task, onTask }) =>
+  generateSampleClip(input, gatewayDeps(run), gatewayClip, {
+    run,
     task,
-    onTask: ordered => onTask({ ...storeTask(ordered.taskId), ...owner, audioSec: ordered.audioSec }),
+    onTask: ({ taskId, audioSec }) => onTask({ ...storeTask(taskId), audioSec }),
   });
-};

@@ -1,6 +1,6 @@
 import { failedAt } from '@/models/transport/wrapError';
 import type { SampleClipInput } from '../records';
-import type { ClipPhase } from './sampleClip';
+import type { ClipPayment, ClipPhase } from './sampleClip';
 
 export interface FoundFaces {
   sessionId: string;
@@ -25,7 +25,7 @@ export interface LocalFilm {
 export interface LipSyncDeps {
   onPhase?(phase: ClipPhase): void;
   identifyFace?(videoUrl: string): Promise<FoundFaces>;
-  createLipSync?(order: LipSyncOrder): Promise<string>;
+  createLipSync?(payment: ClipPayment, order: LipSyncOrder): Promise<string>;
   /** Uploads a file of this machine, or bytes. */
   hostMedia?(film: string | Uint8Array): Promise<string>;
   /** A copy of its own: nobody else's file is deleted with it. */
@@ -81,9 +81,7 @@ async function prepareFilm(url: string, sourceSec: number, audioSec: number, dep
 }
 
 async function findFace(videoUrl: string, identify: NonNullable<LipSyncDeps['identifyFace']>) {
-  const { sessionId, faces } = await identify(videoUrl).catch(cause => {
-    throw failedAt('识别人脸失败', cause);
-  });
+  const { sessionId, faces } = await identify(videoUrl);
   const [face] = faces;
   if (!face) throw new Error('这段视频里没认出人脸。请用单人正脸出镜、全程无遮挡的素材。');
   if (faces.length > 1)
@@ -96,6 +94,7 @@ export async function orderLipSyncClip(
   { originUrl, originSec = 0 }: SampleClipInput,
   deps: LipSyncDeps,
   { audioUrl, audioSec }: { audioUrl: string; audioSec: number },
+  payment: ClipPayment,
 ): Promise<string> {
   const { identifyFace, createLipSync, onPhase } = deps;
   if (!identifyFace || !createLipSync)
@@ -105,7 +104,7 @@ export async function orderLipSyncClip(
   onPhase?.('render');
   const face = await findFace(film, identifyFace);
   const soundEndTime = Math.max(2000, Math.min(60_000, Math.floor(audioSec * 1000)));
-  return createLipSync({ ...face, audioUrl, soundEndTime }).catch(cause => {
+  return createLipSync(payment, { ...face, audioUrl, soundEndTime }).catch(cause => {
     throw failedAt('生成底片失败', cause);
   });
 }

@@ -1,5 +1,7 @@
 import { isWebAddress } from '@/models/media/loadMedia';
 import { failedAt } from '@/models/transport/wrapError';
+import type { OrderRun } from '@/orders/createBook';
+import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
 import { type AvatarDriver, avatarDriverOf } from '../drivers';
 import type { SampleClip, SampleClipInput } from '../records';
 import { type LipSyncDeps, orderLipSyncClip } from './lipSyncClip';
@@ -24,17 +26,12 @@ export interface DrivenOrder extends Spoken {
  */
 export interface SampleClipDeps extends LipSyncDeps {
   onPhase?(phase: ClipPhase): void;
-  /** Answers the sound's address. */
+  /** Answers the sound's address. A voice that was paid for before is taken again. */
   startTts(script: string, voiceId: string): Promise<string>;
   measureAudioDuration(url: string): Promise<number | undefined>;
-  measureVideoDuration(url: string): Promise<number | undefined>;
-  submitInfiniteTalk(order: Spoken): Promise<string>;
-  submitDriven?(order: DrivenOrder): Promise<string>;
+  submitInfiniteTalk(payment: ClipPayment, order: Spoken): Promise<string>;
+  submitDriven?(payment: ClipPayment, order: DrivenOrder): Promise<string>;
   fitInfiniteTalkImage?(url: string): Promise<string>;
-  /** Answers the film's address. */
-  pollTask(scopedTaskId: string): Promise<string>;
-  /** The upstream deletes its films after a while: answers an address that stays. */
-  keepClip(url: string): Promise<string>;
 }
 
 /** A task that renders, and how long its voice is. */
@@ -43,8 +40,37 @@ export interface OrderedClip {
   audioSec: number;
 }
 
+export type ClipPayment = OrderPayment<OrderedClip>;
+export type ClipOrder = OrderKind<OrderedClip, { url: string; audioSec: number }, SampleClip>;
+
+export interface ClipServices {
+  /** Answers the film's address. */
+  pollTask(scopedTaskId: string, access: GatewayAccess): Promise<string>;
+  /** The upstream deletes its films after a while: answers an address that stays, or nothing when there is none now. */
+  keepClip(url: string): Promise<string | undefined>;
+  measureVideoDuration(url: string): Promise<number | undefined>;
+}
+
+/** The film of a clip, which is fetched until it is there. */
+export const clipOrder = ({ pollTask, keepClip, measureVideoDuration }: ClipServices): ClipOrder => ({
+  name: 'avatars.clip',
+  collect: async ({ taskId, audioSec }, access) => ({ url: await pollTask(taskId, access), audioSec }),
+  async keep({ url, audioSec }) {
+    const kept = await keepClip(url);
+    const videoUrl = kept ?? url;
+    const videoSec = await measureVideoDuration(videoUrl);
+    return {
+      videoUrl,
+      ...(!kept && { isUnhosted: true }),
+      ...(videoSec && videoSec > 0 && { videoSec }),
+      audioSec,
+    };
+  },
+});
+
 export interface SampleClipRun {
-  /** Ordered before: it is waited for, and nothing is paid again. */
+  run: Pick<OrderRun, 'order'>;
+  /** What the job names as ordered: it is waited for, and nothing is paid again. */
   task?: OrderedClip;
   /** Stores what was ordered, before anybody waits for it. */
   onTask?(task: OrderedClip): Promise<void>;
@@ -79,6 +105,7 @@ async function orderFromPortrait(
   { originUrl, driver: id, motion = '', resolution = '' }: SampleClipInput,
   deps: SampleClipDeps,
   voice: Pick<Spoken, 'audioUrl' | 'audioSec'>,
+  payment: ClipPayment,
 ): Promise<string> {
   deps.onPhase?.('render');
   const driver = avatarDriverOf(id);
@@ -92,18 +119,22 @@ async function orderFromPortrait(
   if (driver.engine !== 'infinitetalk' && deps.submitDriven) {
     const size = resolutions.includes(resolution) ? resolution : undefined;
     const order = { ...voice, imageUrl: originUrl, driver, motion: motion.trim(), resolution: size };
-    return deps.submitDriven(order).catch(cause => {
+    return deps.submitDriven(payment, order).catch(cause => {
       throw failedAt(`「${label}」生成底片失败`, cause);
     });
   }
   const imageUrl = (await deps.fitInfiniteTalkImage?.(originUrl).catch(() => originUrl)) ?? originUrl;
-  return deps.submitInfiniteTalk({ ...voice, imageUrl }).catch(cause => {
+  return deps.submitInfiniteTalk(payment, { ...voice, imageUrl }).catch(cause => {
     throw failedAt('生成底片失败', cause);
   });
 }
 
 /** Speaks the script and orders the film. Answers as soon as the gateway has accepted it. */
-async function orderClip(input: SampleClipInput, deps: SampleClipDeps): Promise<OrderedClip> {
+async function orderClip(
+  input: SampleClipInput,
+  deps: SampleClipDeps,
+  payment: ClipPayment,
+): Promise<OrderedClip> {
   checkInput(input);
   checkDeps(input, deps);
   deps.onPhase?.('voice');
@@ -114,7 +145,7 @@ async function orderClip(input: SampleClipInput, deps: SampleClipDeps): Promise<
   if (!(audioSec > 0)) throw new Error('量不出试读配音的时长，无法继续。请重试一次。');
   const voice = { audioUrl, audioSec };
   const isFilm = input.originKind === 'video';
-  const taskId = await (isFilm ? orderLipSyncClip : orderFromPortrait)(input, deps, voice);
+  const taskId = await (isFilm ? orderLipSyncClip : orderFromPortrait)(input, deps, voice, payment);
   return { taskId, audioSec };
 }
 
@@ -122,20 +153,24 @@ async function orderClip(input: SampleClipInput, deps: SampleClipDeps): Promise<
 export async function generateSampleClip(
   input: SampleClipInput,
   deps: SampleClipDeps,
-  { task, onTask }: SampleClipRun = {},
+  film: ClipOrder,
+  { run, task, onTask }: SampleClipRun,
 ): Promise<SampleClip> {
-  const ordered = task ?? (await orderClip(input, deps));
-  if (!task) await onTask?.(ordered);
-  const rendered = await deps.pollTask(ordered.taskId).catch(cause => {
-    throw failedAt(renderingFailed(input), cause);
-  });
-  const kept = await deps.keepClip(rendered).catch(() => undefined);
-  const videoUrl = kept ?? rendered;
-  const videoSec = await deps.measureVideoDuration(videoUrl);
-  return {
-    videoUrl,
-    ...(!kept && { isUnhosted: true }),
-    ...(videoSec && videoSec > 0 && { videoSec }),
-    audioSec: ordered.audioSec,
-  };
+  let isOrdering = false;
+  try {
+    return await run.order(film, {
+      wish: 'clip',
+      known: task && { taskId: task.taskId, audioSec: task.audioSec },
+      async send(payment) {
+        isOrdering = true;
+        const ordered = await orderClip(input, deps, payment);
+        isOrdering = false;
+        await payment.accepted(ordered);
+        await onTask?.(ordered);
+        return undefined;
+      },
+    });
+  } catch (cause) {
+    throw isOrdering ? cause : failedAt(renderingFailed(input), cause);
+  }
 }

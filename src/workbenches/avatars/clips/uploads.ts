@@ -29,10 +29,14 @@ export async function uploadAvatarLocalFile(file: Blob, fileType: AvatarMedium):
 
 const usualType = { image: 'image/png', video: 'video/mp4' };
 
-/** Puts a copy of what lies anywhere into the product's own storage: the addresses of an upstream expire. */
-export async function rehostAvatarMedia(address: string, fileType: AvatarMedium): Promise<string> {
+/** What lies anywhere, as a file that can be uploaded. */
+export async function readAvatarMedium(address: string, fileType: AvatarMedium): Promise<File> {
   const blob = await readAddressBlob(address, usualType[fileType]);
   const type = blob.type.startsWith(`${fileType}/`) ? blob.type : usualType[fileType];
   const name = `avatar-${fileType}.${extensionForMimeType(type) ?? (fileType === 'image' ? 'png' : 'mp4')}`;
-  return uploadAvatarLocalFile(new File([blob], name, { type }), fileType);
+  return new File([blob], name, { type });
 }
+
+/** Puts a copy into the product's own storage: the addresses of an upstream expire. */
+export const rehostAvatarMedia = async (address: string, fileType: AvatarMedium): Promise<string> =>
+  uploadAvatarLocalFile(await readAvatarMedium(address, fileType), fileType);

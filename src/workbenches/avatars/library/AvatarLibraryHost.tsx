@@ -20,6 +20,7 @@ import { PortraitImageGallery } from '../videos/panel/PortraitImageGallery';
 import { useVideoMaker } from '../videos/useVideoMaker';
 import {
   deleteAvatar,
+  dismissClip,
   downloadAvatar,
   importAvatar,
   mediumOf,
@@ -176,7 +177,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         }}
         onDownload={avatar => void downloadAvatar(avatar)}
         onOpenPending={({ id }) => open({ kind: 'pending', id })}
-        onDismissPending={({ id }) => void pendingClips.dismiss(id)}
+        onDismissPending={job => void dismissClip(job)}
         onRetryPending={({ id }) => void pendingClips.retry(id)}
       />
       {maker.maker}

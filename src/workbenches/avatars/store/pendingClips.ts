@@ -3,7 +3,8 @@ import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import type { Book, OrderRun } from '@/orders/createBook';
+import { orderBook } from '@/orders/services';
 import { withJobLock } from '@/storage/jobLock';
 import {
   type ClipTask,
@@ -26,10 +27,9 @@ const unsavedMessage = '软件关闭时底片已生成、还没存进数字人�
 const refusedMessage = '存入数字人库失败：数字人数量已达上限，或本机存储写入被拒绝。';
 const otherAccountMessage = '这次生成是用另一个账号提交的。请登录那个账号，再点「重试」取回结果。';
 
-/** Results of older tasks may be gone. */
-const keptMs = 7 * 24 * 60 * 60 * 1000;
-
 export interface ClipRun {
+  /** Pays for what the clip is made of. */
+  run: OrderRun;
   /** What was ordered before: it is asked for, and nothing is ordered again. */
   task?: ClipTask;
   /** Told of what was ordered; nobody waits for that before it is stored. */
@@ -49,6 +49,7 @@ export interface PendingClipOptions {
   notify?(job: PendingClip): void;
   /** Another window has made it. */
   onDoneElsewhere?(): void;
+  book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
   lock?: typeof withJobLock;
   now?(): number;
 }
@@ -57,7 +58,7 @@ export interface PendingClipStore {
   /** The oldest first. The same list until something changes. */
   list(): readonly PendingClip[];
   get(id: string): PendingClip | undefined;
-  /** Reads the stored jobs, and goes on with those whose task is known. After a load that failed, it tries again. */
+  /** Reads the stored jobs, and goes on with those that were begun. After a load that failed, it tries again. */
   hydrate(): Promise<void>;
   /** Goes on with what waited for its account. */
   resume(): void;
@@ -95,12 +96,6 @@ function avatarOf({ name, voiceId, coverUrl, input, lineage }: PendingClipReques
   } satisfies NewAvatarInput;
 }
 
-/** What a job is after a start of the studio, if nobody runs it. */
-function afterRestart(job: PendingClip): PendingClip {
-  if (job.status !== 'running' || job.task) return job;
-  return { ...job, status: 'failed', error: job.clip ? unsavedMessage : interruptedMessage };
-}
-
 type RunCause = 'new' | 'retry' | 'restart';
 
 /** The digital humans in the making. Each is paid for once: its task is stored before anybody waits for it. */
@@ -111,6 +106,7 @@ export function createPendingClipStore({
   isSaved = () => false,
   notify,
   onDoneElsewhere = () => {},
+  book = orderBook,
   lock = withJobLock,
   now = Date.now,
 }: PendingClipOptions): PendingClipStore {
@@ -165,29 +161,38 @@ export function createPendingClipStore({
     return isPendingClip(found) ? found : undefined;
   }
 
-  async function make(job: PendingClip): Promise<Partial<PendingClip>> {
+  /** What a job is after a start of the studio, if nobody runs it. */
+  async function afterRestart(job: PendingClip): Promise<PendingClip> {
+    if (job.status !== 'running') return job;
+    if (job.clip) return { ...job, status: 'failed', error: unsavedMessage };
+    const isKnown = job.task || (await book.isBegun({ id: job.id }));
+    return isKnown ? job : { ...job, status: 'failed', error: interruptedMessage };
+  }
+
+  async function make(job: PendingClip, isResumed: boolean): Promise<Partial<PendingClip>> {
     const { id, request, task } = job;
     let { clip } = job;
     const mayBeSaved = clip !== undefined;
     if (!clip) {
       if (task && isOfOtherAccount(task)) throw new Error(otherAccountMessage);
-      clip = await generate(request.input, { task, onTask: ordered => change(id, { task: ordered }) });
-      await change(id, { clip });
+      const { signal } = new AbortController();
+      clip = await book.during({ id }, { signal, isResumed }, async run => {
+        const onTask = (ordered: ClipTask) => change(id, { task: ordered });
+        const made = await generate(request.input, { run, task, onTask });
+        await change(id, { clip: made });
+        return made;
+      });
     }
     const isThere = (mayBeSaved && isSaved(clip)) || (await save(avatarOf(request, clip)));
     return isThere ? { status: 'done', error: undefined } : { status: 'failed', error: refusedMessage };
   }
 
-  function failureOf({ task }: PendingClip, error: unknown): Partial<PendingClip> {
+  const failureOf = (error: unknown): Partial<PendingClip> => ({
+    status: 'failed',
+    error: maskSecrets(errorMessage(error)) || '生成失败，请重试。',
     // Whatever else went wrong says nothing about the task: it is asked for again.
-    const isOver =
-      task && (hasTaskFailed(error) || isEndpointMissing(error) || now() - task.startedAt > keptMs);
-    return {
-      status: 'failed',
-      error: maskSecrets(errorMessage(error)) || '生成失败，请重试。',
-      ...(isOver && { task: undefined }),
-    };
-  }
+    ...(hasTaskFailed(error) && { task: undefined }),
+  });
 
   async function runLocked(id: string, cause: RunCause): Promise<void> {
     const shown = find(id);
@@ -200,10 +205,10 @@ export function createPendingClipStore({
       return;
     }
     const job: PendingClip =
-      cause === 'restart' ? afterRestart(found) : { ...found, status: 'running', error: undefined };
+      cause === 'restart' ? await afterRestart(found) : { ...found, status: 'running', error: undefined };
     await change(id, job);
     if (job.status !== 'running') return;
-    const outcome = await make(job).catch(error => failureOf(find(id) ?? job, error));
+    const outcome = await make(job, cause === 'restart').catch(failureOf);
     await change(id, outcome);
     const ended = find(id);
     if (!ended) return;
@@ -274,6 +279,7 @@ export function createPendingClipStore({
       if (!job || job.status === 'running') return;
       show(jobs.filter(other => other !== job));
       void write(id);
+      void book.giveUp(place => place.id === id).catch(error => log.error(error));
     },
     subscribe: listeners.subscribe,
     onSettled: endings.subscribe,

@@ -1,3 +1,4 @@
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { hostClips } from '../clips/hostClips';
@@ -153,9 +154,17 @@ function createLocks() {
 }
 
 function clips(persistence: AvatarPersistence, options: Partial<PendingClipOptions> = {}) {
+  const { book } = orderDevice().openPage();
   const save = vi.fn(async (_: NewAvatarInput) => true);
   const generate = vi.fn<PendingClipOptions['generate']>(async () => clip);
-  const store = createPendingClipStore({ persistence, generate, save, lock: createLocks(), ...options });
+  const store = createPendingClipStore({
+    persistence,
+    generate,
+    save,
+    book,
+    lock: createLocks(),
+    ...options,
+  });
   return { store, save, generate };
 }
 

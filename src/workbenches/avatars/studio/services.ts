@@ -5,6 +5,7 @@ import { getAvatarDB, storePersistence } from '@/storage/collections/databases';
 import { rehostAvatarMedia } from '../clips/uploads';
 import {
   type PortraitDeps,
+  portraitKind,
   rehostTimeoutMs,
   resumePortraits,
   startPortraitBatch,
@@ -18,15 +19,19 @@ export const avatarStudioStore = createAvatarStudioStore({
   images: storePersistence<StudioImage>(getAvatarDB, 'studio_images'),
 });
 
-/** The store loads with the page, and all that speaks to image models when there is something to draw. */
-const models = () => import('./portraits/drawPortrait');
+const rehost = (address: string) => rehostAvatarMedia(address, 'image');
+
+// The store loads with the page, and all that speaks to image models when there is something to draw.
+export const portraitOrder = portraitKind({
+  collect: async (...task) => (await import('@/generation/panels/drawPicture')).collectDrawn(...task),
+  rehost,
+  keepLocally: address => persistLibraryMedia(address, 'image'),
+});
 
 const deps: PortraitDeps = {
   store: avatarStudioStore,
-  generate: async (...order) => (await models()).drawPortrait(...order),
-  collect: async task => (await models()).collectPortrait(task),
-  rehost: address => rehostAvatarMedia(address, 'image'),
-  keepLocally: address => persistLibraryMedia(address, 'image'),
+  kind: portraitOrder,
+  send: async (...order) => (await import('./portraits/drawPortrait')).sendPortrait(...order),
 };
 
 export const startPortraits = (request: PortraitRequest) => startPortraitBatch(request, deps);
@@ -41,13 +46,13 @@ const { subscribe } = avatarStudioStore;
 
 /** The lasting address of a picture that lies elsewhere. */
 export const hostReference = (address: string): Promise<string> =>
-  withTimeout(deps.rehost(address), rehostTimeoutMs, '参考图上传超时，请重试');
+  withTimeout(rehost(address), rehostTimeoutMs, '参考图上传超时，请重试');
 
 /** The lasting address of a drawn portrait, which gets it now if its upload has failed. */
 export async function hostPortrait(batchId: string, index: number): Promise<string> {
   const { url = '', isUnhosted } = avatarStudioStore.batch(batchId)?.images[index] ?? {};
   if (!isUnhosted) return url;
-  const hosted = await withTimeout(deps.rehost(url), rehostTimeoutMs, '转存超时，请重试');
+  const hosted = await withTimeout(rehost(url), rehostTimeoutMs, '转存超时，请重试');
   await avatarStudioStore.fill(batchId, index, { url: hosted });
   return hosted;
 }

@@ -1,12 +1,13 @@
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
-import { TimeoutError } from '@/common/async';
 import type { Persistence } from '@/storage/collections/databases';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
 import { nameTakenMessage } from '../names';
 import { avatarFormOf, avatarFormProblem, clipRequestOf } from './create/avatarForm';
-import type { PortraitCallbacks } from './portraits/drawPortrait';
 import { composePortraitPrompt } from './portraits/prompt';
 import {
   type PortraitDeps,
+  portraitKind,
   restyleBusy,
   resumePortraits,
   startPortraitBatch,
@@ -32,15 +33,20 @@ function memory<Item extends { id: string }>(
 
 function studio({ batches = memory<PortraitBatch>(), images = memory<StudioImage>() } = {}) {
   const store = createAvatarStudioStore({ batches, images });
-  const deps = {
-    store,
-    generate: vi.fn<PortraitDeps['generate']>(async () => 'https://gateway.test/picture.png'),
-    collect: vi.fn<PortraitDeps['collect']>(async () => 'https://gateway.test/collected.png'),
+  const services = {
+    collect: vi.fn(async ({ model }: PortraitTask) => ({ url: 'https://gateway.test/collected.png', model })),
     rehost: vi.fn(async (address: string) => address.replace('gateway', 'stored')),
     keepLocally: vi.fn(async () => 'asset://kept.png'),
-    lock: (_name: string, job: () => Promise<unknown>) => job(),
-  } as PortraitDeps & { generate: ReturnType<typeof vi.fn>; rehost: ReturnType<typeof vi.fn> };
-  return { store, deps, batches, images };
+  };
+  const draw = vi.fn(async () => 'https://gateway.test/picture.png');
+  const deps: PortraitDeps = {
+    store,
+    kind: portraitKind(services),
+    send: async (_payment, { model }) => ({ url: await draw(), model }),
+    book: orderDevice().openPage().book,
+    lock: (_name, job) => job(),
+  };
+  return { store, deps, draw, services, batches, images };
 }
 
 const request = (changes: Partial<PortraitRequest> = {}): PortraitRequest => ({
@@ -53,15 +59,15 @@ const request = (changes: Partial<PortraitRequest> = {}): PortraitRequest => ({
 const task = { taskId: 't1', startedAt: Date.now(), pollType: 'gateway-image', model: 'm' } as PortraitTask;
 
 test('four portraits of which one fails and one can not be uploaded: each is stored as it arrives', async () => {
-  const { store, deps, batches } = studio();
+  const { store, deps, draw, services, batches } = studio();
   const finish: (() => void)[] = [];
-  deps.generate.mockImplementation(async () => {
+  draw.mockImplementation(async () => {
     const turn = finish.length;
     await new Promise<void>(resolve => finish.push(resolve));
     if (turn === 1) throw new Error('余额不足');
     return turn === 2 ? 'data:image/png;base64,AA' : `https://gateway.test/${turn}.png`;
   });
-  deps.rehost.mockImplementation(async (address: string) => {
+  services.rehost.mockImplementation(async (address: string) => {
     if (address.startsWith('data:')) throw new Error('offline');
     return address.replace('gateway', 'stored');
   });
@@ -83,19 +89,14 @@ test('four portraits of which one fails and one can not be uploaded: each is sto
   ]);
 });
 
-test('a picture that comes after its wait has ended still takes its place', async () => {
-  const { store, deps } = studio();
-  let callbacks: PortraitCallbacks | undefined;
-  deps.generate.mockImplementation(async (_order: unknown, given: PortraitCallbacks) => {
-    callbacks = given;
-    throw new TimeoutError('生成超时，请重试');
-  });
+test('a picture whose site is down is fetched as soon as that answers', async () => {
+  const { store, deps, services } = studio();
+  services.rehost.mockRejectedValueOnce(new RefusedMediaError('HTTP 503', 503));
+  services.keepLocally.mockRejectedValueOnce(new RefusedMediaError('HTTP 503', 503));
   const outcome = startPortraitBatch(request({ params: { ...request().params, count: 1 } }), deps);
   if (!outcome.ok) throw new Error(outcome.message);
   const cell = () => store.batch(outcome.batchId)?.images[0];
-  await vi.waitFor(() => expect(cell()?.error).toBe('生成超时，请重试'), 10_000);
-  callbacks?.onLate('https://gateway.test/late.png');
-  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/late.png' }), 10_000);
+  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/picture.png' }), 10_000);
 });
 
 test('after a restart ordered pictures are asked for, and the others say that they were interrupted', async () => {
@@ -106,22 +107,22 @@ test('after a restart ordered pictures are asked for, and the others say that th
     prompt: '女主播',
     images: [{ url: 'https://stored.test/0.png' }, { task }, {}, { task: { ...task, accountId: 'other' } }],
   };
-  const { store, deps } = studio({ batches: memory(left) });
+  const { store, deps, draw, services } = studio({ batches: memory(left) });
   await store.hydrate();
   await resumePortraits(deps);
-  expect(deps.collect).toHaveBeenCalledExactlyOnceWith(task);
-  expect(deps.generate).not.toHaveBeenCalled();
+  expect(services.collect).toHaveBeenCalledExactlyOnceWith(task, expect.anything());
+  expect(draw).not.toHaveBeenCalled();
   expect(store.batch('sb_1')?.images).toMatchObject([
     { url: 'https://stored.test/0.png' },
     { url: 'https://stored.test/collected.png' },
-    { error: expect.stringContaining('软件关闭') },
+    { error: expect.stringContaining('应用已关闭') },
     { error: expect.stringContaining('下单的账号'), task: { taskId: 't1' } },
   ]);
 });
 
 test('one new look at a time for a digital human; a running batch can not be deleted', async () => {
-  const { store, deps } = studio();
-  deps.generate.mockReturnValue(new Promise(() => {}));
+  const { store, deps, draw } = studio();
+  draw.mockReturnValue(new Promise(() => {}));
   const restyle = request({ kind: 'restyle', sourceAvatarId: 'av_1', restyleKinds: ['outfit'] });
   const first = startPortraitBatch(restyle, deps);
   if (!first.ok) throw new Error(first.message);

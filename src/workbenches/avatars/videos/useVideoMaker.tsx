@@ -5,6 +5,8 @@ import { maskSecrets } from '@/common/redact';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import type { KouboStage } from '../../koubo/records';
+import { confirmGivingUp } from '../library/avatarActions';
 import type { AvatarRecord } from '../records';
 import type { VideoJob, VideoJobAsset } from './jobs/records';
 import { useVideoAssets, useVideoJobs, videoAssets, videoJobRunner, videoJobs } from './jobs/services';
@@ -29,6 +31,13 @@ function mediumOf(asset: VideoJobAsset) {
   const name = asset.kind === 'final' ? asset.title : avatarVideoName(asset);
   return { type: 'video', url: asset.output.videoUrl, name } as const;
 }
+
+/** Whether there is something that is paid for and hasn't arrived. */
+const hasOrdered = ({ data: { koubo } }: VideoJob): boolean =>
+  Object.values(koubo.stages).some(({ status, taskId, segments }: KouboStage) => {
+    const pieces = status === 'error' ? (segments?.segments ?? []) : [];
+    return Boolean(taskId) || pieces.some(piece => piece.taskId || piece.videoUrl);
+  });
 
 /** Films of digital humans: what was made, what is being made, and the window that makes them. */
 export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOptions) {
@@ -106,7 +115,9 @@ export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOption
         onRetryJob={({ id }) =>
           void videoJobRunner.retry(id).catch(error => notify(`重试失败：${reasonOf(error)}`))
         }
-        onDismissJob={({ id }) => videoJobRunner.dismiss(id)}
+        onDismissJob={async job => {
+          if (!hasOrdered(job) || (await confirmGivingUp())) videoJobRunner.dismiss(job.id);
+        }}
       />
       {saving.dialog}
     </>

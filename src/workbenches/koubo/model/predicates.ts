@@ -10,7 +10,13 @@ const loopTolerance = 0.05;
 type Production = Pick<KouboState, 'materials' | 'params' | 'stages'>;
 
 /** The route that the user has chosen; before he has, the one for which there is material. */
-export const kouboChosenRoute = ({ materials, params }: Omit<Production, 'stages'>): KouboRoute =>
+export const kouboChosenRoute = ({
+  materials,
+  params,
+}: {
+  materials: Pick<KouboState['materials'], 'sourceVideo' | 'portraitImage'>;
+  params: { avatar?: { route?: KouboRoute } };
+}): KouboRoute =>
   params.avatar?.route ?? (materials.sourceVideo && !materials.portraitImage ? 'lipsync' : 'infinitetalk');
 
 export const hasAvatarMaterial = (state: Omit<Production, 'stages'>): boolean =>

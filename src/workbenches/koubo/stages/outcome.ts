@@ -25,6 +25,8 @@ export interface KouboOutcome<Name extends KouboStageName = KouboStageName> {
   segment?: Pick<KouboSegment, 'index'> & Changes<Omit<KouboSegment, 'index'>>;
   /** Faces of a presenter's film. */
   faces?: KouboFaces;
+  /** The search for faces that the lip-sync doesn't know any more: they have to be looked for anew. */
+  expiredSession?: string;
 }
 
 const changed = <Fields extends { taskId?: string }>(fields: Fields, changes: Changes<Fields>): Fields =>
@@ -47,11 +49,14 @@ const withSegment = (
 /** What an outcome changes in the production as it is by then. */
 export function mergeKouboOutcome(
   state: KouboState,
-  { stage, write, segment, faces }: KouboOutcome,
+  { stage, write, segment, faces, expiredSession }: KouboOutcome,
 ): KouboPatch {
   const patch: KouboPatch = {};
   if (faces && faces.identifiedFor === state.materials.sourceVideo) {
     patch.params = { ...state.params, avatar: { ...state.params.avatar, lipsync: faces } };
+  }
+  if (expiredSession && state.params.avatar?.lipsync?.sessionId === expiredSession) {
+    patch.params = { ...state.params, avatar: { ...state.params.avatar, lipsync: undefined } };
   }
   if (!stage) return patch;
   const before = state.stages[stage];

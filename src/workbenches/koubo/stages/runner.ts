@@ -22,7 +22,7 @@ export interface KouboRun {
    */
   isResumed?: boolean;
   signal: AbortSignal;
-  /** Never fails; answers when a crash can't lose the outcome any more. */
+  /** Answers when a crash can't lose the outcome any more. Fails only when a product can't be kept: then so has the stage. */
   land(outcome: KouboOutcome): Promise<void>;
   book?: Pick<Book, 'during'>;
 }

@@ -143,7 +143,7 @@ function Faces() {
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
   const { sourceVideo } = state.materials;
-  const search = useFaceIdentifyStatus(sourceVideo);
+  const search = useFaceIdentifyStatus(nodeId, sourceVideo);
   const found = state.params.avatar?.lipsync;
   const faces = found?.identifiedFor === sourceVideo ? found?.faces : undefined;
   if (!sourceVideo) return null;

@@ -2,7 +2,9 @@ import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run
 import { formatGenerationTime } from '@/canvas/nodes/run/runFacts';
 import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../../package.json';
+import { kouboChosenRoute } from '../../../koubo/model/predicates';
 import { stageNames } from '../../../koubo/model/stageNames';
+import type { KouboRoute } from '../../../koubo/records';
 import { reportSections } from './sections';
 
 export type ReportedStage = keyof typeof stageNames;
@@ -29,23 +31,23 @@ function tasksOf({ segments, ...stage }: StageFacts): string {
 
 /** What a report reads of a talking head's production record. */
 export interface KouboReportSource {
-  materials?: { portraitImage?: string };
+  materials?: { portraitImage?: string; sourceVideo?: string };
   params?: {
-    avatar?: { route?: string; lipsync?: { sessionId?: string; identifiedAt?: number } };
+    avatar?: { route?: KouboRoute; lipsync?: { sessionId?: string; identifiedAt?: number } };
     final?: { outputWidth?: number; outputHeight?: number };
   };
   stages: Record<ReportedStage, StageFacts>;
 }
 
-function avatarLines({ materials, params, stages }: KouboReportSource): string[] {
-  const { route, lipsync = {} } = params?.avatar ?? {};
+function avatarLines({ materials = {}, params = {}, stages }: KouboReportSource): string[] {
+  const { lipsync = {} } = params.avatar ?? {};
   const { sessionId, identifiedAt } = lipsync;
   const { durationSec } = (stages.voice.output ?? {}) as { durationSec?: unknown };
   const seconds = typeof durationSec === 'number' && durationSec > 0 ? durationSec : undefined;
   const windowEnd = seconds && Math.max(2000, Math.min(60_000, Math.floor(1000 * seconds)));
   return [
-    `线路：${route === 'lipsync' ? '视频生成' : '图片生成'}`,
-    `人像图：${materials?.portraitImage ? '有' : '无'}`,
+    `线路：${kouboChosenRoute({ materials, params }) === 'lipsync' ? '视频生成' : '图片生成'}`,
+    `人像图：${materials.portraitImage ? '有' : '无'}`,
     ...(seconds ? [`音频时长：${seconds}s`] : []),
     ...(sessionId ? [`人脸会话：…${sessionId.slice(-8)}`] : []),
     ...(identifiedAt ? [`识别时间：${formatGenerationTime(identifiedAt)}`] : []),

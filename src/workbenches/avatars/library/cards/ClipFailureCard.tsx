@@ -1,7 +1,7 @@
+import { describeApiKeyForReport } from '@/canvas/nodes/run/feedback/reportIdentity';
 import { useFailureFeedback } from '@/canvas/nodes/run/feedback/useFailureFeedback';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import { mayOrderAgain } from '@/models/errors/waysOut';
 import { version } from '../../../../../package.json';
 import {
   buildClipFailureReport,
@@ -38,11 +38,15 @@ export function ClipFailureCard({ job, onRetry, compact = false }: ClipFailureCa
       modelName: model?.label,
       errorMessage: title,
       errorRawMessage: raw,
-      previewReport: () => buildClipFailureReport({ job }),
-      submitReport: async appVersion => buildClipFailureReport({ job, appVersion, keepRaw: true }),
+      previewReport: () => buildClipFailureReport({ job, ...describeApiKeyForReport('parlo') }),
+      submitReport: async appVersion =>
+        buildClipFailureReport({ job, appVersion, keepRaw: true, ...describeApiKeyForReport('parlo') }),
     },
   });
-  const copy = () => void copyWithToast(buildClipFailureReport({ job, appVersion: version }), '已复制');
+  const copy = () => {
+    const report = buildClipFailureReport({ job, appVersion: version, ...describeApiKeyForReport('parlo') });
+    void copyWithToast(report, '已复制');
+  };
   const hint = [title, note, describeClipBilling(job)].filter(Boolean).join('\n');
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps its buttons' clicks from the card below
@@ -56,7 +60,7 @@ export function ClipFailureCard({ job, onRetry, compact = false }: ClipFailureCa
         {...card}
         title={title}
         note={compact ? undefined : note}
-        onRetry={async () => (job.clip || job.task || (await mayOrderAgain(raw))) && onRetry()}
+        onRetry={onRetry}
         onCopyError={raw ? copy : undefined}
         copyLabel={compact ? '复制错误' : '复制原始错误（供技术分析）'}
       />

@@ -2,12 +2,17 @@ import { X } from 'lucide-react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Spinner } from '@/kit/status/Loading';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { useOrderNote } from '@/orders/notes';
 import type { PendingClip } from '../../records';
 import { waitsForAccount } from '../../store/pendingClips';
 import { ClipFailureCard } from './ClipFailureCard';
 import styles from './cards.module.css';
 
-export const waitingForAccount = '等待付款的账号登录后继续';
+/** What a clip waits for that is no fault of its own. */
+export function useClipNote(job: PendingClip): string | undefined {
+  const note = useOrderNote({ id: job.id });
+  return note ?? (waitsForAccount(job) ? '等待付款的账号登录后继续' : undefined);
+}
 
 interface PendingClipCardProps {
   job: PendingClip;
@@ -19,6 +24,7 @@ interface PendingClipCardProps {
 /** A digital human in the making, or the reason why there is none. */
 export function PendingClipCard({ job, onOpen, onDismiss, onRetry }: PendingClipCardProps) {
   const { status, request } = job;
+  const waitsFor = useClipNote(job);
   const cover = <MediaTile isPublic type="image" url={request.coverUrl} />;
   if (status === 'failed') {
     return (
@@ -42,7 +48,7 @@ export function PendingClipCard({ job, onOpen, onDismiss, onRetry }: PendingClip
         {cover}
         <span className={styles.mask}>
           <Spinner size={20} />
-          {waitsForAccount(job) ? waitingForAccount : '生成中…'}
+          {waitsFor ?? '生成中…'}
         </span>
       </button>
       <footer className={styles.foot}>

@@ -5,9 +5,8 @@ import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { describeClipBilling, friendlyClipError } from '../../clips/reports/clipReport';
 import type { PendingClip } from '../../records';
-import { waitsForAccount } from '../../store/pendingClips';
 import { ClipFailureCard } from '../cards/ClipFailureCard';
-import { waitingForAccount } from '../cards/PendingClipCard';
+import { useClipNote } from '../cards/PendingClipCard';
 import styles from './dialogs.module.css';
 
 interface ClipStatusBodyProps {
@@ -18,6 +17,7 @@ interface ClipStatusBodyProps {
 /** How far a sample clip is, or what has become of it. */
 export function ClipStatusBody({ job, failureCard }: ClipStatusBodyProps) {
   const { status, clip, error } = job;
+  const waitsFor = useClipNote(job);
   const friendly = friendlyClipError(error);
   if (clip) {
     return (
@@ -42,9 +42,7 @@ export function ClipStatusBody({ job, failureCard }: ClipStatusBodyProps) {
   return (
     <div aria-busy="true" className={styles.waiting}>
       <Spinner size={24} />
-      {waitsForAccount(job) ? (
-        waitingForAccount
-      ) : (
+      {waitsFor ?? (
         <>
           生成中…
           <small>预计需要 8～10 分钟</small>

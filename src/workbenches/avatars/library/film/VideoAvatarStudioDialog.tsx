@@ -15,6 +15,7 @@ import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
 import { canUploadAvatarMedia } from '../../clips/uploads';
 import { maxNameLength, nameTakenMessage } from '../../names';
 import type { AvatarRecord, PendingClip } from '../../records';
+import { dismissClip } from '../avatarActions';
 import { ClipFailureCard } from '../cards/ClipFailureCard';
 import { InlineDeleteConfirm } from '../cards/InlineDeleteConfirm';
 import styles from './film.module.css';
@@ -183,7 +184,7 @@ function VideoJobCard({ job, studio, avatars, onOpenDetail }: ResultProps) {
         {request.name}
         {status === 'running' && <small>生成中</small>}
         {status === 'failed' && (
-          <Button variant="ghost" size="sm" onClick={() => studio.dismiss(id)}>
+          <Button variant="ghost" size="sm" onClick={() => void dismissClip(job)}>
             移除
           </Button>
         )}

@@ -1,12 +1,17 @@
 import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
+import type { DrawnPicture } from '@/generation/panels/drawPicture';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import type { Book } from '@/orders/createBook';
+import type { OrderKind, OrderPayment, OrderPlace } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 import { withJobLock } from '@/storage/jobLock';
 import { readableFailure } from '../readableFailure';
 import {
   isOpenCell,
+  type PortraitBatch,
   type PortraitCell,
   type PortraitRequest,
   type PortraitTask,
@@ -14,77 +19,104 @@ import {
 } from '../records';
 import type { AvatarStudioStore } from '../store/studioStore';
 import { inRestyleOrder } from '../vocabulary/vocabulary';
-import type { PortraitCallbacks, PortraitOrder } from './drawPortrait';
+import type { PortraitOrder } from './drawPortrait';
 import { composePortraitPrompt } from './prompt';
+import { requestOfBatch } from './requests';
 
 const log = createLog('studioStore');
 
 export const referenceRefused = '参考图要用公网地址（http/https），请重新选择一张。';
 export const restyleBusy = '这个数字人正在换造型，请等这一批完成后再试。';
-/** Results of older tasks may be gone. */
-const keptMs = 7 * 24 * 60 * 60 * 1000;
-const interrupted = '软件关闭时还没生成完，请重试。';
 const ofOtherAccount = '登录下单的账号后继续生成。';
 
 export const rehostTimeoutMs = 120_000;
+
+interface PortraitServices {
+  collect: NonNullable<PortraitKind['collect']>;
+  /** Answers the lasting, public address of a copy. */
+  rehost(address: string): Promise<string>;
+  /** Keeps a picture on this device when it has no address of its own. */
+  keepLocally(address: string): Promise<string>;
+}
+
+export type PortraitKind = OrderKind<PortraitTask, DrawnPicture, PortraitCell>;
+
+/** A portrait, as it stands in its batch. */
+export const portraitKind = ({ collect, rehost, keepLocally }: PortraitServices): PortraitKind => ({
+  name: 'avatars.portrait',
+  collect,
+  async keep({ url }) {
+    try {
+      const hosted = await withTimeout(rehost(url), rehostTimeoutMs, '转存超时，请重试');
+      if (isWebAddress(hosted)) return { url: hosted };
+      throw new Error('转存结果不是公网地址');
+    } catch (error) {
+      log.warn('转存失败，使用时再上传', error);
+      return { url: await keepLocally(url), isUnhosted: true };
+    }
+  },
+});
 
 export interface PortraitDeps {
   store: Pick<
     AvatarStudioStore,
     'begin' | 'fill' | 'settle' | 'isRestyling' | 'batch' | 'batches' | 'isRunning' | 'reopen' | 'reread'
   >;
-  /** Draws one picture and answers where it lies. */
-  generate(order: PortraitOrder, callbacks: PortraitCallbacks): Promise<string>;
-  /** Waits for a picture that was ordered before. */
-  collect(task: PortraitTask): Promise<string>;
-  /** Answers the lasting, public address of a copy. */
-  rehost(address: string): Promise<string>;
-  /** Keeps a picture on this device when it has no address of its own. */
-  keepLocally(address: string): Promise<string>;
+  kind: PortraitKind;
+  /** Orders one picture. Models that work on tasks tell theirs. */
+  send(payment: OrderPayment<PortraitTask>, order: PortraitOrder): Promise<DrawnPicture>;
+  book?: Pick<Book, 'during'>;
   lock?: typeof withJobLock;
 }
 
 const lockOf = (batchId: string) => `portraits:${batchId}`;
 
-/** A paid picture is kept, also when it can't be uploaded now: then that is done when it is used. */
-async function keepPicture(
-  url: string,
-  { rehost, keepLocally }: PortraitDeps,
-  onLate: (cell: PortraitCell) => void,
-): Promise<PortraitCell> {
-  try {
-    const hosted = await withTimeout(rehost(url), rehostTimeoutMs, '转存超时，请重试', address =>
-      onLate({ url: address }),
-    );
-    if (isWebAddress(hosted)) return { url: hosted };
-    throw new Error('转存结果不是公网地址');
-  } catch (error) {
-    log.warn('转存失败，使用时再上传', error);
-    // The gateway's address may end before the picture is used.
-    const kept = await keepLocally(url).catch(failure => {
-      if (isWebAddress(url)) return url;
-      throw failure;
-    });
-    return { url: kept, isUnhosted: true };
-  }
+export const placeOfPortrait = (batchId: string, index: number): OrderPlace => ({
+  id: batchId,
+  part: `${index}`,
+});
+
+function orderOf({ params, refUrl, ...request }: PortraitRequest): PortraitOrder {
+  return {
+    model: params.model,
+    prompt: composePortraitPrompt({ ...request, params, refUrl }),
+    aspectRatio: params.ratio,
+    ...(params.resolution && { imageSize: params.resolution }),
+    ...(refUrl && { referenceImages: [refUrl] }),
+  };
 }
 
 /** Brings one picture of a batch to its place. Never fails: what went wrong stands there. */
 async function fillCell(
-  batchId: string,
+  batch: PortraitBatch,
   index: number,
-  deps: PortraitDeps,
-  draw: (callbacks: PortraitCallbacks) => Promise<string>,
+  { store, kind, send, book = orderBook }: PortraitDeps,
+  isResumed = false,
 ): Promise<void> {
-  const { store } = deps;
-  const fill = (cell: PortraitCell) => store.fill(batchId, index, cell);
-  const keep = async (url: string) => fill(await keepPicture(url, deps, fill));
+  const fill = (cell: PortraitCell) => store.fill(batch.id, index, cell);
+  const { signal } = new AbortController();
   try {
-    await keep(
-      await draw({ onTask: task => void fill({ task }), onLate: url => void keep(url).catch(() => {}) }),
+    await book.during(placeOfPortrait(batch.id, index), { signal, isResumed }, async run =>
+      fill(
+        await run.order(kind, {
+          wish: 'portrait',
+          known: batch.images[index]?.task,
+          send: payment =>
+            send(
+              {
+                ...payment,
+                async accepted(task) {
+                  await payment.accepted(task);
+                  await fill({ task });
+                },
+              },
+              orderOf(requestOfBatch(batch)),
+            ),
+        }),
+      ),
     );
   } catch (error) {
-    const task = hasTaskFailed(error) ? undefined : store.batch(batchId)?.images[index]?.task;
+    const task = hasTaskFailed(error) ? undefined : store.batch(batch.id)?.images[index]?.task;
     await fill({ error: readableFailure(error), ...(task && { task }) });
   }
 }
@@ -97,7 +129,7 @@ export function startPortraitBatch(request: PortraitRequest, deps: PortraitDeps)
   if (sourceAvatarId && store.isRestyling(sourceAvatarId)) return { ok: false, message: restyleBusy };
 
   const kinds = inRestyleOrder(request.restyleKinds ?? []);
-  const { id } = store.begin({
+  const batch = store.begin({
     kind,
     prompt: description.trim(),
     params,
@@ -106,31 +138,19 @@ export function startPortraitBatch(request: PortraitRequest, deps: PortraitDeps)
     ...(sourceAvatarId && { sourceAvatarId }),
     ...(kinds.length > 0 && { restyleKinds: kinds }),
   });
-  const order: PortraitOrder = {
-    model: params.model,
-    prompt: composePortraitPrompt({ ...request, restyleKinds: kinds }),
-    aspectRatio: params.ratio,
-    ...(params.resolution && { imageSize: params.resolution }),
-    ...(refUrl && { referenceImages: [refUrl] }),
-  };
-  const draw = (callbacks: PortraitCallbacks) => deps.generate(order, callbacks);
-  void lock(lockOf(id), async () => {
-    await Promise.all(Array.from({ length: params.count }, (_, index) => fillCell(id, index, deps, draw)));
-    await store.settle(id);
+  void lock(lockOf(batch.id), async () => {
+    await Promise.all(batch.images.map((_, index) => fillCell(batch, index, deps)));
+    await store.settle(batch.id);
   });
-  return { ok: true, batchId: id };
+  return { ok: true, batchId: batch.id };
 }
 
-async function takeUpCell(
-  batchId: string,
-  index: number,
-  { task, error = interrupted }: PortraitCell,
-  deps: PortraitDeps,
-) {
-  if (!task || Date.now() - task.startedAt > keptMs) return deps.store.fill(batchId, index, { error });
-  if (isOfOtherAccount(task)) return deps.store.fill(batchId, index, { task, error: ofOtherAccount });
-  await deps.store.fill(batchId, index, { task });
-  return fillCell(batchId, index, deps, () => deps.collect(task));
+async function takeUpCell(batch: PortraitBatch, index: number, deps: PortraitDeps) {
+  const { task } = batch.images[index] ?? {};
+  if (task && isOfOtherAccount(task))
+    return deps.store.fill(batch.id, index, { task, error: ofOtherAccount });
+  await deps.store.fill(batch.id, index, task ? { task } : {});
+  return fillCell(batch, index, deps, true);
 }
 
 /**
@@ -144,8 +164,12 @@ export async function resumePortraits(deps: PortraitDeps): Promise<void> {
     left.map(async ({ id }) => {
       store.reopen(id);
       await lock(lockOf(id), async () => {
-        const { images = [] } = (await store.reread(id)) ?? {};
-        await Promise.all(images.map((cell, index) => isOpenCell(cell) && takeUpCell(id, index, cell, deps)));
+        const batch = await store.reread(id);
+        await Promise.all(
+          (batch?.images ?? []).map(
+            (cell, index) => batch && isOpenCell(cell) && takeUpCell(batch, index, deps),
+          ),
+        );
       });
       await store.settle(id);
     }),

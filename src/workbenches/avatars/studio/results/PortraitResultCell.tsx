@@ -5,6 +5,8 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Skeleton } from '@/kit/status/Loading';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { useOrderNote } from '@/orders/notes';
+import { placeOfPortrait } from '../portraits/runPortraits';
 import type { PortraitBatch, PortraitCell } from '../records';
 import type { BatchActions } from './PortraitBatchView';
 import styles from './results.module.css';
@@ -19,6 +21,7 @@ interface PortraitResultCellProps {
 /** A portrait, its place while it is drawn, or the reason why there is none. */
 export function PortraitResultCell({ cell: { url, error }, batch, index, actions }: PortraitResultCellProps) {
   const [isTaken, setTaken] = useState(false);
+  const waitsFor = useOrderNote(placeOfPortrait(batch.id, index));
   const { onPreview, onInsert, onDownload, onSave, onUse } = actions;
   if (error) {
     return (
@@ -28,7 +31,15 @@ export function PortraitResultCell({ cell: { url, error }, batch, index, actions
       </p>
     );
   }
-  if (!url) return <Skeleton height="100%" radius={10} />;
+  if (!url) {
+    return waitsFor ? (
+      <p role="note" className={styles.failure}>
+        {waitsFor}
+      </p>
+    ) : (
+      <Skeleton height="100%" radius={10} />
+    );
+  }
 
   async function use() {
     setTaken(true);

@@ -15,17 +15,14 @@ interface ProductsOptions {
 
 /** Keeps what the stages of a job make. `made` is the production that a stage was begun with, and its product. */
 export function createProducts({ assets, newId, now }: ProductsOptions) {
-  /** Assets that couldn't be stored aren't there. */
-  const keep = (asset: VideoJobAsset): Promise<boolean> =>
-    assets.put(asset).then(
-      () => true,
-      error => {
-        log.error(error);
-        return false;
-      },
-    );
+  /** Assets that couldn't be stored aren't there: then the stage has failed, and its order is still to be had. */
+  const keep = (asset: VideoJobAsset): Promise<void> =>
+    assets.put(asset).catch(cause => {
+      throw new Error('已经生成，但本机存不下来。请检查磁盘空间后重试，不会重复扣费。', { cause });
+    });
   const touch = async (asset: VideoJobAsset | undefined, job: VideoJob | undefined): Promise<void> => {
-    if (asset && job) await keep({ ...asset, avatarId: job.avatarId, updatedAt: now() });
+    if (!asset || !job) return;
+    await assets.put({ ...asset, avatarId: job.avatarId, updatedAt: now() }).catch(error => log.error(error));
   };
   const base = ({ avatarId }: VideoJob) => ({
     id: newId('va_'),
@@ -77,7 +74,7 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
     if (!final.output) return undefined;
     const asset = base(job);
     const { durationSec } = voice.output ?? {};
-    const isKept = await keep({
+    await keep({
       ...asset,
       kind: 'final',
       title: displayTitle(script.output) || '未命名视频',
@@ -87,7 +84,7 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
       ...(durationSec && { durationSec }),
       sourceAvatarVideoAssetId: sameAvatarVideo(assets.list(), made)?.id,
     });
-    return isKept ? asset.id : undefined;
+    return asset.id;
   }
 
   async function keepCover({ finalAssetId = '' }: VideoJob, { stages }: KouboState): Promise<void> {
@@ -97,7 +94,7 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
 
   return {
     touch,
-    /** Answers what is to change in the job. */
+    /** Answers what is to change in the job. Fails when the product can't be stored. */
     async keepProduct(job: VideoJob, stage: KouboStageName, made: KouboState): Promise<Partial<VideoJob>> {
       if (stage === 'voice') await keepVoice(job, made);
       if (stage === 'avatar') await keepAvatarVideo(job, made);

@@ -207,3 +207,22 @@ test('a film that was being composed when the studio ended gets the cover that w
   await runner.resumeAll();
   expect(paid).toEqual(['final', 'cover']);
 });
+
+test('a film that can’t be stored stays with its job, to be fetched again', async () => {
+  const disk = device();
+  const { runner, jobs, assets } = studio({ disk });
+  const { id } = runner.createJob(avatar());
+  await runner.synthesize(id, speech);
+  const { put } = disk.assets;
+  disk.assets.put = () => Promise.reject(new Error('QuotaExceededError'));
+  runner.setOpen(id);
+  await runner.runAvatar(id);
+  runner.setOpen(undefined);
+  expect(jobs.get(id)?.data.koubo.stages.avatar).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining('存不下来'),
+  });
+  disk.assets.put = put;
+  await runner.retry(id);
+  expect(assets.list().some(({ kind }) => kind === 'avatarVideo')).toBe(true);
+});

@@ -38,7 +38,7 @@ export interface VideoJobRunnerOptions {
   runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
   /** Moves these files into the trash, as far as nothing else names them. */
   sweep(addresses: readonly string[]): Promise<void>;
-  book?: Pick<Book, 'during' | 'isBegun'>;
+  book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
   lock?: typeof withJobLock;
   ifFree?: typeof unlessLocked;
   now?(): number;
@@ -139,15 +139,14 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       let made = state;
       const land: KouboRun['land'] = async outcome => {
         made = changedKoubo(made, mergeKouboOutcome(made, outcome));
+        const owner = outcome.write?.status === 'done' && jobs.get(id);
+        const product = owner ? await keepProduct(owner, stage, made) : {};
         const newest = stateOf(id);
-        if (newest) await writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)));
+        if (newest) await writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)), product);
       };
       await runStage(stage, { place: { id }, state, isResumed, signal: stop.signal, land, book }, request);
-      const ended = jobs.get(id);
-      if (!ended) return;
-      const product = made.stages[stage].status === 'done' ? await keepProduct(ended, stage, made) : {};
       const { [stage]: _ended, ...begun } = jobs.get(id)?.begun ?? {};
-      change(id, () => ({}), { ...product, begun });
+      change(id, () => ({}), { begun });
     });
     // The stage may have been stopped and begun anew while this run was ending.
     if (stops.get(`${id}/${stage}`) === stop) stops.delete(`${id}/${stage}`);
@@ -379,6 +378,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       if (openId === id) openId = undefined;
       for (const [key, stop] of stops) if (key.startsWith(`${id}/`)) stop.abort();
       quietly(jobs.remove(id));
+      quietly(book.giveUp(place => place.id === id));
     },
     async resumeAll(): Promise<void> {
       await Promise.all([jobs.hydrate(), assets.hydrate()]);

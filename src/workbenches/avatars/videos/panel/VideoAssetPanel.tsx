@@ -12,7 +12,6 @@ import { ErrorCard } from '@/kit/status/ErrorCard';
 import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { humanizeErrorText } from '@/models/errors/errorText';
-import { mayOrderAgain } from '@/models/errors/waysOut';
 import { stageNames } from '../../../koubo/model/stageNames';
 import { type KouboStageName, kouboStageNames } from '../../../koubo/records';
 import { composeFailureReport } from '../../clips/reports/stageReport';
@@ -115,7 +114,7 @@ function MakerJobFailureCard({
       <ErrorCard
         {...card}
         title={title}
-        onRetry={async () => (await mayOrderAgain(error)) && onRetry()}
+        onRetry={onRetry}
         onDismiss={onDismiss}
         copyLabel="复制错误"
         onCopyError={() => void report().then(text => copyWithToast(text, '已复制'))}

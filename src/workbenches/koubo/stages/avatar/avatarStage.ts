@@ -1,5 +1,8 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { errorMessage } from '@/common/errors';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import { mayBeCharged } from '@/models/transport/failure';
+import { wrapError } from '@/models/transport/wrapError';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
 import type { OrderPayment } from '@/orders/records';
 import {
@@ -80,9 +83,17 @@ export function runKouboAvatarStage(
 ): Promise<void> {
   const { state, isResumed } = run;
 
+  /** The faces of a film are known for a day. Who is to speak is the user's choice, so he makes it again. */
+  async function forgetExpiredFaces(error: unknown): Promise<never> {
+    const { sessionId: expiredSession } = state.params.avatar?.lipsync ?? {};
+    if (!expiredSession || mayBeCharged(error) || !/session_id/i.test(errorMessage(error))) throw error;
+    await run.land({ expiredSession });
+    throw wrapError(error, '人脸的识别结果已过期，请重新识别人脸后再生成');
+  }
+
   /** The film of one order. What was ordered is followed, whatever was spoken or chosen since. */
   async function speakAtOnce(task: StageTask): Promise<KouboOutputs['avatar']> {
-    const { videoUrl, kind } = await task.order(filmOrder(services), async payment => {
+    const film = task.order(filmOrder(services), async payment => {
       const voice = checkedVoice(state);
       const isPortrait = kouboAvatarRoute(state) === 'infinitetalk';
       const order = isPortrait
@@ -91,6 +102,7 @@ export function runKouboAvatarStage(
       await payment.accepted(await order);
       return undefined;
     });
+    const { videoUrl, kind } = await film.catch(forgetExpiredFaces);
     const hasChosenFace = kind === 'lipsync' && !willAutoIdentifyFaces(state);
     return { videoUrl, kind, faceId: hasChosenFace ? state.params.avatar?.lipsync?.faceId : undefined };
   }

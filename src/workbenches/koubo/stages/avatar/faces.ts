@@ -10,41 +10,41 @@ import { willAutoIdentifyFaces } from '../../model/predicates';
 import { readKoubo } from '../../model/state';
 import type { KouboFaces, KouboState } from '../../records';
 import { kouboWork } from '../../work';
-import { during, facesOrder } from './lipSync';
+import { findFaces } from './lipSync';
 import { type PresenterServices, presenterServices } from './services';
 
 export type FaceIdentifyStatus = { state: 'running' } | { state: 'error'; error: string } | undefined;
 
-/** How the search for faces goes, by the film that is looked at. */
+/** How the search for faces goes, by the node and the film that is looked at. */
 const statuses = createStore<Readonly<Record<string, FaceIdentifyStatus>>>(() => ({}));
 
-export const useFaceIdentifyStatus = (sourceVideo: string | undefined): FaceIdentifyStatus =>
-  useStore(statuses, all => (sourceVideo ? all[sourceVideo] : undefined));
+const searchOf = (nodeId: string, sourceVideo = '') => `${nodeId} ${sourceVideo}`;
+
+export const useFaceIdentifyStatus = (nodeId: string, sourceVideo: string | undefined): FaceIdentifyStatus =>
+  useStore(statuses, all => all[searchOf(nodeId, sourceVideo)]);
 
 /** Finds the faces in the presenter's film, for the user to choose one. */
 export async function identifyKouboFaces(
   state: KouboState,
   { order }: OrderRun,
-  { findFaces }: Pick<PresenterServices, 'findFaces'> = presenterServices,
+  services: Pick<PresenterServices, 'orderFaces' | 'awaitFaces'> = presenterServices,
 ): Promise<KouboFaces> {
   const { sourceVideo, sourceVideoSec = 0 } = state.materials;
   if (!sourceVideo) throw new Error('尚未提供出镜视频，无法识别人脸');
   if (willAutoIdentifyFaces(state)) throw new Error('这一轮会自动识别铺长/分段后的人脸，不需要手动识别。');
   const refusal = checkPresenterVideoLength(sourceVideoSec);
   if (refusal) throw new Error(refusal);
-  const found = await order(facesOrder, {
-    wish: sourceVideo,
-    send: payment => during('识别人脸失败: ', findFaces(payment, sourceVideo)),
-  });
-  return { ...found, identifiedFor: sourceVideo, identifiedAt: Date.now() };
+  const { sessionId, faces } = await findFaces(order, services, sourceVideo, async () => sourceVideo);
+  return { sessionId, faces, identifiedFor: sourceVideo, identifiedAt: Date.now() };
 }
 
 /** Looks for faces in a node's film, unless that is being done. The outcome reaches the node whatever happens meanwhile. */
 export function identifyFaces(nodeId: string): void {
   const state = readKoubo(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
   const { sourceVideo = '' } = state.materials;
-  const show = (status: FaceIdentifyStatus) => statuses.setState({ [sourceVideo]: status });
-  if (statuses.getState()[sourceVideo]?.state === 'running') return;
+  const search = searchOf(nodeId, sourceVideo);
+  const show = (status: FaceIdentifyStatus) => statuses.setState({ [search]: status });
+  if (statuses.getState()[search]?.state === 'running') return;
   show({ state: 'running' });
   // Another film is looked at beside this one: the user may change his mind meanwhile.
   startNodeWork(kouboWork, { nodeId, part: `faces:${sourceVideo}` }, async ({ land, projectId, signal }) => {

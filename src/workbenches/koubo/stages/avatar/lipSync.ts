@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
+import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
 import type { LipSyncSession } from '../../records';
 import type { StageTask } from '../runner';
@@ -40,8 +41,37 @@ export async function hostVoice(
   return withAddress(smaller, address => host(address, 'audio'));
 }
 
-/** The faces of a film. The answer is all there is. */
-export const facesOrder: OrderKind<never, FoundFaces> = { name: 'koubo.faces' };
+type FaceServices = Pick<PresenterServices, 'orderFaces' | 'awaitFaces'>;
+
+/** The faces of a film. */
+export const facesOrder = ({
+  awaitFaces,
+}: Pick<FaceServices, 'awaitFaces'>): OrderKind<string, FoundFaces> => ({
+  name: 'koubo.faces',
+  collect: awaitFaces,
+});
+
+/** The service knows what it has found for a day. */
+const sessionMs = 23 * 60 * 60 * 1000;
+
+/** Has the faces of a film looked for, which is paid for once. `step` stands before what goes wrong with that. */
+export function findFaces(
+  order: OrderRun['order'],
+  services: FaceServices,
+  wish: string,
+  film: () => Promise<string>,
+  step = '识别人脸失败: ',
+): Promise<FoundFaces> {
+  const awaitFaces: FaceServices['awaitFaces'] = (...task) => during(step, services.awaitFaces(...task));
+  return order(facesOrder({ awaitFaces }), {
+    wish,
+    async send(payment) {
+      const address = await film();
+      await payment.accepted(await during(step, services.orderFaces(payment, address)));
+      return undefined;
+    },
+  });
+}
 
 /**
  * Repeats the presenter's film to a length and finds the one face in it, which is paid for. A session lasts a day: `round`
@@ -50,24 +80,24 @@ export const facesOrder: OrderKind<never, FoundFaces> = { name: 'koubo.faces' };
 export async function prepareLoopedSession(
   { sourceVideo, sourceSec, targetSec }: { sourceVideo: string; sourceSec: number; targetSec: number },
   { orderPart }: Pick<StageTask, 'orderPart'>,
-  { canEditFilms, hostLoop, findFaces }: Pick<PresenterServices, 'canEditFilms' | 'hostLoop' | 'findFaces'>,
+  services: FaceServices & Pick<PresenterServices, 'canEditFilms' | 'hostLoop'>,
   signal: AbortSignal,
   round = 0,
 ): Promise<LipSyncSession> {
-  if (!canEditFilms()) {
+  if (!services.canEditFilms()) {
     throw new Error(
       '当前环境不支持把出镜视频铺长（仅桌面端支持）。请换一段不短于配音的出镜视频，或改用「图片生成」路线。',
     );
   }
   signal.throwIfAborted();
-  const { sessionId, faces } = await orderPart(facesOrder, {
-    wish: `faces ${targetSec} ${round}`,
-    async send(payment) {
-      const loop = hostLoop(sourceVideo, sourceSec, targetSec);
-      const film = await during('把出镜视频铺长到配音长度时失败：', loop);
-      return during('识别人脸失败: ', findFaces(payment, film));
-    },
-  });
+  const film = () =>
+    during('把出镜视频铺长到配音长度时失败：', services.hostLoop(sourceVideo, sourceSec, targetSec));
+  const find = (turn: number) => findFaces(orderPart, services, `faces ${targetSec} ${turn}`, film);
+  let found = await find(round);
+  // Those that an earlier run has paid for may be too old by now.
+  for (let turn = round + 1; Date.now() - (found.foundAt ?? Infinity) > sessionMs; turn++)
+    found = await find(turn);
+  const { sessionId, faces } = found;
   const [face] = faces;
   if (!face) {
     throw new Error('这段出镜视频里没有认出人脸。数字人形象请用单人正脸出镜、全程无遮挡的素材。');

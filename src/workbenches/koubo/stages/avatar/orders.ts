@@ -1,5 +1,6 @@
 import type { OrderKind } from '@/orders/records';
 import type { KouboRoute } from '../../records';
+import { facesOrder } from './lipSync';
 import { type PresenterServices, presenterServices, routeOfTask } from './services';
 
 /** A film in which the presenter speaks. Its task says by its scope how it is made. */
@@ -20,3 +21,4 @@ export const filmOrder = ({
 });
 
 export const presenterFilm = filmOrder(presenterServices);
+export const presenterFaces = facesOrder(presenterServices);

@@ -6,13 +6,14 @@ import { scopeTaskId, stripTaskScope, taskScopeOf } from '@/models/contract/task
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { pollGatewayTaskUrl } from '@/models/tasks/gatewayTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { resultOrThrow } from '@/models/video/clientResult';
 import {
   InfiniteTalkClient,
   infiniteTalkEnd,
   infiniteTalkModel,
   infiniteTalkScope,
 } from '@/models/video/infiniteTalk';
-import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
+import { awaitFaces, GatewayLipSyncClient, orderFaces } from '@/models/video/tasks/gatewayLipSync';
 import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
@@ -36,18 +37,10 @@ export function routeOfTask(scopedId: string): KouboRoute {
 export interface FoundFaces {
   sessionId: string;
   faces: KouboFace[];
+  foundAt?: number;
 }
 
 const inTurn = createSerialQueue();
-
-/** The clients of the lip-sync never throw. */
-const orThrow = <Answer extends { success: boolean; error?: string; taskFailed?: boolean }>(
-  answer: Answer,
-) => {
-  if (answer.success) return answer as Extract<Answer, { success: true }>;
-  const message = answer.error || '未知原因';
-  throw answer.taskFailed ? new TaskFailedError(message) : new Error(message);
-};
 
 const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(announceBalanceChange);
 
@@ -81,10 +74,14 @@ export const presenterServices = {
     return paid(InfiniteTalkClient.submit({ ...payment, params }));
   },
 
-  async findFaces(payment: OrderPayment<never>, videoUrl: string): Promise<FoundFaces> {
-    const found = orThrow(await paid(GatewayLipSyncClient.identifyFace({ ...payment, videoUrl })));
+  /** Answers the task's id. */
+  orderFaces: (payment: OrderPayment, videoUrl: string): Promise<string> =>
+    paid(orderFaces({ ...payment, videoUrl })),
+
+  async awaitFaces(taskId: string, access: GatewayAccess): Promise<FoundFaces> {
+    const found = await awaitFaces(taskId, access);
     const faces = found.faces.map(face => ({ faceId: face.face_id, faceImageUrl: face.face_image }));
-    return { sessionId: found.session_id, faces };
+    return { sessionId: found.session_id, faces, foundAt: Date.now() };
   },
 
   /** Orders a film whose lips fit the voice; answers the task's id with its scope. */
@@ -98,7 +95,7 @@ export const presenterServices = {
     const sound = { ...session, audioUrl, soundStartTime: 0, soundEndTime, soundInsertTime: 0 };
     // The film's own sound is silenced.
     const volumes = { soundVolume: 1, originalAudioVolume: 0 };
-    const { task_id } = orThrow(
+    const { task_id } = resultOrThrow(
       await paid(GatewayLipSyncClient.createLipSync({ ...payment, ...sound, ...volumes })),
     );
     return scopeTaskId(lipSyncScope, task_id);
