@@ -33,13 +33,14 @@ async function openPortraits() {
   await page.getByRole('button', { name: /一张照片/ }).click();
 }
 
-test('one sentence becomes portraits, which arrive though their window and project are closed', async () => {
+test('one sentence becomes portraits, which arrive though window and project are closed and their site is down', async () => {
   await logIn(studio, { remember: true });
   await newProject(studio, '数字人');
   await openPortraits();
   await page.getByLabel('创意描述').fill('三十岁左右的女主播，浅色西装，演播室背景');
   await page.getByLabel('生成张数').getByText('4').click();
   await setFault(studio, { kind: 'task-fails', path: '/', times: 1, message: '画面没有通过审核' });
+  await setFault(studio, { kind: 'status', status: 503, path: '/media/' });
   await inDialog('图片/文生数字人').getByRole('button', { name: '生成', exact: true }).click();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
@@ -48,7 +49,9 @@ test('one sentence becomes portraits, which arrive though their window and proje
   await openPortraits();
   await page.getByText('历史记录').click();
   const results = page.getByRole('region', { name: '生成结果' });
-  await expect.poll(() => results.locator('li img').count(), { timeout: 30_000 }).toBe(3);
+  await expect.poll(() => results.getByText('恢复后自动取回').count(), { timeout: 30_000 }).toBe(3);
+  await clearFaults(studio);
+  await expect.poll(() => results.locator('li img').count(), { timeout: 60_000 }).toBe(3);
   await results.getByText('画面没有通过审核').waitFor();
   expect(await sandboxTasks(studio)).toHaveLength(4);
   await screenshot(studio, 'avatars-portraits');

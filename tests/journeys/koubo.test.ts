@@ -4,13 +4,18 @@ import { newPicture } from './mediaFiles';
 import {
   button,
   chooseFiles,
+  clearFaults,
   goHome,
   logIn,
   menuRow,
   newProject,
+  openProject,
   patience,
   readDocument,
+  sandboxTasks,
   screenshot,
+  setFault,
+  submitLogin,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -70,4 +75,36 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await screenshot(studio, 'koubo-final');
   await button(studio, '关闭口播').click();
   await goHome(studio);
+});
+
+test('a voice that one account has ordered waits for it while another is logged in', async () => {
+  const speeches = async () =>
+    (await sandboxTasks(studio)).filter(({ path }) => path === '/runninghub/v1/text-to-audio').length;
+  const logOut = async () => {
+    await page.getByTitle('用户信息').click();
+    await menuRow(studio, '退出登录').click();
+  };
+  const before = await speeches();
+  await newKoubo('换账号', script);
+  await setFault(studio, { kind: 'status', status: 503, path: '/runninghub/v1/tasks/' });
+  await orderVoice();
+  await expect.poll(speeches, patience).toBe(before + 1);
+  await button(studio, '关闭口播').click();
+  await goHome(studio);
+  await logOut();
+  await submitLogin(studio, { name: 'beiyong', password: 'beiyong123' });
+  await page.getByTitle('用户信息').waitFor();
+  await clearFaults(studio);
+  await openProject(studio, '换账号');
+  await button(studio, '打开').click();
+  await step('配音').click();
+  await page.getByText('登录该账号后继续').waitFor({ timeout: 40_000 });
+  await screenshot(studio, 'koubo-other-account');
+  await button(studio, '关闭口播').click();
+  await goHome(studio);
+  await logOut();
+  await logIn(studio);
+  await openProject(studio, '换账号');
+  await expect.poll(() => status('voice'), { timeout: 40_000 }).toBe('done');
+  expect(await speeches()).toBe(before + 1);
 });
