@@ -94,6 +94,8 @@ test('a voice that one account has ordered waits for it while another is logged 
   await logOut();
   await submitLogin(studio, { name: 'beiyong', password: 'beiyong123' });
   await page.getByTitle('用户信息').waitFor();
+  await studio.host.stop('SIGKILL');
+  await studio.restart();
   await clearFaults(studio);
   await openProject(studio, '换账号');
   await button(studio, '打开').click();

@@ -15,10 +15,17 @@ const scripts: Record<string, string> = {
   韩文: '안녕하세요, 만나서 반갑습니다. 오늘부터 당신의 글을 제가 전해 드릴게요.',
 };
 
-/** What a digital human says in its sample clip: the line that its voice is known by, else one in its language. */
-export function sampleScriptOf(voiceId: string): string {
+/** Slow voices say no more in a second. */
+const spokenPerSecond = 3;
+
+/**
+ * What a digital human says in its sample clip: the line that its voice is known by, else one in its language. `maxSec` is
+ * what its driver takes.
+ */
+export function sampleScriptOf(voiceId: string, maxSec = Infinity): string {
   const voice = getMiniMaxVoices(getVoiceCatalog()).find(({ id }) => id === voiceId);
   const own = voice?.script;
-  if (own && own.length >= shortestLength && own.length <= maxSampleScriptLength) return own;
+  const longest = Math.min(maxSampleScriptLength, spokenPerSecond * maxSec);
+  if (own && own.length >= shortestLength && own.length <= longest) return own;
   return scripts[voice?.langLabel ?? ''] ?? chinese;
 }

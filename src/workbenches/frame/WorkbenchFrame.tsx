@@ -23,6 +23,8 @@ interface WorkbenchFrameProps {
   actions?: ReactNode;
   closeHint?: string;
   onClose(): void;
+  /** For hours of work: only the bar's button closes it. */
+  ignoresEscape?: boolean;
   /** Escape and the focus are the content's own affair, as in a page of its own. */
   ownsKeys?: boolean;
   /** What to say while it isn't ready. The content is mounted below. */
@@ -39,13 +41,14 @@ export function WorkbenchFrame({
   actions,
   closeHint = '返回画布',
   onClose,
+  ignoresEscape = false,
   ownsKeys = false,
   loading,
   failure,
   children,
 }: WorkbenchFrameProps) {
   useModalPresence(true);
-  const { panelRef } = useDialog({ open: !ownsKeys, onClose, exitMs: 0 });
+  const { panelRef } = useDialog({ open: !ownsKeys, onClose: ignoresEscape ? () => {} : onClose, exitMs: 0 });
   return (
     <section
       ref={panelRef}

@@ -6,8 +6,9 @@ import { changedKoubo, kouboFields, readKoubo, withPresentFingerprints } from '.
 import { type KouboStageName, type KouboState, kouboStageNames } from './records';
 import { type KouboOutcome, mergeKouboOutcome } from './stages/outcome';
 
-/** By then the device that has started a stage has evidently given up. */
+/** By then the device that has started a stage has evidently given up. Pieces are made one after another, if so chosen. */
 const longestRunMs = 60 * 60 * 1000;
+const longestSerialRunMs = 3 * longestRunMs;
 
 /**
  * Goes on with what this device has begun, and fetches what another one has ordered and evidently given up. What would
@@ -26,13 +27,16 @@ async function resumeStages(
 }
 
 /** Another account's tasks wait for that account, and another device's run is left to that device. */
-export function isOurs({ stages }: KouboState, name: KouboStageName): boolean {
+export function isOurs({ stages, lipsyncMode }: KouboState, name: KouboStageName): boolean {
   const { originDeviceId, startedAt = 0, segments: ledger } = stages[name];
   const pieces = ledger && ledger.startedAt === startedAt ? ledger.segments : [];
   const tasks = [stages[name], ...pieces].filter(({ taskId }) => taskId);
   return (
     !tasks.some(isOfOtherAccount) &&
-    shouldAdoptTask({ startedAt, originDeviceId }, { budgetMs: longestRunMs })
+    shouldAdoptTask(
+      { startedAt, originDeviceId },
+      { budgetMs: lipsyncMode === 'serial' ? longestSerialRunMs : longestRunMs },
+    )
   );
 }
 

@@ -209,7 +209,10 @@ export function createAvatarLibrary({
       }),
     update: (id, { name, voiceId, videoUrl }) =>
       inTurn(async () => {
-        const old = avatars.find(avatar => avatar.id === id);
+        const shown = avatars.find(avatar => avatar.id === id);
+        // Another window may have changed the rest of it.
+        const stored: unknown = shown && (await persistence?.get(id).catch(() => undefined));
+        const old = isAvatarRecord(stored) ? stored : shown;
         const changed = old && {
           ...old,
           ...(name !== undefined && { name: normalizeAvatarName(name) }),

@@ -84,7 +84,7 @@ function boundariesOf(text: string, script: readonly ScriptCharacter[], counts: 
     const room = Math.min(middle - previous, next - middle);
     const radius = Math.min(3, Math.max(1, Math.round(0.25 * room)));
     const nearby = Array.from({ length: 2 * radius + 1 }, (_, step) => middle - radius + step)
-      .filter(at => at >= previous && at <= next && isPause(text, script, at))
+      .filter(at => at > previous && at < next && isPause(text, script, at))
       .toSorted((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
     refined.push(nearby[0] ?? Math.max(previous, middle));
   }

@@ -109,6 +109,8 @@ test('subtitles have the words that were written, at the times that were heard',
     '都很重要！',
     '第一件：早睡。',
   ]);
+  const short = alignSubtitlesToScript(heard('早睡好', '我', '也这么想'), '早睡好我，也这么想');
+  expect(short.segments.map(line => line.text)).toEqual(['早睡好', '我，', '也这么想']);
   expect(alignSubtitlesToScript(heard('hello world again'), 'Hello  world,\nagain.').segments[0]?.text).toBe(
     'Hello world, again.',
   );

@@ -202,7 +202,6 @@ function Faces() {
 const partTexts = { pending: '等待', running: '生成中', done: '完成', error: '失败' } as const;
 
 function Running({ state }: { state: KouboState }) {
-  const nodeId = useKouboNode();
   const { startedAt, segments } = state.stages.avatar;
   const seconds = useSecondsSince(startedAt);
   const note = kouboSegmentFailureNote(state);
@@ -215,13 +214,6 @@ function Running({ state }: { state: KouboState }) {
         </small>
       )}
       {note && <small className={styles.warning}>{note}</small>}
-      <Button
-        variant="secondary"
-        size="sm"
-        onClick={() => sendWindowEvent('koubo-cancel-stage', { nodeId, stage: 'avatar' })}
-      >
-        停止
-      </Button>
     </div>
   );
 }

@@ -70,7 +70,9 @@ export function KouboScriptStep() {
     runStage(nodeId, 'script', request);
   }
   const typed = (): KouboScriptRequest => {
-    const own = title.trim();
+    // One that was taken from the text follows it.
+    const isAutomatic = output?.titleAuto === true && title === output.title;
+    const own = isAutomatic ? '' : title.trim();
     return { mode: 'manual', text, title: own || titleOfScript(text), titleAuto: !own };
   };
   function rewrite() {

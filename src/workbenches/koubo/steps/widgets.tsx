@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { errorMessage } from '@/common/errors';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { Slider } from '@/kit/controls/Slider';
@@ -33,12 +34,23 @@ export function KouboStepHeader({
   title: string;
   sub: string;
 }) {
-  const { tone, label } = kouboStageBadge(useKoubo(wholeKoubo), stage);
+  const nodeId = useKouboNode();
+  const state = useKoubo(wholeKoubo);
+  const { tone, label } = kouboStageBadge(state, stage);
   return (
     <header className={styles.header}>
       <h2>{title}</h2>
       <small>{sub}</small>
       <span data-tone={tone}>{label}</span>
+      {state.stages[stage].status === 'running' && (
+        <Button
+          variant="secondary"
+          size="sm"
+          onClick={() => sendWindowEvent('koubo-cancel-stage', { nodeId, stage })}
+        >
+          停止
+        </Button>
+      )}
     </header>
   );
 }

@@ -67,6 +67,7 @@ export function KouboWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
         icon={<Clapperboard size={16} />}
         subject={<KouboTitle />}
         onClose={onClose}
+        ignoresEscape
       >
         <div className={styles.body}>
           <nav aria-label="制作流程" className={styles.steps}>

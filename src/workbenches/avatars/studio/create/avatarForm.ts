@@ -61,7 +61,7 @@ export function clipRequestOf(form: AvatarForm, { imageUrl, lineage }: AvatarPre
       originKind: 'image',
       originUrl: imageUrl,
       voiceId,
-      script: sampleScriptOf(voiceId),
+      script: sampleScriptOf(voiceId, driver.maxAudioSec),
       driver: driver.id,
       ...(motion && { motion }),
       ...(resolution && { resolution }),

@@ -97,6 +97,7 @@ export function PersonChoice({ params, onChange }: Omit<StudioParamsProps, 'mode
 /** Shape, size and number of the pictures. */
 export function PictureChoice({ models, params, onChange }: StudioParamsProps) {
   const resolutions = resolutionsOf(models, params.model);
+  const size = pickResolution(params.resolution, resolutions);
   return (
     <>
       <div className={styles.row}>
@@ -115,7 +116,8 @@ export function PictureChoice({ models, params, onChange }: StudioParamsProps) {
           <SegmentedControl
             size="sm"
             aria-label="清晰度"
-            value={pickResolution(params.resolution, resolutions)}
+            // A model without the usual size makes its smallest.
+            value={resolutions.includes(size) ? size : (resolutions[0] ?? size)}
             options={texts(resolutions)}
             onChange={resolution => onChange(applyResolution(params, resolution, resolutions))}
           />

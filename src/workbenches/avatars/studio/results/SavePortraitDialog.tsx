@@ -5,6 +5,7 @@ import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 import { MediaTile } from '@/library/pane/MediaTile';
 import { maxNameLength } from '../../names';
+import { readableFailure } from '../readableFailure';
 import { useStudioImages } from '../services';
 import { imageNameTaken, isImageNameTaken } from '../store/imageNames';
 import styles from './results.module.css';
@@ -32,10 +33,13 @@ export function SavePortraitDialog({ url, onSave, onClose }: SavePortraitDialogP
     if (isImageNameTaken(name, images)) return setError(imageNameTaken);
     setError('');
     setSaving(true);
-    const isSaved = await onSave(name).catch(() => false);
+    const failure = await onSave(name).then(
+      isSaved => (isSaved ? '' : refused),
+      reason => `保存失败：${readableFailure(reason)}`,
+    );
     setSaving(false);
-    if (isSaved) onClose();
-    else setError(refused);
+    if (failure) setError(failure);
+    else onClose();
   }
 
   return (

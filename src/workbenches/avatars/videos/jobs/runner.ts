@@ -371,8 +371,14 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
           speed,
           title: displayTitle(script.output),
         });
-      } else if (failed === 'avatar') await runAvatar(id);
-      else await goOn(id);
+      } else if (failed === 'avatar') {
+        const { blocked } = await runAvatar(id);
+        if (blocked) throw new Error(blocked);
+      } else {
+        // Whoever asks for the cover again wants it.
+        if (failed === 'cover') await writeJob(id, state, { wantCover: true });
+        await goOn(id);
+      }
     },
     dismiss(id: string): void {
       if (openId === id) openId = undefined;
