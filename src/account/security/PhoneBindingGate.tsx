@@ -2,19 +2,37 @@ import { Suspense } from 'react';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { useAuthState } from '../authState';
+import { useLoader } from '../useLoader';
+import { userService } from '../userService';
 import { useSiteStatus } from '../useSiteStatus';
 
 const SecurityDialog = latePart(async () => (await import('./SecurityDialog')).SecurityDialog, LateNothing);
 
-function WhenRequired() {
+/** It may have been bound on the site since this login. */
+async function hasPhoneOnSite(): Promise<boolean> {
+  const { accountInspectService } = await import('./accountInspectService');
+  const answer = await accountInspectService.selfOverview();
+  const phone = answer.success && answer.data.self?.phone;
+  const user = useAuthState.getState().currentUser;
+  if (!phone || !user) return false;
+  userService.updateUser({ ...user, phone });
+  useAuthState.getState().setCurrentUser({ ...user, phone });
+  return true;
+}
+
+function InsistOnPhone() {
+  const { data: hasPhone, loading } = useLoader(hasPhoneOnSite);
   return (
-    useSiteStatus().phone_binding_required === true && (
+    !loading &&
+    !hasPhone && (
       <Suspense>
         <SecurityDialog open />
       </Suspense>
     )
   );
 }
+
+const WhenRequired = () => useSiteStatus().phone_binding_required === true && <InsistOnPhone />;
 
 /** Asks a user without a phone number for one, where the site insists on it. */
 export function PhoneBindingGate() {

@@ -111,7 +111,7 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
           onTagClick={showTopic}
           favorite={{
             isOn: favorites.isOn,
-            isBusy: favorites.busyId === work,
+            isBusy: favorites.isBusy(work),
             toggle: favorites.toggle,
           }}
         />

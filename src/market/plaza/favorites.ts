@@ -8,15 +8,17 @@ import { addFavorite, removeFavorite } from '../requests/browse';
 interface Favorites {
   /** What the user has changed since the lists were loaded. */
   changed: Readonly<Record<string, boolean>>;
-  busyId?: string;
+  busy: Readonly<Record<string, boolean>>;
 }
 
-const favorites = createAccountStore<Favorites>({ changed: {} });
+const favorites = createAccountStore<Favorites>({ changed: {}, busy: {} });
 
 async function toggle(id: string, isFavorited: boolean): Promise<void> {
-  if (favorites.useStore.getState().busyId) return;
+  if (favorites.useStore.getState().busy[id]) return;
   const write = favorites.writer();
-  write({ busyId: id });
+  const setBusy = (isBusy: boolean) =>
+    write({ busy: { ...favorites.useStore.getState().busy, [id]: isBusy } });
+  setBusy(true);
   try {
     await (isFavorited ? removeFavorite(id) : addFavorite(id));
     write({ changed: { ...favorites.useStore.getState().changed, [id]: !isFavorited } });
@@ -24,14 +26,14 @@ async function toggle(id: string, isFavorited: boolean): Promise<void> {
   } catch (error) {
     toast.error(errorMessage(error, isFavorited ? '取消收藏失败，请重试' : '收藏失败，请重试'));
   }
-  write({ busyId: undefined });
+  setBusy(false);
 }
 
 /** The prompts that the user has marked, for every view of the plaza. */
 export function usePromptFavorites() {
-  const { changed, busyId } = favorites.useStore();
+  const { changed, busy } = favorites.useStore();
   return {
-    busyId,
+    isBusy: (id: string) => busy[id] ?? false,
     toggle,
     isOn: ({ id, is_favorited }: PlazaTemplateItem) => changed[id] ?? Boolean(is_favorited),
   };

@@ -139,7 +139,7 @@ function FavoriteButton({ item }: { item: PlazaTemplateItem }) {
       aria-label={label}
       title={label}
       aria-pressed={isOn}
-      disabled={favorites.busyId === item.id}
+      disabled={favorites.isBusy(item.id)}
       onClick={event => {
         blurAfterPointerClick(event);
         void favorites.toggle(item.id, isOn);

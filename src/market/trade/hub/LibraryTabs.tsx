@@ -53,7 +53,7 @@ async function loadFavorites(): Promise<Favorite[]> {
 
 function FavoritesTab({ onUsed }: { onUsed(): void }) {
   const { data: favorites, error, reload } = useLoader(loadFavorites);
-  const { busyId, toggle } = usePromptFavorites();
+  const { isBusy, toggle } = usePromptFavorites();
   const [chosenPage, setPage] = useState(1);
   const reloadChanged = useEffectEvent(reload);
   useEffect(() => onWindowEvent('orvex_plaza_favorites_changed', () => reloadChanged()), []);
@@ -113,13 +113,7 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
                       onUsed={onUsed}
                     />
                   )}
-                  <Button
-                    size="sm"
-                    variant="ghost"
-                    disabled={busyId !== undefined}
-                    loading={busyId === id}
-                    onClick={() => toggle(id, true)}
-                  >
+                  <Button size="sm" variant="ghost" loading={isBusy(id)} onClick={() => toggle(id, true)}>
                     取消收藏
                   </Button>
                 </>
