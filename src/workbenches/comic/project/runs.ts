@@ -75,9 +75,12 @@ export const useComicOrderNote = (nodeId: string, part: string): string | undefi
  */
 export async function goOnWithComic(place: ComicPlace, halfDone: readonly string[]): Promise<void> {
   const { projectId, nodeId } = place;
-  const begun = await orderBook.begunParts({ projectId, id: nodeId }).catch(() => []);
-  const parts = new Set([...begun, ...halfDone]);
-  for (const part of parts) if (runs.getState()[keyOf(nodeId, part, projectId)]) parts.delete(part);
+  const isIdle = (part: string) => !runs.getState()[keyOf(nodeId, part, projectId)];
+  const begunParts = () => orderBook.begunParts({ projectId, id: nodeId }).catch((): string[] => []);
+  const idle = (await begunParts()).filter(isIdle);
+  // One that has just ended is in the first list only.
+  const begun = idle.length > 0 ? (await begunParts()).filter(part => idle.includes(part)) : [];
+  const parts = new Set([...begun, ...halfDone].filter(isIdle));
   if (parts.size === 0) return;
   const { goOn } = await import('../goOn');
   for (const part of parts) goOn(place, part);
