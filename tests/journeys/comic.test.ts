@@ -163,6 +163,9 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
     settings: { voiceover: { characterVoices: { 老船长: 'Deep_Voice_Man' }, voiceHintSeen: true } },
     assets: [{ id: 'asset', type: 'character', name: '小满', image: (await newPicture(studio, '小满')).url }],
   };
+  const speeches = async () =>
+    (await sandboxTasks(studio)).filter(({ path }) => path.endsWith('/text-to-audio'));
+  const earlier = (await speeches()).length;
   await openProjectWith(studio, { name: '配音', nodes: [comicNode(pages, comic)] });
   await button(studio, '打开').click();
   await button(studio, '分镜生图').click();
@@ -175,8 +178,8 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   const spokenNow = async () =>
     (await comicNow())?.pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
   await expect.poll(spokenNow, patience).toBe(2);
-  const said = (await sandboxTasks(studio)).filter(({ path }) => path.endsWith('/text-to-audio'));
-  expect(said.map(({ body }) => body)).toMatchObject(
+  const said = await speeches();
+  expect(said.slice(earlier).map(({ body }) => body)).toMatchObject(
     ['Lively_Girl', 'Deep_Voice_Man', 'Deep_Voice_Man'].map(voice_id => ({ extra: { voice_id } })),
   );
 });
