@@ -8,10 +8,13 @@ import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { composeRun } from '@/generation/launch/composeRun';
 import { useOpenProject } from '@/projects/open/openProject';
+import type { LibraryItem } from '@/storage/library/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
 import { setPrompt } from './prompt/controller';
+import { sentCounts } from './references/derive';
 import {
   handleAddAllBackup,
   handleReorderWithUnpin,
@@ -19,7 +22,7 @@ import {
 } from './references/pool/actions';
 import { nodeIdsOf } from './references/selection/kinds';
 import { settleReferences } from './references/settle';
-import { useReferences } from './references/store';
+import { useCandidates, useReferences } from './references/store';
 import { currentRunEvaluation, guardImageMention } from './run/runChecks';
 import { currentRunInput } from './run/runInput';
 import { handleTaskTypeTabChange, toggleTabLock } from './run/taskType/tabChange';
@@ -29,6 +32,8 @@ import { useConsole } from './store';
 
 const picture = (id: string, more = {}) => node(id, { image: `asset://${id}`, ...more });
 const media = [picture('a'), picture('b'), picture('c'), node('film', { video: 'asset://film' })];
+
+const cat = { id: 'cat', name: '猫', type: 'image', url: 'asset://cat' } as LibraryItem;
 
 let stops: (() => void)[] = [];
 let toasts: string[] = [];
@@ -175,7 +180,8 @@ test('a mention counts as a reference once, also when its picture waits in the p
   expect(clickPane().task).toBe('IMG2VID');
   expect(currentRunEvaluation().status).toBe('ready');
 
-  const other = { assetId: 'cat', name: '猫', source: 'asset', imageUrl: 'asset://cat' } as const;
+  useCandidates.setState({ libraryAssets: [cat] });
+  const other = { assetId: cat.id, name: cat.name, source: 'asset', imageUrl: cat.url } as const;
   expect(guardImageMention(other)).toBeUndefined();
   toggleTabLock();
   expect(guardImageMention(other)).toBe('图生视频最多 1 张参考图，已有 1 张，无法再添加');
@@ -183,6 +189,44 @@ test('a mention counts as a reference once, also when its picture waits in the p
   handleModeSelect('TEXT');
   shown();
   expect(useConsole.getState()).toMatchObject({ prompt: '动起来', mentionedAssets: [] });
+});
+
+test.each<[string, string, CanvasNode[], object]>([
+  [
+    'a picture of the library that a selected text mentions',
+    'parlo-banana-2-lp',
+    [node('text', { mode: 'TEXT', prompt: '@猫 在海边' })],
+    { task: 'IMG2IMG', image: 1 },
+  ],
+  [
+    'a picture that is selected twice',
+    'parlo-seedance-2-0',
+    [picture('a'), node('copy', { image: 'asset://a' })],
+    { task: 'IMG2VID', image: 1 },
+  ],
+  [
+    'a group with a recording, for a cloned voice',
+    'parlo-minimax-voice-clone',
+    [group('g'), { ...node('voice', { audio: 'asset://voice' }), parentId: 'g' }],
+    { task: 'VOICE_CLONE', audio: 0 },
+  ],
+])('the console counts what a run sends: %s', (_, modelId, nodes, expected) => {
+  open(nodes, modelId);
+  useCandidates.setState({ libraryAssets: [cat] });
+  select(...nodes.filter(({ parentId }) => !parentId).map(({ id }) => id));
+  const references = useReferences.getState();
+  expect({ ...sentCounts(references), task: shown().task }).toMatchObject(expected);
+  expect(composeRun(currentRunInput(), openDocument.nodes).references).toEqual(references.sent);
+});
+
+test('a saved prompt does not take the place of the picture whose name it has', () => {
+  open([picture('a', { name: '猫' })]);
+  useCandidates.setState({ libraryAssets: [{ ...cat, type: 'text', url: '' }] });
+  select('a');
+  setPrompt('@猫 在海边');
+  shown();
+  const { references, finalPrompt } = composeRun(currentRunInput(), openDocument.nodes);
+  expect([references.images.length, finalPrompt]).toEqual([1, '@图片1 在海边']);
 });
 
 test('model, parameters and lock survive a restart, and each mode returns to its last model', () => {

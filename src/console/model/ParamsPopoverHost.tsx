@@ -13,13 +13,13 @@ import { KlingVoiceManager } from './video/KlingVoiceManager';
 import { VideoParamsPopover } from './video/VideoParamsPopover';
 import { subscribeVoiceCatalog } from './voices/voiceCatalog';
 
-function SoundParams({ ctx: { model, selectedCounts }, ...settings }: ParamsProps) {
-  const selectedAudioCount = selectedCounts.audio;
+function SoundParams({ ctx: { model, counts }, ...settings }: ParamsProps) {
+  const selectedAudioCount = counts.audio;
   if (isGatewayTtsModel(model.id)) return <TtsParamsPopover {...settings} />;
   if (isVoiceCloneModel(model.id))
     return <VoiceCloneParamsPopover {...settings} {...{ selectedAudioCount }} />;
   if (isKlingTtsModel(model.id)) return <KlingTtsParamsPopover {...settings} />;
-  if (isSeedAudioModel(model.id)) return <SeedAudioParamsPopover {...settings} refCounts={selectedCounts} />;
+  if (isSeedAudioModel(model.id)) return <SeedAudioParamsPopover {...settings} refCounts={counts} />;
   return (
     <ParamsPanel heading="参数设置 · 音乐">
       <SunoParamsBar {...settings} {...{ selectedAudioCount }} selectedModelId={model.id} />

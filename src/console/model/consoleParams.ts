@@ -1,8 +1,7 @@
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import type { ConsoleState } from '../records';
-import type { References } from '../references/derive';
-import { countByKind } from '../references/selection/kinds';
+import { type References, sentCounts } from '../references/derive';
 import type { ParamsContext } from './records';
 import { summarizeParams } from './summary';
 
@@ -14,12 +13,9 @@ export function paramsContextOf(
 ): ParamsContext | undefined {
   const model = getCatalogModel(selectedModelId);
   if (!model) return undefined;
-  // The strip shows one source of a cloned voice, however many are selected.
-  const sources = isVoiceCloneModel(model.id)
-    ? references.selectedCounts
-    : countByKind(references.statusBarItems);
-  const selectedCounts = model.mode === 'AUDIO' ? sources : references.activeCounts;
-  return { model, activeTaskType, selectedCounts, mentionCounts: references.mentionCounts };
+  // A voice is cloned from one sound, however many are selected.
+  const counts = isVoiceCloneModel(model.id) ? references.selectedCounts : sentCounts(references);
+  return { model, activeTaskType, counts };
 }
 
 export function paramsSummaryOf(state: ConsoleState, references: References): string | undefined {

@@ -80,8 +80,7 @@ function prepare(model: CatalogModel, taskType: TaskType) {
   const ctx: ParamsContext = {
     model,
     activeTaskType: taskType,
-    selectedCounts: { image, video, audio },
-    mentionCounts: { image: 0, video: 0, audio: 0 },
+    counts: { image, video, audio },
   };
   const store = createGenerationConfigStore({
     selectedModelId: model.id,
@@ -96,11 +95,8 @@ function prepare(model: CatalogModel, taskType: TaskType) {
   return { ctx, rows: rowsOf(ctx), configAfter };
 }
 
-function verdictOn(
-  { model, activeTaskType: taskType, selectedCounts }: ParamsContext,
-  config: GenerationConfig,
-) {
-  const { image: imageCount, video: videoCount, audio: audioCount } = selectedCounts;
+function verdictOn({ model, activeTaskType: taskType, counts }: ParamsContext, config: GenerationConfig) {
+  const { image: imageCount, video: videoCount, audio: audioCount } = counts;
   const run = {
     ...config,
     modelId: model.id,

@@ -15,10 +15,8 @@ export interface ConfigProps {
 export interface ParamsContext {
   model: CatalogModel;
   activeTaskType: TaskType | null;
-  /** The references that come from nodes. */
-  selectedCounts: ByKind<number>;
-  /** Those that only the prompt names. */
-  mentionCounts: ByKind<number>;
+  /** The references that are sent. */
+  counts: ByKind<number>;
 }
 
 export interface ParamsProps extends ConfigProps {

@@ -41,22 +41,18 @@ it('draws and orders ratios, and holds custom sides', () => {
   expect(['300', '99999', '1000.6', '', '1001'].map(parseCustomSide)).toEqual([512, 4096, 1000, 1024, 1001]);
 });
 
-it.each<[string, TaskType, selected: number, mentioned: number, object]>([
-  ['grok-video-3', 'TXT2VID', 1, 0, { isRatioLocked: false }],
-  ['grok-video-3', 'IMG2VID', 1, 0, { isRatioLocked: true }],
-  ['kling-v3', 'IMG2VID', 1, 0, { isRatioLocked: true }],
-  ['kling-v3-omni', 'IMG2VID', 1, 0, { isRatioLocked: false, referenceVideoType: true, sound: true }],
-  ['parlo-minimax-h3', 'IMG2VID', 0, 1, { isRatioLocked: true }],
-  ['parlo-seedance-2-5', 'IMG2VID', 0, 1, { ratios: [], containsFace: true, referenceVideoType: false }],
-  ['volcengine-seedance-2', 'IMG2VID', 1, 0, { containsFace: false }],
-  ['parlo-kling-pro', 'MOTION_CONTROL', 1, 0, { durations: [], characterOrientation: true, sound: false }],
-])(
-  '%s %s with %i selected and %i mentioned pictures offers %j',
-  (id, activeTaskType, selected, mentioned, rows) => {
-    const counts = { selectedCounts: images(selected), mentionCounts: images(mentioned) };
-    expect(videoChoices({ model: model(id), activeTaskType, ...counts })).toMatchObject(rows);
-  },
-);
+it.each<[string, TaskType, pictures: number, object]>([
+  ['grok-video-3', 'TXT2VID', 1, { isRatioLocked: false }],
+  ['grok-video-3', 'IMG2VID', 1, { isRatioLocked: true }],
+  ['kling-v3', 'IMG2VID', 1, { isRatioLocked: true }],
+  ['kling-v3-omni', 'IMG2VID', 1, { isRatioLocked: false, referenceVideoType: true, sound: true }],
+  ['parlo-minimax-h3', 'IMG2VID', 1, { isRatioLocked: true }],
+  ['parlo-seedance-2-5', 'IMG2VID', 1, { ratios: [], containsFace: true, referenceVideoType: false }],
+  ['volcengine-seedance-2', 'IMG2VID', 1, { containsFace: false }],
+  ['parlo-kling-pro', 'MOTION_CONTROL', 1, { durations: [], characterOrientation: true, sound: false }],
+])('%s %s with %i pictures offers %j', (id, activeTaskType, pictures, rows) => {
+  expect(videoChoices({ model: model(id), activeTaskType, counts: images(pictures) })).toMatchObject(rows);
+});
 
 it.each([
   ['kling-v3', { videoSize: '720P' }, { klingMode: 'std' }],

@@ -11,5 +11,5 @@ export function summarizeParams(ctx: ParamsContext, config: GenerationConfig): s
   if (mode === 'IMAGE') return summarizeImageParams(ctx, config).join(' · ');
   if (mode === 'VIDEO') return summarizeVideoParams(ctx, config).join(' · ');
   if (id === 'suno_music') return summarizeSunoParams(config).join(' · ');
-  return summarizeAudioParams(id, config, ctx.selectedCounts);
+  return summarizeAudioParams(id, config, ctx.counts);
 }

@@ -2,7 +2,13 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { selectAudioModeSources } from '@/generation/launch/references/audioSources';
-import { expandMentionedAssetReferences } from '@/generation/launch/references/runReferences';
+import type { ImageReference } from '@/generation/launch/references/records';
+import {
+  expandMentionedAssetReferences,
+  mergeReferenceImages,
+} from '@/generation/launch/references/runReferences';
+import { sentReferences } from '@/generation/launch/references/sentReferences';
+import type { RunReferences } from '@/generation/launch/runRecord';
 import { inferTaskType } from '@/generation/rules/inferTaskType';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';
@@ -31,8 +37,7 @@ import { inManualOrder, type ManualOrder, sortIntoSlots } from './selection/slot
 export interface ReferenceInputs
   extends TaskChoice,
     Pool,
-    Pick<ConsoleState, 'mentionedAssets' | 'focusCrops'> {
-  sunoMode?: string;
+    Pick<ConsoleState, 'prompt' | 'omniStoryboardShots' | 'mentionedAssets' | 'focusCrops' | 'config'> {
   nodes: readonly CanvasNode[];
   selectedNodeIds: readonly string[];
   recentClickIds: string[];
@@ -52,30 +57,24 @@ export function taskTypeFor(choice: TaskChoice, counts: ByKind<number>): TaskTyp
   return inferred ?? choice.activeTaskType;
 }
 
-/** How many references the crops and the mentions add to these items. Nothing is sent twice, so nothing counts twice. */
-function additionsTo(items: readonly ConsoleReferenceItem[], inputs: ReferenceInputs) {
-  const known = new Set(items.flatMap(({ kind, url, nodeId }) => (kind === 'image' ? url : [url, nodeId])));
-  const countNew = (keys: (string | undefined)[]) => {
-    const before = known.size;
-    for (const key of keys) if (key) known.add(key);
-    return known.size - before;
-  };
-  const mentioned = areAssetMentionsAllowed(inputs) ? inputs.mentionedAssets : [];
-  const crops = countNew(expandMentionedAssetReferences(inputs.focusCrops).map(crop => crop.imageUrl));
-  const mentions = byKind(kind =>
-    countNew(
-      mentioned
-        .filter(asset => (asset.kind ?? 'image') === kind)
-        .map(asset => (kind === 'image' ? asset.imageUrl : (asset.nodeId ?? asset[`${kind}Url`]))),
-    ),
+/** These references with the console's crops, as a run takes them. */
+export function referenceFields(
+  items: readonly ConsoleReferenceItem[],
+  { focusCrops }: Pick<ConsoleState, 'focusCrops'>,
+) {
+  const entriesOf = (kind: 'video' | 'audio') =>
+    ofKind(items, kind).map(({ url, nodeId }) => ({ url, nodeId }));
+  const images = ofKind(items, 'image').map(
+    ({ nodeId, url: imageUrl, imageIndex, displayName }): ImageReference => ({
+      source: 'canvas-node',
+      ...{ nodeId, imageUrl, imageIndex, displayName },
+    }),
   );
-  return { crops, mentions };
-}
-
-function audioModeItems(selected: readonly CanvasNode[], inputs: ReferenceInputs): ConsoleReferenceItem[] {
-  const { audioNodes, imageNodes } = selectAudioModeSources(selected.filter(isContent), inputs);
-  const sources = new Set<CanvasNode>([...audioNodes, ...imageNodes]);
-  return selected.flatMap(node => (sources.has(node) && buildReferenceItem(node)) || []);
+  return {
+    orderedReferenceItems: [...images, ...expandMentionedAssetReferences(focusCrops)],
+    refVideoEntries: entriesOf('video'),
+    refAudioEntries: entriesOf('audio'),
+  };
 }
 
 function mentionSources(shown: readonly ConsoleReferenceItem[], inputs: ReferenceInputs): MentionSources {
@@ -107,28 +106,48 @@ export function deriveReferences(inputs: ReferenceInputs) {
   const supportedKinds = supportedReferenceKinds(inputs);
   const slots = slotsOf(inputs.activeTaskType, selectedModelId);
 
-  const region = collectReferenceNodes(selected, nodes).items.filter(item => supportedKinds[item.kind]);
+  const isSound = inputs.activeMode === 'AUDIO';
+  // A sound is made from what is selected itself, and not from what a group or a stack holds.
+  const itemsOf = (sources: readonly CanvasNode[]) => sources.flatMap(node => buildReferenceItem(node) ?? []);
+  const found = isSound ? itemsOf(selected) : collectReferenceNodes(selected, nodes).items;
+  const region = found.filter(item => supportedKinds[item.kind]);
   const candidates = [...selected, ...nodesOf(inputs.backupCandidateIds)];
   const collected = collectReferenceNodes(candidates, nodes, new Set(selectedNodeIds));
   const ordered = inManualOrder(collected.items, inputs.manualOrder);
   const slotted = readsSelectionItself(inputs) ? noKinds : supportedKinds;
   const sorted = sortIntoSlots(ordered, slots, slotted, inputs.pinnedBackupIds);
   const { mediaItems, backupItems } = sorted;
-  const statusBarItems = inputs.activeMode === 'AUDIO' ? audioModeItems(selected, inputs) : mediaItems;
+  const sound = { ...inputs, sunoMode: inputs.config.sunoMode };
+  const { audioNodes, imageNodes } = selectAudioModeSources(selected.filter(isContent), sound);
+  const soundSources = new Set<CanvasNode>([...audioNodes, ...imageNodes]);
+  const statusBarItems = isSound ? itemsOf(selected.filter(node => soundSources.has(node))) : mediaItems;
 
+  const textNodes = selected.filter(isPromptOnlyTextNode);
+  const mentions = mentionSources(statusBarItems, inputs);
+  const sentWith = (items: readonly ConsoleReferenceItem[]) =>
+    sentReferences(
+      {
+        ...inputs,
+        ...referenceFields(items, inputs),
+        ...{ textNodes, selectedNodes: [...soundSources] },
+        libraryAssets: mentions.mentionableAssets,
+        canvasMentionItems: mentions.canvasMentionItems,
+      },
+      nodes,
+    ).references;
+  const sent = sentWith(mediaItems);
   const selectedCounts = countByKind(region);
-  const offered = additionsTo(region, inputs);
-  const offeredImages =
-    selectedCounts.image + offered.crops + (imagesChooseTask(inputs) ? offered.mentions.image : 0);
-  const added = additionsTo(statusBarItems, inputs);
-  const activeCounts = byKind(kind => ofKind(mediaItems, kind).length + (kind === 'image' ? added.crops : 0));
+  const offeredImages = imagesChooseTask(inputs)
+    ? sentWith(region).images
+    : mergeReferenceImages(referenceFields(region, inputs).orderedReferenceItems, []);
 
   const withPool = byKind(kind => selectedCounts[kind] + ofKind(backupItems, kind).length);
   const mergedSlots = slotsOf(
     inputs.tabLocked ? inputs.activeTaskType : taskTypeFor(inputs, withPool),
     selectedModelId,
   );
-  const freeSlots = byKind(kind => mergedSlots[kind] - activeCounts[kind]);
+  const taken = sentCounts({ sent });
+  const freeSlots = byKind(kind => mergedSlots[kind] - taken[kind]);
 
   return {
     supportedKinds,
@@ -139,9 +158,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
     backupItems,
     /** What the reference strip shows: the active references, or the sources of a sound. */
     statusBarItems,
-    promptSourceItems: selected
-      .filter(isPromptOnlyTextNode)
-      .map(({ id, data }) => ({ nodeId: id, text: data.prompt ?? '' })),
+    promptSourceItems: textNodes.map(({ id, data }) => ({ nodeId: id, text: data.prompt ?? '' })),
     recentClickItems: nodesOf(without(inputs.recentClickIds, selectedNodeIds)).flatMap(
       node => buildReferenceItem(node) ?? [],
     ),
@@ -149,20 +166,26 @@ export function deriveReferences(inputs: ReferenceInputs) {
     regionNodeIds: region.map(item => item.nodeId),
     selectedCounts,
     /** What the task type is inferred from. */
-    offeredCounts: { ...selectedCounts, image: offeredImages },
-    /** The references in slots, with the focus crops. */
-    activeCounts,
-    /** What the prompt's mentions add to those. */
-    mentionCounts: added.mentions,
+    offeredCounts: { ...selectedCounts, image: offeredImages.length },
+    /** All that a run would send. */
+    sent,
+    /** The library's pictures that only the selected texts mention: the prompt has no chip of them. */
+    textPictures: sent.images.filter(
+      ({ source, assetId }) =>
+        source === 'asset' && assetId && !inputs.mentionedAssets.some(asset => asset.assetId === assetId),
+    ),
     backupAddPlan: planBackupAdd(backupItems, selectedNodeIds, freeSlots),
     dropped: droppedNotice(sorted, slots),
     skipped: skippedNotice(collected, sorted),
-    ...mentionSources(statusBarItems, inputs),
+    ...mentions,
   };
 }
 
 export type References = ReturnType<typeof deriveReferences>;
 
-/** All that a run would send, of each kind. */
-export const sentCounts = ({ activeCounts, mentionCounts }: References): ByKind<number> =>
-  byKind(kind => activeCounts[kind] + mentionCounts[kind]);
+/** Of each kind, what a run would send. */
+export const sentCounts = ({ sent }: { sent: RunReferences }): ByKind<number> => ({
+  image: sent.images.length + sent.audioSources.imageSourceUrls.length,
+  video: sent.videos.length,
+  audio: sent.audios.length + sent.audioSources.audioSourceUrls.length,
+});

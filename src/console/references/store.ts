@@ -25,7 +25,7 @@ export const useCandidates = create<Candidates>(() => ({
 export function currentReferenceInputs(): ReferenceInputs {
   const state = useConsole.getState();
   const { nodes, selectedNodeIds } = openDocument;
-  return { ...state, ...useCandidates.getState(), sunoMode: state.config.sunoMode, nodes, selectedNodeIds };
+  return { ...state, ...useCandidates.getState(), nodes, selectedNodeIds };
 }
 
 /** What follows from the console's settings and the canvas's selection. */

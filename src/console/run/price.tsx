@@ -22,12 +22,13 @@ const pricedSettings = (state: ConsoleState) => ({
 export function useConsolePrice(): RunPrice {
   const { audioText, ...settings } = useConsole(useShallow(pricedSettings));
   const references = useReferences();
-  const sources = settings.taskType === 'LIP_SYNC' ? references.candidateItems : references.mediaItems;
+  const sources =
+    settings.taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
   const texts = [...references.promptSourceItems.map(({ text }) => text.trim()), audioText];
   return useRunPrice({
     ...settings,
     counts: sentCounts(references),
-    videoUrls: ofKind(sources, 'video').map(({ url }) => url),
+    videoUrls: sources.map(({ url }) => url),
     spokenText: texts.filter(Boolean).join('\n'),
   });
 }

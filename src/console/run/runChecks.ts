@@ -1,3 +1,4 @@
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { type RunEvaluation, validateRunInputs } from '@/generation/checks/validateRunInputs';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
@@ -31,15 +32,14 @@ const hasPromptInput = (state: ConsoleState, references: References): boolean =>
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
   const { activeTaskType, selectedModelId } = state;
-  const { activeCounts, mentionCounts, slots } = references;
+  const { slots } = references;
+  const counts = sentCounts(references);
   return validateRunInputs({
     activeTaskType,
     taskTypeLabel: getModelTaskTypeLabel(activeTaskType, state),
-    activeImageCount: sentCounts(references).image,
-    activeVideoCount: activeCounts.video,
-    activeAudioCount: activeCounts.audio,
-    mentionVideoCount: mentionCounts.video,
-    mentionAudioCount: mentionCounts.audio,
+    activeImageCount: counts.image,
+    activeVideoCount: counts.video,
+    activeAudioCount: counts.audio,
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
     firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(selectedModelId, currentResolutionOf(state)),
@@ -57,7 +57,8 @@ export function guardImageMention(asset: MentionedAsset): string | undefined {
   settleReferences();
   const inputs = currentReferenceInputs();
   const before = useReferences.getState();
-  const after = deriveReferences({ ...inputs, mentionedAssets: [...inputs.mentionedAssets, asset] });
+  const prompt = `${inputs.prompt} ${boundMentionText(asset.name, asset.assetId)}`;
+  const after = deriveReferences({ ...inputs, prompt, mentionedAssets: [...inputs.mentionedAssets, asset] });
   const count = sentCounts(before).image;
   if (sentCounts(after).image === count) return undefined;
 

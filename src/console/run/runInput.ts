@@ -1,22 +1,12 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import type { ImageReference } from '@/generation/launch/references/records';
-import { expandMentionedAssetReferences } from '@/generation/launch/references/runReferences';
 import type { RunInput } from '@/generation/launch/runInput';
 import { paramsSummaryOf } from '../model/consoleParams';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import type { ConsoleState } from '../records';
-import type { ConsoleReferenceItem } from '../references/records';
-import { nodeIdsOf, ofKind } from '../references/selection/kinds';
+import { referenceFields } from '../references/derive';
+import { nodeIdsOf } from '../references/selection/kinds';
 import { useCandidates, useReferences } from '../references/store';
 import { useConsole } from '../store';
-
-const imageReference = ({ nodeId, url, imageIndex, displayName }: ConsoleReferenceItem): ImageReference => ({
-  source: 'canvas-node',
-  nodeId,
-  imageUrl: url,
-  imageIndex,
-  displayName,
-});
 
 function focusCropFields({
   focusCrops,
@@ -35,8 +25,6 @@ export function currentRunInput(): RunInput {
   const { mergedPrompts, mktFavorites } = useConsoleOptionSources.getState();
   const quickFunction = findSlashCommand(state.activeQuickFunctionId);
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => openDocument.node(id) ?? []);
-  const entriesOf = (kind: 'video' | 'audio') =>
-    ofKind(mediaItems, kind).map(({ url, nodeId }) => ({ url, nodeId }));
   const savedPrompts = useCandidates.getState().libraryAssets.filter(asset => asset.type === 'text');
   return {
     ...state,
@@ -47,12 +35,7 @@ export function currentRunInput(): RunInput {
     mktFavorites: mktFavorites.favorites ?? undefined,
     selectedNodes: nodesOf(openDocument.selectedNodeIds),
     textNodes: nodesOf(nodeIdsOf(promptSourceItems)),
-    orderedReferenceItems: [
-      ...ofKind(mediaItems, 'image').map(imageReference),
-      ...expandMentionedAssetReferences(state.focusCrops),
-    ],
-    refVideoEntries: entriesOf('video'),
-    refAudioEntries: entriesOf('audio'),
+    ...referenceFields(mediaItems, state),
     canvasMentionItems,
     libraryAssets: [...mentionableAssets, ...savedPrompts],
   };

@@ -38,7 +38,7 @@ describe('the inputs of a run', () => {
     ['VIDEO_EDIT', { activeImageCount: 2, maxImageCount: 0 }, ['·需选中 1 个源视频']],
     [
       'TXT2VID',
-      { mentionAudioCount: 1, maxAudioCount: 0 },
+      { activeAudioCount: 1, maxAudioCount: 0 },
       ['·不支持参考音频，请移除输入框中引用的 1 个音频（@ 资产）'],
     ],
     ['VOICE_CLONE', { selectedAudioCount: 2 }, ['·需恰好 1 个音频节点作参考音色，当前 2 个']],
@@ -53,8 +53,7 @@ describe('the inputs of a run', () => {
     const tooMany = {
       activeImageCount: 5,
       maxImageCount: 3,
-      activeVideoCount: 1,
-      mentionVideoCount: 1,
+      activeVideoCount: 2,
       maxVideoCount: 1,
     };
     const { missing, overLimitMessage } = evaluate('VIDEO_EDIT', tooMany);

@@ -9,9 +9,6 @@ export interface RunInputs {
   activeImageCount: number;
   activeVideoCount: number;
   activeAudioCount: number;
-  /** Named by mentions, and not among the nodes' references. */
-  mentionVideoCount?: number;
-  mentionAudioCount?: number;
   /** The selected sound nodes, from which a voice is cloned. */
   selectedAudioCount?: number;
   hasPromptInput: boolean;
@@ -44,7 +41,7 @@ function lacks(inputs: RunInputs): (string | false)[] {
       return [prompt, image];
     case 'IMG2VID': {
       // Some models take films and sounds here as well, also alone.
-      const clips = videos + (inputs.mentionVideoCount ?? 0) + inputs.activeAudioCount;
+      const clips = videos + inputs.activeAudioCount;
       return [!(inputs.maxVideoCount && clips > 0) && image];
     }
     case 'MULTI_REF':
@@ -93,13 +90,12 @@ function excessOfClips(medium: '视频' | '音频', count: number, max = Infinit
 
 /** Whether the prompt and the references are what the task needs. Cheap enough to ask at every key press. */
 export function validateRunInputs(inputs: RunInputs): RunEvaluation {
-  const { activeVideoCount, mentionVideoCount = 0, activeAudioCount, mentionAudioCount = 0 } = inputs;
   const label = inputs.taskTypeLabel?.trim() || getTaskTypeLabel(inputs.activeTaskType);
   const told = (problems: (string | false)[]) => problems.filter(Boolean).map(problem => label + problem);
   const excess = told([
     excessOfImages(inputs),
-    excessOfClips('视频', activeVideoCount + mentionVideoCount, inputs.maxVideoCount),
-    excessOfClips('音频', activeAudioCount + mentionAudioCount, inputs.maxAudioCount),
+    excessOfClips('视频', inputs.activeVideoCount, inputs.maxVideoCount),
+    excessOfClips('音频', inputs.activeAudioCount, inputs.maxAudioCount),
   ]);
   const missing = [...told(lacks(inputs)), ...excess];
   return {

@@ -1,33 +1,20 @@
-import { resolveMentions } from '@/canvas/model/mentions/resolveMentions';
 import { isUsableText } from '@/canvas/model/nodeContent';
-import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasNode } from '@/canvas/model/records';
 import { builtInPromptTables } from '../prompt/builtInOptions';
 import { composeRunPrompt } from '../prompt/runPrompt';
 import { hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
-import { isKlingOmniModel } from '../rules/modelFlags';
 import { shotMovementText } from '../shots/movementText';
-import { composeStoryboardPrompt } from '../shots/storyboard';
-import { audioSourceFields, selectAudioModeSources } from './references/audioSources';
-import { expandSource } from './references/collectReferences';
-import {
-  mergeMediaEntries,
-  mergeReferenceImages,
-  orderRunSourceIds,
-  resolveStoryboardMentions,
-} from './references/runReferences';
+import { orderRunSourceIds } from './references/runReferences';
+import { sentReferences, shotsOf } from './references/sentReferences';
 import type { RunInput } from './runInput';
-import { type RunReferences, referencedNodeIds } from './runRecord';
+import { referencedNodeIds } from './runRecord';
 
 const noLook = {
   cameraSettings: undefined,
   filmFilter: undefined,
   style: undefined,
   viewMode: undefined,
-  orderedReferenceItems: undefined,
-  refVideoEntries: undefined,
-  refAudioEntries: undefined,
   focusCropSourceNodeIds: undefined,
   focusCropDirective: undefined,
 };
@@ -37,8 +24,8 @@ function withoutHiddenChoices(input: RunInput): RunInput {
   const { activeMode: mode } = input;
   return {
     ...input,
+    omniStoryboardShots: shotsOf(input),
     ...(mode !== 'VIDEO' && { videoMovementShot: undefined }),
-    ...(!isKlingOmniModel(input.selectedModelId) && { omniStoryboardShots: undefined }),
     ...((mode === 'TEXT' || mode === 'AUDIO') && { ...noLook, functionPrompt: undefined }),
     ...(mode === 'AUDIO' && { prefixSuffix: undefined }),
   };
@@ -47,43 +34,8 @@ function withoutHiddenChoices(input: RunInput): RunInput {
 /** Turns what the console shows into the prompt, the references and the sources of a run. Changes nothing. */
 export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
   const input = withoutHiddenChoices(shown);
-  const { activeMode, selectedModelId, libraryAssets = [], omniStoryboardShots: shots = [] } = input;
-  const { prompts = builtInPromptTables, selectedNodes = [] } = input;
-
-  const texts = (input.textNodes ?? []).filter(({ data }) => isUsableText(data.prompt));
-  const typed = input.prompt.trim() || (shots.length > 0 ? composeStoryboardPrompt(shots) : '');
-  const rawCombinedPrompt = [...texts.map(({ data }) => String(data.prompt).trim()), typed]
-    .filter(Boolean)
-    .join('\n');
-
-  // Read from the text once more: the console's list may hold a mention that was deleted a moment ago.
-  const inPrompt = resolveMentions(
-    rawCombinedPrompt,
-    libraryAssets,
-    input.mentionedAssets,
-    input.canvasMentionItems,
-  );
-  const everyMention = [
-    ...inPrompt.mentionedAssets,
-    ...resolveStoryboardMentions(shots, libraryAssets).mentionedAssets,
-  ];
-  const mentionedAssets = everyMention.filter(
-    ({ assetId }, index) => everyMention.findIndex(other => other.assetId === assetId) === index,
-  );
-
-  const selectedSources = [
-    ...new Set(
-      selectedNodes.flatMap(node => expandSource(nodesById(nodes).get(node.id) ?? node, nodes, false)),
-    ),
-  ];
-  const audioSources = selectAudioModeSources(selectedSources, { ...input, sunoMode: input.config.sunoMode });
-  const mentionedMedia = activeMode === 'IMAGE' || activeMode === 'VIDEO' ? mentionedAssets : [];
-  const references: RunReferences = {
-    images: mergeReferenceImages(input.orderedReferenceItems ?? [], mentionedMedia),
-    videos: mergeMediaEntries('video', input.refVideoEntries ?? [], mentionedMedia, nodes),
-    audios: mergeMediaEntries('audio', input.refAudioEntries ?? [], mentionedMedia, nodes),
-    audioSources: audioSourceFields(audioSources),
-  };
+  const { libraryAssets = [], prompts = builtInPromptTables, selectedNodes = [] } = input;
+  const { words, texts, mentionedAssets, selected, references } = sentReferences(input, nodes);
 
   const movementPrompt = shotMovementText(input.videoMovementShot);
   const promptSourceNodeIds = texts.map(({ id }) => id);
@@ -102,7 +54,7 @@ export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
       combinedRefAudios: references.audios.map(({ url }) => url),
       mergedMentionedAssets: mentionedAssets,
       nodes,
-      rawCombinedPrompt,
+      rawCombinedPrompt: words,
       movementPrompt,
       prompts,
     }),
@@ -110,13 +62,13 @@ export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
     references,
     mentionedAssets,
     promptSourceNodeIds,
-    promptTemplateIds: collectMarketplaceTemplateIds(rawCombinedPrompt, {
+    promptTemplateIds: collectMarketplaceTemplateIds(words, {
       entries: libraryAssets.filter(({ type }) => type === 'text'),
       favorites: input.mktFavorites,
     }),
     sourceIds: orderRunSourceIds(sources, nodes),
-    selectedAudioNodes: selectedSources.filter(({ data }) => data.audio && !data.video),
-    hasPromptText: rawCombinedPrompt !== '',
+    selectedAudioNodes: selected.filter(({ data }) => data.audio && !data.video),
+    hasPromptText: words !== '',
     hasSupplement:
       hasPromptDecorations({ ...input, ...input.prefixSuffix, movementPrompt }) ||
       isUsableText(input.functionPrompt),

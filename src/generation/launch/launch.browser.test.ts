@@ -1,6 +1,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -89,6 +90,7 @@ describe('the run button', () => {
       [],
     );
     expect(openDocument.connections.map(({ source }) => source)).toEqual(['a', 't']);
+    openDocument.setNodes(nodes => nodes.map(made => withData(made, { status: 'success' })));
     undoRouter.handleUndo();
     expect([openDocument.nodeIds, openDocument.connections]).toEqual([['a', 't'], []]);
   });
@@ -147,10 +149,10 @@ describe('regenerating', () => {
   const clip = { ...recipe, mode: 'VIDEO', apiModel: 'kling-v3', taskType: 'TXT2VID', duration: 5 } as const;
 
   test('a result gets a sibling with its recipe and nothing else of it, at most every two seconds', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.useFakeTimers({ toFake: ['performance'] });
     installCanvas({ nodes: [node('done', { ...recipe, status: 'success', image: 'old.png', name: '猫' })] });
     for (const pause of [0, 1999, 1]) {
-      vi.setSystemTime(Date.now() + pause);
+      vi.advanceTimersByTime(pause);
       await regenerate({ sourceNodeId: 'done' });
     }
     expect(toasts).toEqual(['点击过快，2s后可重试！']);

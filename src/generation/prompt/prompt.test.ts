@@ -72,6 +72,11 @@ describe("a console run's prompt", () => {
       '@图片1',
     ],
     ['finds a name before the words that follow it', '@小猫在看 @海浪', '@图片2在看 @视频1'],
+    [
+      'keeps a number apart',
+      `${boundMentionText('小猫', nodeImageKey('b', 0))}3个人 @小猫2只`,
+      '@图片2 3个人 @图片2 2只',
+    ],
     ['drops what is not sent', `看 ${boundMentionText('海报', 'lib')} ，好`, '看，好'],
     ['keeps a number without its hidden mark', boundMentionText('图片9', nodeImageKey('gone', 0)), '@图片9'],
     ['leaves other at signs alone', '写信给 li@example', '写信给 li@example'],
@@ -124,8 +129,8 @@ describe("the mentions of a node's card", () => {
       displayName,
     }));
     const refs = { references, refVideoNodeIds: ['v'], refAudioNodeIds: [], sourceNames: { v: '海' } };
-    expect(resolvePromptMentions('@猫咪和@猫、@图片3 @图片4 ＠猫 @海', refs, 2)).toBe(
-      '图片4和图片3、图片5 图片6 ＠猫 视频1',
+    expect(resolvePromptMentions('@猫咪和@猫、@图片3 @图片4 ＠猫 @海9米', refs, 2)).toBe(
+      '图片4和图片3、图片5 图片6 ＠猫 视频1 9米',
     );
   });
 

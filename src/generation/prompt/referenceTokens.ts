@@ -6,6 +6,10 @@ export function referenceDefaultName(kind: MediaKind, position: number): string 
   return `${mediaKindLabels[kind]}${position + 1}`;
 }
 
+/** A digit right behind a token would become part of its number. */
+export const joinToToken = (token: string, rest: string): string =>
+  /\d$/.test(token) && /^\d/.test(rest) ? `${token} ${rest}` : token + rest;
+
 /** Gives each reference its token. Every kind is counted apart. */
 export function numberReferenceTokens<Reference extends { kind: MediaKind }>(
   references: readonly Reference[],

@@ -11,7 +11,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
 import { joinPromptParts } from './joinPromptParts';
 import type { PrefixSuffix, PromptTables, StyleChoices } from './records';
-import { numberReferenceTokens } from './referenceTokens';
+import { joinToToken, numberReferenceTokens } from './referenceTokens';
 import { tidyPromptSpacing } from './spacing';
 import { composeStylePrompt } from './stylePrompt';
 
@@ -112,7 +112,7 @@ function rewriteMentionsToReferenceTokens(
     const [name] = [...tokensByName.keys()]
       .filter(known => written.startsWith(known) && !libraryNames.has(known))
       .sort((a, b) => b.length - a.length);
-    return name && `${tokensByName.get(name)}${written.slice(name.length)}`;
+    return name && joinToToken(tokensByName.get(name) ?? '', written.slice(name.length));
   }
 
   function rewrite({ assetId, name, fullMatch }: MentionSpan): string {
@@ -127,7 +127,7 @@ function rewriteMentionsToReferenceTokens(
   }
 
   const rewritten = mentions.reduceRight(
-    (text, mention) => text.slice(0, mention.start) + rewrite(mention) + text.slice(mention.end),
+    (text, mention) => text.slice(0, mention.start) + joinToToken(rewrite(mention), text.slice(mention.end)),
     prompt,
   );
   return tidyPromptSpacing(rewritten).trim();

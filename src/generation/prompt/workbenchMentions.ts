@@ -3,7 +3,7 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import type { MediaKind } from '@/canvas/model/originality/records';
 import type { CollectedReferences } from '../launch/references/records';
-import { referenceDefaultName } from './referenceTokens';
+import { joinToToken, referenceDefaultName } from './referenceTokens';
 
 /** The mentions of a node's card are plain text: an at sign and the name of one of the node's references. */
 
@@ -150,6 +150,6 @@ export function resolvePromptMentions(prompt: string, refs: MentionSources, imag
   }
   const names = [...tokens.keys()].map(mention => mention.slice(1));
   return splitPromptMentions(prompt, names)
-    .map(({ text, mention }) => (mention ? tokens.get(text) : text))
-    .join('');
+    .map(({ text, mention }) => (mention ? (tokens.get(text) ?? text) : text))
+    .reduce(joinToToken, '');
 }

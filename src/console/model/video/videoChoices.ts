@@ -21,23 +21,17 @@ function hidesRatio({ model: { id }, activeTaskType: task }: ParamsContext): boo
 }
 
 /** These videos take the shape of their picture. */
-function locksRatio({
-  model: { id },
-  activeTaskType,
-  selectedCounts,
-  mentionCounts,
-}: ParamsContext): boolean {
-  if (!frameTasks.includes(activeTaskType)) return false;
-  if (id === 'parlo-minimax-h3') return selectedCounts.image + mentionCounts.image > 0;
-  if (selectedCounts.image === 0) return false;
+function locksRatio({ model: { id }, activeTaskType, counts }: ParamsContext): boolean {
+  if (!frameTasks.includes(activeTaskType) || counts.image === 0) return false;
+  if (id === 'parlo-minimax-h3') return true;
   if (id === 'grok-video-3') return activeTaskType === 'IMG2VID';
   return id.startsWith('MiniMax-Hailuo') || (id.startsWith('kling-') && !isKlingOmniModel(id));
 }
 
-function offersFaceSwitch({ model, activeTaskType, selectedCounts, mentionCounts }: ParamsContext): boolean {
+function offersFaceSwitch({ model, activeTaskType, counts }: ParamsContext): boolean {
   if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(activeTaskType)) return false;
   if (model.id.startsWith('volcengine-') && !hasOwnArkEndpoint()) return false;
-  return [selectedCounts, mentionCounts].some(({ image, video }) => image + video > 0);
+  return counts.image + counts.video > 0;
 }
 
 /** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */

@@ -5,6 +5,7 @@ import { useConsole } from '../../store';
 import type { ConsoleReferenceItem, PromptSourceItem } from '../records';
 import { ofKind } from '../selection/kinds';
 import { useReferences } from '../store';
+import { MediaFace } from './MediaFace';
 import { PromptSourceThumb } from './PromptSourceThumb';
 import { ReferenceOverflow } from './ReferenceOverflow';
 import { ReferenceThumb } from './ReferenceThumb';
@@ -29,13 +30,14 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const [measure, width] = useElementWidth();
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
   const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
+  const textPictures = useReferences(references => references.textPictures);
   const isMultimodal = useConsole(state => state.activeTaskType === 'MULTIMODAL');
   const limits = useReferences(references => (isMultimodal ? references.slots : undefined));
 
   const numbered = numberItems(items, limits, isFramePair ? firstFrameIndex : undefined);
   const texts = promptSourceItems.slice(0, maxTextTiles);
   const moreTexts = promptSourceItems.length - texts.length;
-  const otherTiles = texts.length + (moreTexts > 0 ? 1 : 0) + (isFramePair ? 2 : 0);
+  const otherTiles = texts.length + textPictures.length + (moreTexts > 0 ? 1 : 0) + (isFramePair ? 2 : 0);
   const shown = scrollRow
     ? numbered
     : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
@@ -51,6 +53,17 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
           +{moreTexts}
         </li>
       )}
+      {textPictures.map(({ imageUrl: url, displayName = '' }) => (
+        <li
+          key={url}
+          className={thumbStyles.cell}
+          title={`选中的文字提到了「${displayName}」，会作为参考图发送`}
+        >
+          <span className={thumbStyles.thumb}>
+            <MediaFace item={{ kind: 'image', url, previewUrl: url }} />
+          </span>
+        </li>
+      ))}
       {isFramePair && (
         <li>
           <button

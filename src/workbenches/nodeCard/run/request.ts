@@ -11,7 +11,7 @@ import { snapshotModeParams, videoResolutionOf } from '@/generation/launch/modeP
 import { decorationFields, decorationTemplateIds } from '@/generation/launch/runRecord';
 import { mentionedNodesOf } from '@/generation/prompt/mentionedNodes';
 import type { PrefixSuffix, PromptTables, StyleChoices } from '@/generation/prompt/records';
-import { referenceDefaultName } from '@/generation/prompt/referenceTokens';
+import { joinToToken, referenceDefaultName } from '@/generation/prompt/referenceTokens';
 import { composeWorkbenchPrompt } from '@/generation/prompt/workbenchPrompt';
 import { getSnapshotParamFlags } from '@/generation/rules/modelParams';
 import { shotMovementText } from '@/generation/shots/movementText';
@@ -31,8 +31,7 @@ export function paramsContextOf(
   card: Pick<CardState, 'counts' | 'taskType'>,
   model: CatalogModel,
 ): ParamsContext {
-  const mentionCounts = { image: 0, video: 0, audio: 0 };
-  return { model, activeTaskType: card.taskType, selectedCounts: sentCounts(card), mentionCounts };
+  return { model, activeTaskType: card.taskType, counts: sentCounts(card) };
 }
 
 /** Those of the card's choices that its mode takes. */
@@ -64,7 +63,7 @@ function numberMentions(card: CardState): string {
     tokens.set(id, referenceDefaultName(kind, kind === 'image' ? beforeConnected + refIndex : refIndex));
   return tokenizeCardPrompt(card.prompt.trim(), card)
     .map(({ text, mentionAssetId }) => tokens.get(mentionAssetId) ?? text)
-    .join('');
+    .reduce(joinToToken, '');
 }
 
 export interface CardRun {
