@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { shortStory } from '../project/chapters';
 import { createComicProject } from '../project/comicProject';
 import { planToComicPages } from './plan/comicPlan';
 import { type ComicPlanParseError, parsePlanReply } from './plan/parsePlanReply';
@@ -124,7 +125,7 @@ test('what the user has written about an asset wins over a new plan', () => {
   expect(merged).toHaveLength(3);
 });
 
-test('a chapter’s plan leaves the other chapters and the title alone; an interrupted one ends as failed', () => {
+test('a plan leaves other chapters and the user’s title alone; an interrupted one ends as failed', () => {
   const comic = createComicProject();
   const chapters = ['a', 'b'].map((id, index) => ({
     id,
@@ -149,6 +150,11 @@ test('a chapter’s plan leaves the other chapters and the title alone; an inter
     pages: [page, { chapterId: 'b' }, { chapterId: 'b' }],
     assets: [{ name: '小满' }],
   });
+  const titled = (title: string) => {
+    const short = { comic: { ...comic, meta: { ...comic.meta, title } } };
+    return planWork.merge(short, { scope: shortStory, status: 'done', plan })?.comicTitle;
+  };
+  expect([comic.meta.title, '我的漫画'].map(titled)).toEqual(['灯塔', '我的漫画']);
   const settled = planWork.settle?.(data, {
     projectId: 'p',
     nodeId: '',

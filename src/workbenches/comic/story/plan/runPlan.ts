@@ -104,7 +104,10 @@ const sheetTypes: readonly ComicAssetType[] = ['character', 'scene'];
 
 /** Sheets that failed have said why in the log. */
 function endOf(nodeId: string): string {
-  const isDrawn = currentComic(nodeId).assets.every(({ type, image }) => image || !sheetTypes.includes(type));
+  const isDrawn = currentComic(nodeId).assets.every(
+    // A blank one was taken off by the user.
+    ({ type, image }) => image !== undefined || !sheetTypes.includes(type),
+  );
   return isDrawn ? '方案与设定图已生成' : '方案已生成，部分设定图没有画成，可在「角色设定」重试';
 }
 
