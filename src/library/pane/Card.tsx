@@ -72,7 +72,7 @@ export function CardBadge({ isAlarm, ...span }: HTMLAttributes<HTMLSpanElement> 
   return <span {...span} className={styles.badge} data-alarm={isAlarm} />;
 }
 
-const dayFormat = new Intl.DateTimeFormat();
+const dayFormat = new Intl.DateTimeFormat('zh-CN');
 
 interface ItemCardProps extends Omit<CardProps, 'name' | 'note'> {
   item: PaneItem;
@@ -87,7 +87,7 @@ export function ItemCard({ item: { id, name, timestamp }, ...card }: ItemCardPro
     <>
       <span>{categoryLabel}</span>
       <Clock size={11} />
-      {saved.toLocaleString()}
+      {saved.toLocaleString('zh-CN')}
     </>
   );
   return (

@@ -69,7 +69,7 @@ export function ModelVisibilityPage() {
   return (
     <Section title={title}>
       <SearchInput placeholder="搜索模型名 / ID / Provider" value={search} onChange={setSearch} />
-      <div className={styles.list}>
+      <div>
         {found.length === 0 && <EmptyState size="sm" title="没有匹配到模型" />}
         {modeOptions.map(({ id: mode, name }) => {
           const group = found.filter(model => model.mode === mode);

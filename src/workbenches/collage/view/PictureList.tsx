@@ -95,7 +95,7 @@ export function PictureList({ session }: { session: CollageSession }) {
               onClick={() => void tryToAdd(session.add(picture))}
             >
               <MediaTile type="image" url={picture.url} />
-              <span className={styles.tag}>{picture.sourceLabel}</span>
+              <span className={styles.tag}>{picture.displayName || picture.sourceLabel}</span>
             </button>
           </li>
         ))}

@@ -45,7 +45,7 @@ export function TaskCard({ name, place, placeTitle, badge, summary, note, ...tas
       {children}
       <p>{note}</p>
       {mark.startedAt && <Running since={mark.startedAt} badge={badge} />}
-      <Button size="sm" variant="primary" disabled={mark.startedAt !== undefined} onClick={onRun}>
+      <Button size="sm" variant="secondary" disabled={mark.startedAt !== undefined} onClick={onRun}>
         运行
       </Button>
     </section>
