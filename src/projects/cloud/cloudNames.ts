@@ -1,6 +1,5 @@
 import { parseProjectsIndex } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { computeCloudDigest } from './body/digest';
 import type { SyncSession } from './session';
 import type { ProjectStorageClient } from './storageClient';
 import { savedAtOf } from './syncState';
@@ -25,18 +24,17 @@ export function latestName(own: Named | undefined, cloud: Named | undefined): Na
   return own && (own.metaAt ?? 0) >= (cloud?.metaAt ?? 0) ? own : (cloud ?? own);
 }
 
-/** A name that came from the cloud is nothing to push: other devices would meet a newer version that has nothing new. */
-async function adoptName({ local, links, encoder }: SyncSession, id: string, { name, metaAt }: Named) {
-  const [link, before, record] = [await links.get(id), local.entry(id), await local.load(id)];
-  if (!link || !before || !record) return;
-  const digestAs = async (entry: ProjectListEntry) =>
-    (await computeCloudDigest(encoder, record, entry)).digest;
-  const isPushed = link.pushedHash !== undefined && (await digestAs(before)) === link.pushedHash;
-  const pushedHash = isPushed ? await digestAs({ ...before, name }) : undefined;
-  // The user may have named or saved it meanwhile: the next look decides then.
-  if (savedAtOf(local.entry(id), link) !== savedAtOf(before, link)) return;
-  const entry = local.upsert({ id, name, metaAt });
-  if (pushedHash) await links.patch(id, { pushedHash, localSavedAtAtSync: savedAtOf(entry, link) });
+/** The project may have been deleted, named or saved since it was looked at. */
+async function adoptName({ local, links }: SyncSession, id: string, cloud: Named) {
+  const link = await links.get(id);
+  const before = local.entry(id);
+  if (!link || !before || latestName(before, cloud) === before) return;
+  const hasChanges = savedAtOf(before, link) !== link.localSavedAtAtSync;
+  const entry = local.upsert({ id, name: cloud.name, metaAt: cloud.metaAt });
+  await links.patch(id, {
+    pushedName: link.pushedName ?? before.name,
+    ...(!hasChanges && { localSavedAtAtSync: savedAtOf(entry, link) }),
+  });
 }
 
 /** Gives the linked projects the names that they got elsewhere. */

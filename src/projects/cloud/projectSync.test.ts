@@ -338,8 +338,12 @@ test('a new name reaches the other device, and the index before the studio close
   const { cloud, a, b } = await twoDevices();
   a.rename('定稿');
   await a.sync.flush(1000);
-  await b.sync.beforeOpen(id, true);
+  expect(cloud.push).toHaveBeenCalledTimes(1);
+  await b.save('v2');
+  await b.sync.refreshAll(true);
   expect(b.name()).toBe('定稿');
+  await b.sync.flush(1000);
+  expect([cloud.push.mock.calls.length, b.status()]).toEqual([2, { status: 'synced' }]);
   expect(cloud.transport.putIndex).toHaveBeenLastCalledWith(
     expect.objectContaining({ projects: [expect.objectContaining({ name: '定稿' })] }),
   );

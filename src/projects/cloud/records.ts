@@ -51,6 +51,8 @@ export interface ProjectCloudLink {
   localSavedAtAtSync: number;
   /** The digest of what was pushed or pulled. */
   pushedHash?: string;
+  /** The project's name in that digest. A name alone is nothing to push: it travels with the list of projects. */
+  pushedName?: string;
   /** Why pushing has stopped. */
   lastError?: string;
   /** Media of the last push that are still on their way. */

@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import { addLeaveGuard } from '../leaving/leaveGuards';
 import { neighbours } from '../neighbours';
 import { currentProject, showSaveStatus } from '../open/openProject';
 import type { StudioProject } from '../records';
@@ -40,14 +41,28 @@ export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborator
   let isAsking = false;
   let isGivingWay = false;
 
+  async function takeCopy(projectId: string, choice: 'reload' | 'fork') {
+    // One that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
+    await untilSaved();
+    if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
+    else await neighbours.forkCurrentProjectAsNew();
+  }
+
   async function giveWay(projectId: string, choice: 'reload' | 'fork') {
     isGivingWay = true;
+    const taken = takeCopy(projectId, choice);
+    const letGo = addLeaveGuard({
+      save: async () => {},
+      async leave() {
+        toast.info('正在保存本机版本的副本，完成后离开');
+        await taken.catch(() => {});
+        return true;
+      },
+    });
     try {
-      // One that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
-      await untilSaved();
-      if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
-      else await neighbours.forkCurrentProjectAsNew();
+      await taken;
     } finally {
+      letGo();
       isGivingWay = false;
     }
   }

@@ -9,7 +9,7 @@ import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { backupCopyName } from '../names';
-import { currentProject } from '../open/openProject';
+import { currentProject, leftOriginProject } from '../open/openProject';
 import { deferConflict } from '../saving/cloudPush';
 import { projectActions, projectManager } from '../services';
 
@@ -40,9 +40,10 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
     log.warn('已存本机，上云稍后重试', error);
   }
   // The upload may have taken long, and the canvas is about to give way.
-  const { nodes, connections } = openDocument;
+  const latest = leftOriginProject(openId) ? saved : readCanvas();
+  const { nodes, connections } = latest;
   if (nodes !== saved.nodes || connections !== saved.connections)
-    await projectManager.saveProjectLocal(id, readCanvas());
+    await projectManager.saveProjectLocal(id, latest);
   onCopied();
   const filled = { nodeCount: nodes.length, thumbnail: coverOf(nodes), lastModified: Date.now() };
   indexMirror.persistProjectsIndex(
@@ -68,12 +69,12 @@ export async function handleReloadAfterSaveConflict(projectId: string): Promise<
   const name = backupCopyName(currentProject()?.name ?? '', new Date());
   if (!(await keepCanvas(projectId, name, '本机版本备份失败，未加载最新版本'))) return;
   toast.success(`本机版本已备份为「${name}」`, 6000);
-  await projectActions.handleOpenProject(projectId);
+  if (!leftOriginProject(projectId)) await projectActions.handleOpenProject(projectId);
 }
 
 export async function forkCurrentProjectAsNew(): Promise<void> {
   const project = currentProject();
   const copyId =
     project && (await keepCanvas(project.id, `${project.name}（副本）`, '另存为副本失败，已留在本机版本'));
-  if (copyId) await projectActions.handleOpenProject(copyId);
+  if (copyId && !leftOriginProject(project.id)) await projectActions.handleOpenProject(copyId);
 }

@@ -4,6 +4,7 @@ import { sortedFields } from '@/common/sortedFields';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../../records';
 import { yieldToPage } from '../../yieldToPage';
+import type { ProjectCloudLink } from '../records';
 import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
 import { encodeItems, joinBytes } from './jsonBytes';
 
@@ -32,7 +33,7 @@ export async function computeCloudDigest(
   { encode, thumbnailHash }: CloudEncoder,
   record: StudioProject,
   { name, thumbnail, coverPinned }: Pick<ProjectListEntry, 'name' | 'thumbnail' | 'coverPinned'>,
-  options?: EncodeOptions,
+  { pushedName = name, ...options }: EncodeOptions & Pick<ProjectCloudLink, 'pushedName'> = {},
 ): Promise<CloudDigest> {
   const encoded = await encode({ ...record, projectName: name }, options);
   const thumb = await thumbnailHash(thumbnail);
@@ -44,7 +45,7 @@ export async function computeCloudDigest(
     encoded,
     thumb,
     digest: await digestOf([
-      name,
+      pushedName,
       coverPinned ? thumb : null,
       ...nodes,
       ...connections,

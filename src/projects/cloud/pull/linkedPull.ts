@@ -1,6 +1,5 @@
 import { createLog } from '@/common/log';
 import { computeCloudDigest } from '../body/digest';
-import type { EncodeOptions } from '../body/encode';
 import { isNotFound, type Progress, type ProjectCloudLink, type ProjectStorageResult } from '../records';
 import type { SyncSession } from '../session';
 import { backupBeforeWrite, isLocalComplete } from './localCopies';
@@ -9,32 +8,45 @@ import { backupFailed, type Pulled, pullCloudProject } from './pullCloudProject'
 const log = createLog('projectCloudSync');
 const progressMs = 300;
 
-async function localDigest({ local, encoder }: SyncSession, id: string, options?: EncodeOptions) {
+type DigestOptions = Parameters<typeof computeCloudDigest>[3];
+
+async function localDigest({ local, encoder }: SyncSession, id: string, options?: DigestOptions) {
   const [entry, record] = [local.entry(id), await local.load(id)];
   return entry && record ? computeCloudDigest(encoder, record, entry, options) : undefined;
 }
 
 /** Whether the project holds something that the cloud doesn't. Nothing when its link can't tell. */
-export async function hasOwnChanges(session: SyncSession, id: string, { pushedHash }: ProjectCloudLink) {
+export async function hasOwnChanges(
+  session: SyncSession,
+  id: string,
+  { pushedHash, pushedName }: ProjectCloudLink,
+) {
   if (!pushedHash) return undefined;
-  const current = await localDigest(session, id);
+  const current = await localDigest(session, id, { pushedName });
   if (current?.digest === pushedHash) return false;
   // Uploads that were given up since the push are no change of the user's.
   if (!current?.encoded.localOnly.length) return true;
-  return (await localDigest(session, id, { retryFailed: true }))?.digest !== pushedHash;
+  return (await localDigest(session, id, { pushedName, retryFailed: true }))?.digest !== pushedHash;
 }
 
 /** Notes that the project is what the cloud has. */
 export async function relink(session: SyncSession, id: string, cloudId: string, { rev, savedAt }: Pulled) {
-  const current = await localDigest(session, id).catch(error => void log.warn('算本地摘要失败', error));
-  await session.links.put(id, {
+  const known = await session.links.get(id);
+  const pushedName = session.local.entry(id)?.name;
+  const current = await localDigest(session, id, { pushedName }).catch(
+    error => void log.warn('算本地摘要失败', error),
+  );
+  const link: ProjectCloudLink = {
     owner: session.owner,
     cloudId,
     rev,
     syncedAt: Date.now(),
     localSavedAtAtSync: savedAt,
-    ...(current && { pushedHash: current.digest }),
-  });
+    ...(current && { pushedHash: current.digest, pushedName }),
+  };
+  // The user may have stopped the project's sync meanwhile.
+  if (known && !(await session.links.get(id))) return;
+  await session.links.put(id, link);
   session.marks.clearProjectSyncDeferred(id);
   session.marks.clearProjectRemoteNewer(id);
   session.setStatus(id, { status: 'synced' });

@@ -73,6 +73,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       syncedAt: Date.now(),
       localSavedAtAtSync: savedAt,
       pushedHash: digest,
+      pushedName: link.pushedName,
       lastError: undefined,
       sentBodyKeys: undefined,
       uploadingHashes: uploading.length > 0 ? uploading : undefined,
@@ -148,11 +149,15 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     }
     const record = await local.load(id);
     if (!record) return 'done';
+    const { pushedName = entry.name } = link;
 
     setStatus(id, { status: 'syncing' });
     let content: CloudDigest;
     try {
-      content = await computeCloudDigest(session.encoder, record, entry, { retryFailed: isForced });
+      content = await computeCloudDigest(session.encoder, record, entry, {
+        pushedName,
+        retryFailed: isForced,
+      });
     } catch (error) {
       log.warn('上云改写失败，稍后重试', id, error);
       return retry(id, { code: errorCode(error) ?? 'ENCODE_FAILED' });
@@ -162,8 +167,9 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     if (isPaused(id)) return {};
     if (!isForced && content.digest === link.pushedHash) {
       const lastError = link.lastError === mediaUploadFailed ? link.lastError : undefined;
-      await links.patch(id, { localSavedAtAtSync: savedAt, lastError });
+      await links.patch(id, { localSavedAtAtSync: savedAt, lastError, pushedName });
       setStatus(id, settled);
+      listeners.onPushed();
       return 'done';
     }
 
@@ -177,7 +183,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       hashes: content.encoded.hashes,
       beforeCommit: key => noteSentBody(links, id, link, key),
     });
-    if (answer.ok) return accept(id, link, savedAt, content, answer.data);
+    if (answer.ok) return accept(id, { ...link, pushedName }, savedAt, content, answer.data);
     return session.isRunning() ? meetRefusal(id, link, answer, requestedAt) : 'done';
   }
 
