@@ -9,7 +9,7 @@ import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
-import { refreshProjectLists } from './lists/projectLists';
+import { readProjectsList, readTrashedProjects, refreshProjectLists } from './lists/projectLists';
 import { createProjectLoader } from './loadProject';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
@@ -23,6 +23,7 @@ import {
   saveCurrentProject,
   storedProjects,
 } from './services';
+import { handleReloadAfterSaveConflict } from './transfer/saveCanvasAsNewProject';
 
 /** The account's cloud as the browser edition's back end offers it. */
 const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
@@ -45,6 +46,7 @@ Object.assign(platformHost.media, {
     if (answer().success) cloud.index = content;
     return answer();
   },
+  deleteProjectFile: async () => answer(),
   readProjectsIndex: async () => (cloud.failure ? answer() : { success: true, data: cloud.index }),
   listProjectFiles: async () => ({ success: true, projects: [] }),
 });
@@ -202,6 +204,31 @@ test('a newer version in the cloud: the user decides, and what arrives meanwhile
   // Put off: changes stay on this device and nobody asks again.
   expect(await saveCurrentProject()).toBe(true);
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId), reload.mock.calls]).toEqual([0, true, []]);
+});
+
+test('the backup of a conflict holds the canvas, also when the user goes home while it is made', async () => {
+  const { saveProjectFile } = platformHost.media;
+  vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementation(async file => {
+    if (new TextDecoder().decode(file.content as Uint8Array).includes('"id":"a"'))
+      projectActions.handleCloseProject();
+    return saveProjectFile(file);
+  });
+  await handleReloadAfterSaveConflict(projectId);
+  const backup = readProjectsList().find(({ id }) => id !== projectId);
+  expect((await projectManager.readLocalCopy(backup?.id ?? ''))?.nodes).toHaveLength(1);
+  expect([backup?.nodeCount, useOpenProject.getState().project]).toEqual([1, null]);
+});
+
+test('what the cloud still has isn’t reported as deleted', async () => {
+  projectActions.handleCloseProject();
+  await projectActions.handleDeleteProject(projectId);
+  cloud.failure = '删除云端项目失败：HTTP 500';
+  await projectActions.handleEmptyRecycleBin();
+  expect(told.at(-1)).toMatch(/没有删除.*HTTP 500/);
+  expect(readTrashedProjects()).toMatchObject([{ id: projectId }]);
+  cloud.failure = '';
+  await projectActions.handleEmptyRecycleBin();
+  expect(readTrashedProjects()).toEqual([]);
 });
 
 test('a conflict of a project that was closed meanwhile waits until it opens again', async () => {

@@ -5,7 +5,8 @@ import { createProjectSaver, type ProjectPlaces, type ProjectSaver } from './sav
 
 /** Where project bodies are kept: this device, and from there a file each or the account's cloud. */
 export interface ProjectManager extends ProjectSaver, ProjectLoader {
-  deleteProject(projectId: string): Promise<void>;
+  /** One that never came to be goes from this device also when the cloud can't be asked. */
+  deleteProject(projectId: string, options?: { isAbandoned?: boolean }): Promise<void>;
   /** The project as one JSON text. */
   exportProject(projectId: string): Promise<string>;
 }
@@ -16,8 +17,10 @@ export function createProjectManager(places: ProjectPlaces): ProjectManager {
   return {
     ...saver,
     ...loader,
-    async deleteProject(projectId) {
-      await places.mirror.deleteProjectMirror(projectId);
+    async deleteProject(projectId, { isAbandoned = false } = {}) {
+      await places.mirror.deleteProjectMirror(projectId).catch(error => {
+        if (!isAbandoned) throw error;
+      });
       await places.bodies.remove(projectId);
       clearProjectUnsynced(projectId);
     },

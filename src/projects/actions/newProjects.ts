@@ -63,7 +63,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
     try {
       return (await manager.saveProject(projectId, content)).projectData;
     } catch (error) {
-      await manager.deleteProject(projectId).catch(() => undefined);
+      await manager.deleteProject(projectId, { isAbandoned: true }).catch(() => undefined);
       throw error;
     }
   }

@@ -29,6 +29,7 @@ export interface ProjectMirror {
   ): Promise<void>;
   /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
   readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
+  /** Fails when the cloud still has it. */
   deleteProjectMirror(projectId: string): Promise<void>;
   listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
   /** Has the body written with the next batch. */
@@ -112,6 +113,8 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
         });
       } catch (error) {
         log.warn('删除磁盘镜像失败', projectId, error);
+        // The account's cloud would keep it, and count it, without anybody seeing it.
+        if (platformHost.kind === 'web') throw error;
       }
     },
 

@@ -34,7 +34,9 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
     if (!hasUnsyncedLocalCopy(id)) {
       log.error('内容保存失败，撤掉空项目', error);
       indexMirror.persistProjectsIndex(readProjectsList().filter(entry => entry.id !== id));
-      projectManager.deleteProject(id).catch(failure => log.warn('撤空项目失败', failure));
+      projectManager
+        .deleteProject(id, { isAbandoned: true })
+        .catch(failure => log.warn('撤空项目失败', failure));
       return undefined;
     }
     log.warn('已存本机，上云稍后重试', error);

@@ -37,9 +37,10 @@ const gzip = (text: string) =>
 export const gunzip = (body: Blob): Promise<string> =>
   new Response(body.stream().pipeThrough(new DecompressionStream('gzip'))).text();
 
-function viewOfWrite(answer: BackEndAnswer, baseRev: number): CloudProjectView | undefined {
+/** The back end may refuse an outdated revision at any step. */
+function dataOfWrite<Data = CloudProjectView>(answer: BackEndAnswer, baseRev: number): Data | undefined {
   if (answer.status === 409) throw new ProjectRevisionConflict(Number(answer.fields.rev) || 0, baseRev);
-  return dataIn(answer);
+  return dataIn<Data>(answer);
 }
 
 /** Writes the body into the object storage and makes it the current one. "unsupported": the back end can't do that. */
@@ -54,7 +55,7 @@ export async function pushWebProjectBody(
   for (let tries = 0; tries < 2; tries++) {
     const prepared = await askStorage('POST', `${path}/prepare`, { baseRev });
     if (prepared.status === 404) return 'unsupported';
-    const place = dataIn<{ key: string; maxBytes: number }>(prepared);
+    const place = dataOfWrite<{ key: string; maxBytes: number }>(prepared, baseRev);
     if (!place) return failed(errorTextOf(prepared), '（预登记）');
     const { key, maxBytes } = place;
     if (body.size > maxBytes)
@@ -71,7 +72,7 @@ export async function pushWebProjectBody(
     await beforeCommit(key);
     const commit = { key, baseRev, name, hashes: hashes.slice(0, maxHashes) };
     const committed = await askStorage('POST', `${path}/commit`, commit, writeTimeoutMs);
-    const view = viewOfWrite(committed, baseRev);
+    const view = dataOfWrite(committed, baseRev);
     if (view) return { ok: true, view };
     if (!codesWorthRepeating.includes(textOf(committed.fields.code)))
       return failed(errorTextOf(committed), '（提交）');
@@ -86,6 +87,6 @@ export async function putWholeProject(
   data: object,
 ): Promise<PushOutcome> {
   const answer = await askStorage('PUT', projectPath(projectId), { name, baseRev, data }, writeTimeoutMs);
-  const view = viewOfWrite(answer, baseRev);
+  const view = dataOfWrite(answer, baseRev);
   return view ? { ok: true, view } : failed(errorTextOf(answer));
 }
