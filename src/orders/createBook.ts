@@ -112,7 +112,7 @@ const isDeadLink = (error: unknown) =>
 /** Neither a hand nor this device's book stands behind what would have to be ordered. */
 export class NotOrderedHereError extends Error {
   override name = 'NotOrderedHereError';
-  override message = '上次生成未完成，应用已关闭。请重新生成。';
+  override message = '上次生成没有完成，请重新生成。';
 }
 
 /** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */

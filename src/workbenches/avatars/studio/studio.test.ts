@@ -115,7 +115,7 @@ test('after a restart ordered pictures are asked for, and the others say that th
   expect(store.batch('sb_1')?.images).toMatchObject([
     { url: 'https://stored.test/0.png' },
     { url: 'https://stored.test/collected.png' },
-    { error: expect.stringContaining('应用已关闭') },
+    { error: expect.stringContaining('没有完成') },
     { error: expect.stringContaining('下单的账号'), task: { taskId: 't1' } },
   ]);
 });

@@ -1,11 +1,32 @@
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
-import { askTextModel } from '@/generation/panels/askTextModel';
+import { askTextModel, type TextModelQuestion } from '@/generation/panels/askTextModel';
+import type { OrderKind } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 import { maxMotionLength } from '../../drivers';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import { maxDescriptionLength } from '../portraits/options';
 import { cleanModelAnswer, type PolishKind } from './cleanModelAnswer';
 
 const featureKey = 'studio.koubo';
+
+/** The answer is the text itself. */
+const textOrder: OrderKind<never, string> = { name: 'avatars.text' };
+
+/** A text for one of the studio's fields, which is paid for once. */
+function ask(
+  part: string,
+  question: Pick<TextModelQuestion, 'modelId' | 'system' | 'user'>,
+): Promise<string> {
+  const { signal } = new AbortController();
+  return orderBook.during({ id: 'avatar-studio', part }, { signal }, run =>
+    run.order(textOrder, {
+      wish: fnv1a(JSON.stringify(question)).toString(36),
+      send: ({ order }) => askTextModel({ ...question, featureKey, order }).finally(announceBalanceChange),
+    }),
+  );
+}
 
 /** What a text model has thought of for a new digital human. */
 export interface NameSuggestion {
@@ -42,9 +63,8 @@ export async function suggestAvatarName(
   modelId: string | undefined,
 ): Promise<NameSuggestion | undefined> {
   const shape = wantMotion ? '{"name":"…","motion":"…"}' : '{"name":"…"}';
-  const answer = await askTextModel({
+  const answer = await ask('name', {
     modelId,
-    featureKey,
     system: [
       '你是短视频口播数字人的起名助手。根据用户给出的形象描述，',
       '为这个数字人起一个好记的中文名称（不超过 20 个字，不要引号和书名号）。',
@@ -77,7 +97,7 @@ export async function polishStudioText(
   text: string,
   modelId: string | undefined,
 ): Promise<string> {
-  const answer = await askTextModel({ modelId, featureKey, system: polishInstructions[kind], user: text });
+  const answer = await ask(kind, { modelId, system: polishInstructions[kind], user: text });
   const polished = cleanModelAnswer(kind, answer);
   if (!polished) throw new Error('文本模型没有返回内容');
   return polished;

@@ -121,3 +121,37 @@ test('a run that goes on follows what it has ordered, whatever was spoken or cho
     expect(orderPortrait).not.toHaveBeenCalled();
   }
 });
+
+test('a run that was cut off before it had ordered shows no film of an earlier voice', async () => {
+  const done = { status: 'done', videoUrl: 'asset://old.mp4' } as const;
+  const ledger = {
+    ...{ audioUrl: 'asset://then.wav', totalSec: 100, sourceVideo: 'asset://then.mp4', startedAt: 4 },
+    segments: [piece(0, done), piece(1, done)],
+  };
+  const cutOff = { status: 'running', fingerprint: 'now', startedAt: 5, segments: ledger } as const;
+  const node = production({ ...spoken(10), stages: withStage(spoken(10).stages, 'avatar', cutOff) });
+  const asked = services();
+  await runKouboAvatarStage(node.run(undefined, true), asked);
+  expect(asked.joinFilms).not.toHaveBeenCalled();
+  expect(node.state.stages.avatar).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining('重新生成'),
+  });
+});
+
+test('faces that the service has forgotten are looked for anew', async () => {
+  const found = { sessionId: 's', faces: [{ faceId: '0', faceImageUrl: 'https://face' }], faceId: '0' };
+  const film = { overlays: [], sourceVideo: 'asset://me.mp4', sourceVideoSec: 20 };
+  const state = spoken(10, { materials: film });
+  const lipsync = { ...found, identifiedFor: film.sourceVideo, identifiedAt: 1 };
+  const node = production({ ...state, params: { ...state.params, avatar: { lipsync } } });
+  const expired = Object.assign(new Error('session_id: is unknown or has expired'), { status: 400 });
+  const orderLipSync = vi.fn(async ({ order }: OrderPayment) => {
+    await order.leaves();
+    throw expired;
+  });
+  const read = async () => new Blob();
+  await runKouboAvatarStage(node.run(), services({ read, orderLipSync }));
+  expect(node.state.stages.avatar.error).toBe('人脸的识别结果已过期，请重新识别人脸后再生成');
+  expect(node.state.params.avatar?.lipsync).toBeUndefined();
+});

@@ -114,7 +114,8 @@ export function runKouboAvatarStage(
 
   async function make(task: StageTask): Promise<KouboOutputs['avatar']> {
     const { segments: ledger } = state.stages.avatar;
-    if (!task.ordered && isResumed && ledger) {
+    // That of an earlier voice stays in the stage.
+    if (!task.ordered && isResumed && ledger?.startedAt === task.startedAt) {
       const sourceSec = (await services.measure(ledger.sourceVideo, 'video')) ?? 0;
       return speakInPieces(task, { ...ledger, sourceSec });
     }

@@ -43,16 +43,17 @@ export async function hostVoice(
 
 type FaceServices = Pick<PresenterServices, 'orderFaces' | 'awaitFaces'>;
 
+/** The service knows what it has found for a day. */
+const sessionMs = 23 * 60 * 60 * 1000;
+
 /** The faces of a film. */
 export const facesOrder = ({
   awaitFaces,
 }: Pick<FaceServices, 'awaitFaces'>): OrderKind<string, FoundFaces> => ({
   name: 'koubo.faces',
+  lastsMs: sessionMs,
   collect: awaitFaces,
 });
-
-/** The service knows what it has found for a day. */
-const sessionMs = 23 * 60 * 60 * 1000;
 
 /** Has the faces of a film looked for, which is paid for once. `step` stands before what goes wrong with that. */
 export function findFaces(
@@ -92,12 +93,7 @@ export async function prepareLoopedSession(
   signal.throwIfAborted();
   const film = () =>
     during('把出镜视频铺长到配音长度时失败：', services.hostLoop(sourceVideo, sourceSec, targetSec));
-  const find = (turn: number) => findFaces(orderPart, services, `faces ${targetSec} ${turn}`, film);
-  let found = await find(round);
-  // Those that an earlier run has paid for may be too old by now.
-  for (let turn = round + 1; Date.now() - (found.foundAt ?? Infinity) > sessionMs; turn++)
-    found = await find(turn);
-  const { sessionId, faces } = found;
+  const { sessionId, faces } = await findFaces(orderPart, services, `faces ${targetSec} ${round}`, film);
   const [face] = faces;
   if (!face) {
     throw new Error('这段出镜视频里没有认出人脸。数字人形象请用单人正脸出镜、全程无遮挡的素材。');

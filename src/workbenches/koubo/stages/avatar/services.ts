@@ -37,7 +37,6 @@ export function routeOfTask(scopedId: string): KouboRoute {
 export interface FoundFaces {
   sessionId: string;
   faces: KouboFace[];
-  foundAt?: number;
 }
 
 const inTurn = createSerialQueue();
@@ -81,7 +80,7 @@ export const presenterServices = {
   async awaitFaces(taskId: string, access: GatewayAccess): Promise<FoundFaces> {
     const found = await awaitFaces(taskId, access);
     const faces = found.faces.map(face => ({ faceId: face.face_id, faceImageUrl: face.face_image }));
-    return { sessionId: found.session_id, faces, foundAt: Date.now() };
+    return { sessionId: found.session_id, faces };
   },
 
   /** Orders a film whose lips fit the voice; answers the task's id with its scope. */
