@@ -281,6 +281,21 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   expect([stored.includes(kept), stored.includes(gone)]).toEqual([true, false]);
 });
 
+test('a name that was given while the clock was ahead gives way to the next one, and to a deletion', async () => {
+  const id = await createProject();
+  const ahead = Date.now() + 8 * 3_600_000;
+  indexMirror.persistProjectsIndex(
+    readProjectsList().map(entry => ({ ...entry, name: '旧', metaAt: ahead })),
+  );
+  await flushProjects();
+  handleRenameProject(id, '新');
+  await flushProjects();
+  expect(disk.json('/root/index.json')).toMatchObject({ projects: [{ id, name: '新' }] });
+  await handleDeleteProject(id);
+  await flushProjects();
+  expect(disk.json('/root/index.json')).toMatchObject({ projects: [], trashed: [{ id, name: '新' }] });
+});
+
 test('what another tab has open is not deleted, and who is opened leaves the bin', async () => {
   const id = await createProject('短片', [node('a')]);
   const closeOther = await openInOtherTab(id);

@@ -65,12 +65,15 @@ export function createListActions({
   forgetWork,
   now = Date.now,
 }: Collaborators): ListActions {
+  /** Newer than what it changes, also when a clock was wrong. */
+  const laterThan = ({ metaAt = 0 }: Pick<ProjectListEntry, 'metaAt'>) => Math.max(now(), metaAt + 1);
+
   function change(projectId: string, patch: Partial<ProjectListEntry>) {
-    const dated = { ...patch, metaAt: now() };
-    index.persistProjectsIndex(
-      readProjectsList().map(entry => (entry.id === projectId ? { ...entry, ...dated } : entry)),
+    const projects = readProjectsList().map(entry =>
+      entry.id === projectId ? { ...entry, ...patch, metaAt: laterThan(entry) } : entry,
     );
-    patchOpenProject(projectId, dated);
+    index.persistProjectsIndex(projects);
+    patchOpenProject(projectId, { ...patch, metaAt: projects.find(({ id }) => id === projectId)?.metaAt });
     projectCloudSync.onLocalSaved(projectId);
   }
 
@@ -129,9 +132,10 @@ export function createListActions({
       const listed = find();
       if (!listed) return;
       await unlessOpen(listed, async () => {
-        const deletedAt = now();
+        const latest = find() ?? listed;
+        const deletedAt = laterThan(latest);
         saveTrashedProjects([
-          { ...(find() ?? listed), metaAt: deletedAt, deletedAt },
+          { ...latest, metaAt: deletedAt, deletedAt },
           ...without(readTrashedProjects(), projectId),
         ]);
         index.persistProjectsIndex(without(readProjectsList(), projectId));
@@ -145,7 +149,7 @@ export function createListActions({
       const { deletedAt, ...project } = found;
       saveTrashedProjects(without(trashed, projectId));
       index.persistProjectsIndex([
-        { ...project, metaAt: Math.max(now(), deletedAt + 1) },
+        { ...project, metaAt: laterThan({ metaAt: deletedAt }) },
         ...without(readProjectsList(), projectId),
       ]);
     },
