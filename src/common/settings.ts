@@ -309,6 +309,19 @@ export function readJsonSetting<Value>(
   }
 }
 
+/**
+ * The setting as `read` makes it of what is stored, made anew only when that has changed: a long list takes long to
+ * parse, and whoever works through it asks again for each of its items. Nobody changes what is answered.
+ */
+export function rememberSetting<Value>(key: string, read: () => Value): () => Value {
+  let known: { text: string | null; value: Value } | undefined;
+  return () => {
+    const text = readSetting(key);
+    if (!known || known.text !== text) known = { text, value: read() };
+    return known.value;
+  };
+}
+
 export function writeJsonSetting(key: string, value: unknown): boolean {
   return writeSetting(key, JSON.stringify(value));
 }

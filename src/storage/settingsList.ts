@@ -1,4 +1,4 @@
-import { readJsonSetting, writeJsonSetting } from '@/common/settings';
+import { readJsonSetting, rememberSetting, writeJsonSetting } from '@/common/settings';
 
 /**
  * A list under one settings key. It is read anew before each change, so that two tabs don't write over each other.
@@ -19,7 +19,10 @@ interface Change<Item> {
 }
 
 /** The list as it is stored now, with a change that was made to an earlier state of it. */
-function changed<Item extends { id: string }>(stored: Item[], { before, after }: Change<Item>): Item[] {
+export function changed<Item extends { id: string }>(
+  stored: readonly Item[],
+  { before, after }: Change<Item>,
+): Item[] {
   const texts = new Map(before.map(item => [item.id, JSON.stringify(item)]));
   const known = new Set([...before, ...after].map(({ id }) => id));
   const own = after.flatMap(item => {
@@ -34,10 +37,12 @@ export function createSettingsList<Item extends { id: string }>(
   isItem: (value: unknown) => value is Item,
 ): SettingsList<Item> {
   let refused: Change<Item> | undefined;
-  const readStored = () => readJsonSetting<unknown[]>(key, Array.isArray, []).filter(isItem);
+  const readStored = rememberSetting(key, () =>
+    readJsonSetting<unknown[]>(key, Array.isArray, []).filter(isItem),
+  );
   const withRefused = () => refused && changed(readStored(), refused);
   return {
-    read: () => withRefused() ?? readStored(),
+    read: () => withRefused() ?? [...readStored()],
     write(items) {
       const isStored = writeJsonSetting(key, items);
       refused = isStored ? undefined : { before: readStored(), after: items };

@@ -16,6 +16,7 @@ import {
   getSpeechDB,
   getToolboxDB,
 } from '@/storage/collections/databases';
+import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import { promptLibraryManager } from '@/storage/library/promptLibrary';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { createAdapters } from '@/storage/sync/adapters/createAdapters';
@@ -80,6 +81,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   indexMirror.resetProjectsIndexMirror();
   removeSettings(removal);
   promptLibraryManager.dropUnstored();
+  assetFolderStore.dropUnstored();
   const syncDb = await getSyncDb();
   const { store: media, projects } = await getWebMediaContext();
   if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);

@@ -62,17 +62,27 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
   async function refreshAll(force = false): Promise<void> {
     if (!force && Date.now() - refreshedAt < refreshPauseMs) return;
     refreshedAt = Date.now();
-    const ids = (await session.ownLinks()).map(([id]) => id);
-    if (ids.length === 0) return;
+    if ((await session.ownLinks()).length === 0) return;
     await adoptCloudNames(session).catch(error => log.warn('项目名同步失败', error));
     const listed = await transport.list();
-    const views = new Map(listed.ok ? listed.data.items.map(view => [view.id, view]) : []);
-    for (const id of ids) {
-      // Read anew: it may have been pushed or unlinked while the list was on its way.
-      const link = await session.ownLink(id);
-      if (!link) continue;
-      if (!listed.ok) setStatusUnlessUploading(id, { status: 'unknown' });
-      else
+    // Read anew: they may have been pushed or unlinked while the list was on its way.
+    const links = await session.ownLinks();
+    if (!listed.ok) {
+      const shown = links.filter(([id]) => !session.isUploading(id));
+      return session.setStatuses(shown.map(([id]) => [id, { status: 'unknown' }]));
+    }
+    const views = new Map(listed.data.items.map(view => [view.id, view]));
+    const entries = new Map(local.list().map(entry => [entry.id, entry]));
+    // Nearly all of them, nearly always: whoever has thousands of projects must not notice that they are looked at.
+    const isAtRest = ([id, link]: (typeof links)[number]) => {
+      const [view, entry] = [views.get(link.cloudId), entries.get(id)];
+      return view && entry && !session.isBusy(id) && compareSyncState(link, entry, view.rev) === 'synced';
+    };
+    const resting = new Map(links.filter(isAtRest));
+    session.setStatuses([...resting].map(([id, link]) => [id, settledStatus(link)]));
+    for (const [id] of links) {
+      const link = resting.has(id) ? undefined : await session.ownLink(id);
+      if (link)
         await refresh(id, link, views.get(link.cloudId)).catch(error => log.warn('检查项目失败', id, error));
     }
   }

@@ -40,8 +40,10 @@ async function adoptName({ local, links }: SyncSession, id: string, cloud: Named
 /** Gives the linked projects the names that they got elsewhere. */
 export async function adoptCloudNames(session: SyncSession): Promise<void> {
   const names = await readCloudNames(session.transport);
-  for (const [id, { cloudId }] of await session.ownLinks()) {
-    const own = session.local.entry(id);
+  const links = await session.ownLinks();
+  const entries = new Map(session.local.list().map(entry => [entry.id, entry]));
+  for (const [id, { cloudId }] of links) {
+    const own = entries.get(id);
     const latest = latestName(own, names.get(cloudId));
     if (!own || !latest || latest.name === own.name || session.isBusy(id)) continue;
     await session.local.inTurn(id, () => adoptName(session, id, latest));

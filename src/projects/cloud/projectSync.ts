@@ -7,6 +7,7 @@ import { createConflicts } from './pull/conflict';
 import { createCloudIndex } from './push/cloudIndex';
 import { createProjectPusher } from './push/pusher';
 import { createUploadWatcher } from './push/uploadWatcher';
+import type { ProjectCloudLink, ProjectSyncStatus } from './records';
 import { createSyncSession, type SyncCollaborators } from './session';
 import { changedAt } from './syncState';
 
@@ -17,7 +18,7 @@ export type ProjectSync = ReturnType<typeof createProjectSync>;
 /** Keeps one account's linked projects and their cloud copies in step. */
 export function createProjectSync(collaborators: SyncCollaborators) {
   const session = createSyncSession(collaborators);
-  const { local, setStatus } = session;
+  const { local } = session;
   const conflicts = createConflicts(session);
   const index = createCloudIndex(session);
   const watcher = createUploadWatcher(session, id => pusher.pushNow(id));
@@ -30,17 +31,18 @@ export function createProjectSync(collaborators: SyncCollaborators) {
   });
   const checks = createChecks(session, pusher, conflicts);
 
+  function storedStatus({ owner, lastError, uploadingHashes = [] }: ProjectCloudLink): ProjectSyncStatus {
+    if (owner !== session.owner) return { status: 'foreign' };
+    if (lastError) return { status: 'failed', error: lastError };
+    const count = uploadingHashes.length;
+    return count > 0 ? { status: 'uploading', count } : { status: 'unknown' };
+  }
+
   async function showStoredStatuses() {
-    for (const [id, { owner, lastError, uploadingHashes = [] }] of Object.entries(
-      await session.links.all(),
-    )) {
-      if (owner !== session.owner) setStatus(id, { status: 'foreign' });
-      else if (lastError) setStatus(id, { status: 'failed', error: lastError });
-      else if (uploadingHashes.length > 0)
-        setStatus(id, { status: 'uploading', count: uploadingHashes.length });
-      else setStatus(id, { status: 'unknown' });
+    const links = Object.entries(await session.links.all());
+    session.setStatuses(links.map(([id, link]) => [id, storedStatus(link)]));
+    for (const [id, { owner, uploadingHashes = [] }] of links)
       if (owner === session.owner && uploadingHashes.length > 0) watcher.track(id, uploadingHashes);
-    }
   }
 
   /** A cover that was pulled before its file. That is no change of the project. */

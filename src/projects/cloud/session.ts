@@ -93,14 +93,28 @@ export function createSyncSession(collaborators: SyncCollaborators) {
   const isUploading = (id: string) => statuses.get(id)?.status === 'uploading';
 
   /** Only the end of its uploads makes an uploading project a synced one, and says so with `isFinal`. */
-  function setStatus(id: string, status: ProjectSyncStatus | undefined, { isFinal = false } = {}) {
-    if (!isRunning || (status?.status === 'synced' && isUploading(id) && !isFinal)) return;
+  function setStatuses(
+    news: Iterable<readonly [id: string, status: ProjectSyncStatus | undefined]>,
+    { isFinal = false } = {},
+  ) {
+    if (!isRunning) return;
+    const changes = [...news].filter(
+      ([id, status]) =>
+        !(status?.status === 'synced' && isUploading(id) && !isFinal) &&
+        JSON.stringify(status) !== JSON.stringify(statuses.get(id)),
+    );
+    // The home draws itself anew with each announcement.
+    if (changes.length === 0) return;
     const next = new Map(statuses);
-    if (status) next.set(id, status);
-    else next.delete(id);
+    for (const [id, status] of changes) {
+      if (status) next.set(id, status);
+      else next.delete(id);
+    }
     statuses = next;
     onStatuses(statuses);
   }
+  const setStatus = (id: string, status: ProjectSyncStatus | undefined, options?: { isFinal?: boolean }) =>
+    setStatuses([[id, status]], options);
 
   return {
     ...collaborators,
@@ -112,6 +126,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
     statuses: () => statuses,
     isUploading,
     setStatus,
+    setStatuses,
     setStatusUnlessUploading(id: string, status: ProjectSyncStatus) {
       if (!isUploading(id)) setStatus(id, status);
     },

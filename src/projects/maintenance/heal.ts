@@ -30,9 +30,11 @@ export async function healProjectList({ stored, index }: Collaborators): Promise
   });
   if (!ids) return;
   if (platformHost.kind === 'web') adoptStoredLists();
-  const isListed = (id: string) => readProjectsList().some(entry => entry.id === id);
-  const metas = ids.every(isListed) ? [] : await stored.listAllProjectMetas();
-  const found = metas.filter(({ id }) => !isListed(id));
+  const readListed = () => new Set(readProjectsList().map(({ id }) => id));
+  const before = readListed();
+  const metas = ids.every(id => before.has(id)) ? [] : await stored.listAllProjectMetas();
+  const listed = readListed();
+  const found = metas.filter(({ id }) => !listed.has(id));
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
   const projects = [...readProjectsList(), ...found];
   // Also writes the index where there is none yet.

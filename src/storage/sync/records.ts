@@ -18,6 +18,8 @@ export interface SyncAdapter {
   /** Records that can't be expressed now are left out. */
   listLocal(): Promise<LocalRecord[]>;
   snapshot(localId: string): Promise<SyncBody | null>;
+  /** Before the records of a page are applied one by one: what can be written once for all of them. */
+  prepare?(items: readonly StoreItem[]): Promise<void>;
   /** Null removes. Records no change. What it writes goes through `guarded`. */
   applyFromCloud(cloudId: string, body: SyncBody | null, guarded: GuardedWrite): Promise<void>;
   /** Tells the collection's readers that records have changed under them. */

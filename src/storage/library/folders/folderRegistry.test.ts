@@ -1,5 +1,5 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createLibraryFolderRegistry } from './folderRegistry';
 import { buildFolderTreeRows, folderPath } from './folderTree';
 
@@ -99,4 +99,23 @@ test('rings and orphans from the cloud read as roots until the user moves them',
   expect(marks).toEqual([]);
   store.moveFolder('folder_b', 'folder_a');
   expect(folderPath(store.listFolders(), 'folder_b')).toEqual(['folder_a', 'folder_b']);
+});
+
+test('a change that a full store refuses holds here, and takes nothing away that other windows store meanwhile', () => {
+  const { store, top, middle, other } = withThreeLevels();
+  store.assignAssetToFolder('a', top);
+  const second = openTab();
+  const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  store.renameFolder(middle, '我的');
+  store.assignAssetToFolder('b', other);
+  full.mockRestore();
+  second.renameFolder(other, '他的');
+  second.assignAssetToFolder('a', other);
+  store.assignAssetToFolder('c', top);
+  for (const tab of [store, openTab()]) {
+    expect(tab.listFolders().map(({ name }) => name)).toEqual(['甲', '我的', '丙', '他的']);
+    expect(tab.folderAssignment).toEqual({ a: other, b: other, c: top });
+  }
 });

@@ -11,7 +11,7 @@ import {
   rootFoldersOf,
   withStraysAsRoots,
 } from './folderTree';
-import type { CloudDef, CustomCategory, LibraryFolderDef } from './records';
+import type { CloudDef, CloudPlace, CustomCategory, LibraryFolderDef } from './records';
 import { createRegistryRecord } from './registryRecord';
 
 const folderPrefix = 'folder_';
@@ -84,9 +84,13 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
   return {
     hydrate,
     reload() {
-      folders.forget();
-      categories.forget();
+      folders.refresh();
+      categories.refresh();
       hydrate();
+    },
+    dropUnstored() {
+      folders.dropUnstored();
+      categories.dropUnstored();
     },
     listFolders,
     listCustomCategories: () => categories.read().defs,
@@ -180,9 +184,10 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
         });
       }
     }),
-    applyAssignmentFromCloud: change((itemId: string, folderId: string | null, categoryId: string | null) => {
-      folders.assign([itemId], folderId);
-      categories.assign([itemId], categoryId);
+    /** Null places an item nowhere. */
+    applyPlacesFromCloud: change((places: readonly CloudPlace[]) => {
+      folders.place(places.map(({ id, folderId }) => [id, folderId]));
+      categories.place(places.map(({ id, categoryId }) => [id, categoryId]));
     }),
   };
 }

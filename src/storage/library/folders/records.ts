@@ -27,3 +27,10 @@ export interface LibraryFolderRegistryRecord<Def> {
 export type CloudDef =
   | ({ kind: 'folder'; categoryId?: string } & Omit<LibraryFolderDef, 'id' | 'categoryId'>)
   | ({ kind: 'category' } & Omit<CustomCategory, 'id'>);
+
+/** Where an item lies, as its own record carries it. */
+export interface CloudPlace {
+  id: string;
+  folderId: string | null;
+  categoryId: string | null;
+}

@@ -1,35 +1,73 @@
-import { onSettingChangedElsewhere, readJsonSetting, writeJsonSetting } from '@/common/settings';
-import { withItem } from '../../settingsList';
-import type { LibraryFolderRegistryRecord } from './records';
+import {
+  onSettingChangedElsewhere,
+  readJsonSetting,
+  rememberSetting,
+  writeJsonSetting,
+} from '@/common/settings';
+import { changed, withItem } from '../../settingsList';
+import type { Assignment, LibraryFolderRegistryRecord } from './records';
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const placesOf = (assignment: Assignment) => Object.entries(assignment).map(([id, defId]) => ({ id, defId }));
 
 /** Definitions, and the items that are assigned to them, under one settings key. */
 export function createRegistryRecord<Def extends { id: string }>(key: string, complete = (def: Def) => def) {
   type Stored = LibraryFolderRegistryRecord<Def>;
   let known: Stored | undefined;
-  /** The settings store refused the last write: what is known holds for the page's life. */
-  let isUnstored = false;
+  /** A change that the settings store refused is kept for the page's life, beside what others store meanwhile. */
+  let refused: Record<'before' | 'after', Stored> | undefined;
+
+  const readStored = rememberSetting(key, (): Stored => {
+    const { defs, assignment } = readJsonSetting(key, isObject, {});
+    return {
+      defs: (Array.isArray(defs) ? defs : []).filter(def => typeof def?.id === 'string').map(complete),
+      assignment: isObject(assignment) ? (assignment as Assignment) : {},
+    };
+  });
+
+  function withRefused(stored: Stored): Stored {
+    if (!refused) return stored;
+    const { before, after } = refused;
+    const places = changed(placesOf(stored.assignment), {
+      before: placesOf(before.assignment),
+      after: placesOf(after.assignment),
+    });
+    return {
+      defs: changed(stored.defs, { before: before.defs, after: after.defs }),
+      assignment: Object.fromEntries(places.map(({ id, defId }) => [id, defId])),
+    };
+  }
 
   function read(): Stored {
-    if (known) return known;
-    const { defs, assignment } = readJsonSetting(key, isObject, {});
-    known = {
-      defs: (Array.isArray(defs) ? defs : []).filter(def => typeof def?.id === 'string').map(complete),
-      assignment: isObject(assignment) ? (assignment as Stored['assignment']) : {},
-    };
+    known ??= withRefused(readStored());
     return known;
   }
 
   function write(changes: Partial<Stored>) {
-    known = { ...read(), ...changes };
-    isUnstored = !writeJsonSetting(key, known);
+    const after = { ...read(), ...changes };
+    refused = writeJsonSetting(key, after) ? undefined : { before: readStored(), after };
+    known = after;
+  }
+
+  /** Answers the items that were somewhere else. Without any, nothing is written. */
+  function place(places: readonly (readonly [itemId: string, defId: string | null])[]): string[] {
+    const before = read().assignment;
+    const moved = places.filter(([id, defId]) => (before[id] ?? null) !== defId);
+    if (moved.length === 0) return [];
+    const assignment = { ...before };
+    for (const [id, defId] of moved) {
+      if (defId === null) delete assignment[id];
+      else assignment[id] = defId;
+    }
+    write({ assignment });
+    return moved.map(([id]) => id);
   }
 
   /** Before a change, so that it doesn't write over another tab's. */
   function refresh() {
-    if (!isUnstored) known = undefined;
+    known = undefined;
   }
 
   // An item's place travels with each edit of the item: an old copy would undo what the other tab has filed.
@@ -37,11 +75,11 @@ export function createRegistryRecord<Def extends { id: string }>(key: string, co
 
   return {
     read,
-    forget() {
-      known = undefined;
-      isUnstored = false;
-    },
     refresh,
+    dropUnstored() {
+      refused = undefined;
+      refresh();
+    },
     has: (id: string) => read().defs.some(def => def.id === id),
     find: (id: string) => read().defs.find(def => def.id === id),
     put: (...defs: Def[]) => write({ defs: defs.reduce<readonly Def[]>(withItem, read().defs) }),
@@ -56,16 +94,8 @@ export function createRegistryRecord<Def extends { id: string }>(key: string, co
       return entries.filter(([, id]) => ids.has(id)).map(([itemId]) => itemId);
     },
 
-    /** Answers the items that were somewhere else. Without any, nothing is written. */
-    assign(itemIds: readonly string[], defId: string | null): string[] {
-      const assignment = { ...read().assignment };
-      const moved = itemIds.filter(id => (assignment[id] ?? null) !== defId);
-      for (const id of moved) {
-        if (defId === null) delete assignment[id];
-        else assignment[id] = defId;
-      }
-      if (moved.length > 0) write({ assignment });
-      return moved;
-    },
+    place,
+    /** Answers the items that were somewhere else. */
+    assign: (itemIds: readonly string[], defId: string | null) => place(itemIds.map(id => [id, defId])),
   };
 }

@@ -2,6 +2,7 @@ import { settingsOf } from '@/common/belongings';
 import { removeSetting, settingsKeys } from '@/common/settings';
 import { readAllRecords } from '../../database/readRecords';
 import type { VoiceRole } from '../../database/schema';
+import { assetFolderStore } from '../../library/folders/folderRegistry';
 import { promptLibraryManager } from '../../library/promptLibrary';
 import type { LibraryItem } from '../../library/records';
 import { databaseManager } from '../../services';
@@ -43,6 +44,7 @@ export async function replaceCollections(snapshot: AccountSnapshot | null): Prom
   ]);
   for (const key of syncedSettingsKeys) removeSetting(key);
   promptLibraryManager.dropUnstored();
+  assetFolderStore.dropUnstored();
   for (const [key, value] of Object.entries(snapshot?.settings ?? {})) {
     if (value !== null) databaseManager.lsSet(key, value);
   }

@@ -7,6 +7,7 @@ import type { CloudDef } from '../../library/folders/records';
 import { assetPinyinPrefix } from '../../library/pinyinInitials';
 import type { LibraryItem } from '../../library/records';
 import { libraryManager } from '../../services';
+import type { StoreItem } from '../records';
 import {
   adapterFor,
   adoptMedium,
@@ -37,12 +38,13 @@ export const createFoldersAdapter = () =>
   });
 
 /** An item's place travels in its body. */
+const placeOf = (id: string, body: SyncBody | null) => ({
+  id,
+  folderId: textOf(body?.folderId) || null,
+  categoryId: textOf(body?.customCategoryId) || null,
+});
 const fileItem = (id: string, body: SyncBody | null) =>
-  assetFolderStore.applyAssignmentFromCloud(
-    id,
-    textOf(body?.folderId) || null,
-    textOf(body?.customCategoryId) || null,
-  );
+  assetFolderStore.applyPlacesFromCloud([placeOf(id, body)]);
 
 /** Earlier versions kept media inside the record, or only their address. Null when the medium can't be stored. */
 async function storedUrlOf({ id, type, url }: LibraryItem): Promise<string | null> {
@@ -109,6 +111,12 @@ export function createLibraryAdapter(resolveRef: ResolveRef) {
     keyOf: ({ id }) => id,
     bodyOf,
     notifyChanged,
+    /** The table of places is long, and is written whole. An item that isn't here yet has none that could be lost. */
+    async prepare(items) {
+      const placeOfNew = async ({ id, body, deleted }: StoreItem) =>
+        deleted || (await libraryManager.getRaw(id)) ? [] : placeOf(id, body);
+      assetFolderStore.applyPlacesFromCloud((await Promise.all(items.map(placeOfNew))).flat());
+    },
     async applyFromCloud(id, body, guarded) {
       const item = body && (await itemOf(id, body));
       await guarded(() => {

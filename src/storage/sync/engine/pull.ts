@@ -39,6 +39,7 @@ export async function pullStore(
       }
       if (page.resetRequired) return 'reset';
       if (typeof page.nextCursor !== 'number') return 'fail';
+      await adapter.prepare?.(page.items);
       for (const item of page.items) {
         if (!sync.worksFor(owner)) return 'fail';
         seen?.add(item.id);
