@@ -1,4 +1,5 @@
 import { getParloApiKey, getParloEndpoint, onAccountKey } from '@/account/apiConfig';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { openDocument } from '@/canvas/model/openDocument';
 import { untilAborted, wait } from '@/common/async';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -49,9 +50,7 @@ export const orderBook = createBook({
   hold: (name, job) => withJobLock(lockOf(name), job),
   unlessHeld: (name, job) => unlessLocked(lockOf(name), job),
   accountId: readAccountId,
-  requireAccess() {
-    if (!getParloApiKey()) throw new Error('还没有可用的密钥，请先登录，或在设置中填写后重试');
-  },
+  requireAccess: requireGatewayKey,
   hasAccess,
   async accessOf(accountId, signal) {
     if (!hasAccess(accountId)) {
