@@ -1,13 +1,14 @@
+import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
 import { startLayerSplits } from './split/start';
 import { startComposites } from './stack/composites';
 import { layerOverlays, startLayersView } from './view/start';
-import { fetchWhenOnline, layerWork } from './work/layerWork';
+import { layerWork } from './work/layerWork';
 
 function startCanvas(): () => void {
-  const stops = [startComposites(), startLayerSplits(), startLayersView(), fetchWhenOnline()];
+  const stops = [startComposites(), startLayerSplits(), startLayersView()];
   return () => {
     for (const stop of stops) stop();
   };
@@ -16,6 +17,13 @@ function startCanvas(): () => void {
 export const layersEntry: WorkbenchEntry = {
   overlays: layerOverlays,
   // What was paid reaches its layers wherever the studio is.
-  startPage: () => void registerNodeWork(layerWork),
+  startPage() {
+    registerNodeWork(layerWork);
+    orderBook.registerKinds({
+      'layers.answer': async () => (await import('./work/orders')).layerAnswer,
+      'layers.picture': async () => (await import('./work/orders')).layerPicture,
+      'layers.painting': async () => (await import('./work/orders')).layerPainting,
+    });
+  },
   startCanvas,
 };

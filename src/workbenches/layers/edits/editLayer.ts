@@ -1,3 +1,4 @@
+import type { OrderRun } from '@/orders/createBook';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
@@ -8,17 +9,20 @@ import type { CutPicture } from '../pixels/pixelJobs';
 import { runPixelJob } from '../pixels/runPixelJob';
 import type { LayerEditRequest } from '../requests';
 import { pixelTag } from '../split/boxes';
-import { fetchResult, readBitmap } from '../split/pictures';
+import { readBitmap } from '../split/pictures';
 import { placePiece } from '../split/pieces';
 import type { LayerSplitToolkit } from '../split/toolkit';
 import { composeRegion } from '../stack/drawStack';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
 import { isBackgroundLayer, patchLayer } from '../stack/stack';
+import { UselessAnswerError } from '../work/layerWork';
+import { bringPicture, storePicture } from '../work/orders';
 import { buildCutPrompt, buildLayerEditPrompt, buildTextSamplePrompt } from './prompts';
 import { dividerColor, layOutTextSample, sampleGround } from './textSample';
 
 export interface EditedLayer {
-  picture: Blob;
+  /** A file's address. */
+  image: string;
   /** What changes with it. */
   fields?: Partial<Layer>;
 }
@@ -28,13 +32,11 @@ interface EditContext {
   layer: Layer;
   request: LayerEditRequest;
   toolkit: LayerSplitToolkit;
+  orders: OrderRun;
   /** The toolkit's own painting, for what is cut out afterwards: it may be there already. */
   paint: LayerSplitToolkit['generateImage'];
   modelId: string;
 }
-
-/** What was painted is of no use. */
-export class UnfitPaintingError extends Error {}
 
 const isWholeFrame = (layer: Layer) =>
   isBackgroundLayer(layer) ||
@@ -59,16 +61,15 @@ const cutRefusal =
 async function cutOut(
   picture: Blob,
   prompt: string,
-  { splitNatively }: LayerSplitToolkit,
+  { orders, toolkit: { splitNatively } }: Pick<EditContext, 'orders' | 'toolkit'>,
 ): Promise<CutPicture | undefined> {
   if (!splitNatively) throw new Error(cutRefusal);
   const layers = await splitNatively({ picture, prompt });
-  if (layers.length === 0) throw new Error('模型没有返回图层，请稍后重试');
   const size = await readImageBlobSize(picture);
   const things = layers.length > 1 ? layers.slice(1) : layers;
   const items = await Promise.all(
     things.map(async ({ image, bbox = [0, 0, 1, 1] }) => ({
-      src: await fetchResult(image),
+      src: await readBitmap(await bringPicture(orders, image)),
       op: { rect: boxToPixels(bbox, size), opacity: 1 },
     })),
   );
@@ -79,7 +80,7 @@ const longestRendering = 2048;
 
 /** The model sees the layer with what lies around it, and only the layer is cut out again. */
 async function editInContext(context: EditContext): Promise<EditedLayer> {
-  const { stack, layer, request, toolkit, paint, modelId } = context;
+  const { stack, layer, request, paint, modelId } = context;
   const { source } = stack;
   const limit = (length: number, side: number) => Math.min(side, Math.max(1, Math.round(length)));
   const wanted = fitRatio(modelId, {
@@ -110,12 +111,15 @@ async function editInContext(context: EditContext): Promise<EditedLayer> {
     unit((layer.y + layer.h - view.y) / view.h),
   ];
   const prompt = buildLayerEditPrompt(request, layer.name, pixelTag(box, size));
-  const painted = await paint({ prompt, picture });
-  const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), toolkit);
-  if (!cutout) throw new UnfitPaintingError('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
+  const painted = await readBitmap(await paint({ prompt, picture }));
+  const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), context);
+  if (!cutout) throw new UselessAnswerError('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
   // The model has seen it turned, coloured and as transparent as it was.
   const seen = { rotation: undefined, adjustments: undefined, opacity: undefined };
-  return { picture: cutout.picture, fields: { ...placePiece(cutout.bbox, view, source), ...seen } };
+  return {
+    image: await storePicture(cutout.picture),
+    fields: { ...placePiece(cutout.bbox, view, source), ...seen },
+  };
 }
 
 async function solid([red, green, blue]: readonly [number, number, number]): Promise<Blob> {
@@ -140,7 +144,7 @@ const cropAt = (picture: Blob, canvas: PixelSize, { x, y, width, height }: Pixel
 
 /** The model writes the new words beside the old ones, in the same hand. */
 async function writeAnew(context: EditContext): Promise<EditedLayer> {
-  const { stack, layer, request, toolkit, paint, modelId } = context;
+  const { stack, layer, request, paint, modelId } = context;
   const { source } = stack;
   const { text = '' } = request;
   const lettering = await readBitmap(layer.image);
@@ -160,14 +164,18 @@ async function writeAnew(context: EditContext): Promise<EditedLayer> {
     'png',
   );
   const prompt = buildTextSamplePrompt({ text, vertical, background });
-  const written = await cropAt(await paint({ prompt, picture: sample }), canvas, pick);
-  const cutout = await cutOut(written, buildCutPrompt([0, 0, 1, 1], layer.name), toolkit);
-  if (!cutout) throw new UnfitPaintingError('没有生成出新文字，请重试');
+  const painted = await readBitmap(await paint({ prompt, picture: sample }));
+  const written = await cropAt(painted, canvas, pick);
+  const cutout = await cutOut(written, buildCutPrompt([0, 0, 1, 1], layer.name), context);
+  if (!cutout) throw new UselessAnswerError('没有生成出新文字，请重试');
   const [x1, y1, x2, y2] = cutout.bbox;
   const across = (x: number) => (pick.x + x * pick.width - blank.x) / blank.width;
   const down = (y: number) => (pick.y + y * pick.height - blank.y) / blank.height;
   const box: LayerBox = [across(x1), down(y1), across(x2), down(y2)];
-  return { picture: cutout.picture, fields: { ...placePiece(box, layer, source), sourceText: text } };
+  return {
+    image: await storePicture(cutout.picture),
+    fields: { ...placePiece(box, layer, source), sourceText: text },
+  };
 }
 
 /** Has the model change one layer. Whatever can't succeed is refused before anything is paid. */
@@ -179,7 +187,7 @@ export async function editLayer(context: EditContext): Promise<EditedLayer> {
   // A picture that fills its frame needs no cutting out. Its turn and its colours stay what they are.
   if (picture && (isBackgroundLayer(layer) || !(await runPixelJob('inspect', { picture })).isTransparent)) {
     return {
-      picture: await toolkit.generateImage({ prompt: buildLayerEditPrompt(request, layer.name), picture }),
+      image: await toolkit.generateImage({ prompt: buildLayerEditPrompt(request, layer.name), picture }),
       ...(request.kind === 'retext' && { fields: { sourceText: request.text } }),
     };
   }

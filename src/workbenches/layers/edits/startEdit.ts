@@ -3,47 +3,53 @@ import { contentNode } from '@/canvas/view/results/besideSource';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { toastFailure } from '@/models/errors/waysOut';
+import { describeUnknownOutcome } from '@/models/transport/failure';
+import { orderBook } from '@/orders/services';
+import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { editDraft, type LayerEditRequest } from '../requests';
 import { chooseLayerSplitChannel, readLayerSplitSize } from '../split/channel';
-import { readBitmap, storePicture } from '../split/pictures';
 import { beginLayerTelemetry } from '../split/telemetry';
 import { buildLayerSplitToolkit } from '../split/toolkit';
 import { layerStackOf } from '../stack/changeLayers';
 import { markRepainting } from '../stack/repainting';
 import { findLayer } from '../stack/stack';
-import { findPainting, wordsOf } from '../work/layerEdit';
-import { isLayerNodeBusy, startLayerEditRun } from '../work/layerWork';
-import { editLayer, UnfitPaintingError } from './editLayer';
+import { findPainting, type LayerEdit, wordsOf } from '../work/layerEdit';
+import {
+  editPart,
+  failedEdit,
+  isLayerNodeBusy,
+  startLayerEditRun,
+  UselessAnswerError,
+} from '../work/layerWork';
+import { editLayer } from './editLayer';
 
 const labels = { repaint: '图层重绘', retext: '改字' };
 
-/** Has a model change one layer. It lands as a version of that layer, and as one step of the node's history. */
-export function startLayerEdit(request: LayerEditRequest): void {
-  if (isCanvasReadonly()) return;
+/**
+ * Has a model change one layer. It lands as a version of that layer, and as one step of the node's history. Answers whether
+ * it has started.
+ */
+export function startLayerEdit(request: LayerEditRequest, { isResumed = false } = {}): boolean {
+  if (isCanvasReadonly()) return false;
   const { nodeId, layerId, kind } = request;
   const stack = layerStackOf(nodeId);
   const layer = stack && findLayer(stack, layerId);
   if (isLayerNodeBusy(nodeId) || stack?.status === 'splitting') {
     toast.info('该节点正在处理，请等当前任务结束');
-    return;
+    return false;
   }
   if (!layer) {
     toast.error(stack ? '图层已不存在，请刷新后重试' : '该节点没有图层数据');
-    return;
+    return false;
   }
-  const channel = chooseLayerSplitChannel();
-  if (!channel) return;
+  const channel = chooseLayerSplitChannel({ isResumed });
+  if (!channel) return false;
+  const { modelId, isOwnKey } = channel;
   const label = labels[kind];
   const projectId = currentProject()?.id;
-  const toolkit = buildLayerSplitToolkit({
-    channel,
-    nodeId,
-    imageSize: readLayerSplitSize(),
-    entry: `${label}「${layer.name}」(${layerId})`,
-  });
-
   const words = wordsOf(request);
   const draft = editDraft(request);
   const found = findPainting(contentNode(nodeId)?.data, layer, kind);
@@ -57,38 +63,54 @@ export function startLayerEdit(request: LayerEditRequest): void {
     ...(painting && { paintedImage: painting }),
   };
 
-  const started = startLayerEditRun(nodeId, edit, async land => {
+  const started = startLayerEditRun(nodeId, edit, { isOwnKey, isResumed }, async (land, pay) => {
     const telemetry = beginLayerTelemetry(nodeId, channel);
     const unmark = markRepainting(nodeId, layerId);
-    async function paint(order: { prompt: string; picture: Blob }) {
-      if (painting) return readBitmap(painting);
-      const painted = await toolkit.generateImage(order);
-      await land({ step: 'painted', image: await storePicture(painted) });
-      return painted;
-    }
     try {
-      const edited = await editLayer({ stack, layer, request, toolkit, paint, modelId: channel.modelId });
-      const image = await storePicture(edited.picture);
-      const version = {
-        image,
-        kind,
-        createdAt: Date.now(),
-        prompt: kind === 'retext' ? `改成「${words}」` : words,
-      };
-      await land({ step: 'edit', layerId, version, fields: edited.fields, layer });
+      await pay(async orders => {
+        const toolkit = buildLayerSplitToolkit({
+          channel,
+          nodeId,
+          orders,
+          imageSize: readLayerSplitSize(),
+          entry: `${label}「${layer.name}」(${layerId})`,
+        });
+        async function paint(order: { prompt: string; picture: Blob }) {
+          if (painting) return painting;
+          const image = await toolkit.generateImage(order);
+          await land({ step: 'painted', image });
+          return image;
+        }
+        const { image, fields } = await editLayer({ stack, layer, request, toolkit, orders, paint, modelId });
+        const prompt = kind === 'retext' ? `改成「${words}」` : words;
+        const version = { image, kind, createdAt: Date.now(), prompt };
+        await land({ step: 'edit', layerId, version, fields, layer });
+      });
       drafts.remove(draft);
       telemetry.succeed();
       if (!leftOriginProject(projectId)) toast.success(`${label}完成`);
     } catch (error) {
-      // One that couldn't be used twice is painted anew.
-      await land({ step: 'editFailed', keepsPainting: !painting && !(error instanceof UnfitPaintingError) });
+      const reason = humanizeErrorText(error) || '请稍后重试';
+      await land({ step: 'editFailed', keepsPainting: !(error instanceof UselessAnswerError), reason });
       telemetry.fail(errorMessage(error));
-      // Wherever the user is: nothing else tells it.
-      toastFailure(`「${layer.name}」${label}失败`, error, true);
+      toastFailure(`「${layer.name}」${label}失败`, error);
     } finally {
       unmark();
       telemetry.end();
     }
   });
-  if (started) toast.info(`已提交${label}，预计需要 1～2 分钟`);
+  if (started && !isResumed) toast.info(`已提交${label}，预计需要 1～2 分钟`);
+  return started !== undefined;
+}
+
+/** Goes on with an edit that was cut off, if this device has begun it. */
+export async function goOnWithEdit(nodeId: string, edit: LayerEdit): Promise<void> {
+  const { layerId, kind, words, paintedImage } = edit;
+  const place = { projectId: currentProject()?.id, id: nodeId, part: editPart(layerId) };
+  const request = { nodeId, layerId, kind, ...(kind === 'retext' ? { text: words } : { prompt: words }) };
+  if ((await orderBook.isBegun(place)) && startLayerEdit(request, { isResumed: true })) return;
+  const reason = paintedImage
+    ? '在抠图时被中断。画好的图已保存，再次提交会接着做'
+    : describeUnknownOutcome('被中断，没有收到结果');
+  changeWorkbench(nodeId, data => failedEdit(data, { keepsPainting: true, reason }));
 }

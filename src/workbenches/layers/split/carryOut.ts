@@ -1,21 +1,20 @@
 import { errorMessage } from '@/common/errors';
 import type { NativeLayer, SplitWish } from '../stack/records';
-import type { LayerRun } from '../work/layerWork';
+import { type LayerRun, UselessAnswerError } from '../work/layerWork';
+import { bringPicture, storePicture } from '../work/orders';
 import { perMilleTag } from './boxes';
 import { logRoute, logSplitSummary } from './diagnostics';
 import { splitByPainting } from './paintedSplit';
-import { fetchResult, readBitmap, storePicture } from './pictures';
+import { readBitmap } from './pictures';
 import { splitParentOf } from './pieces';
 import { receiveAnswer } from './receive';
 import type { LayerSplitToolkit } from './toolkit';
 
-/** Pictures that came in the answer itself become files first: no record holds them as text. */
-const storeEmbedded = (layers: readonly NativeLayer[]) =>
+/** Pictures that came in the answer itself become files first: no node holds them as text. */
+const storeEmbedded = ({ orders }: LayerRun, layers: readonly NativeLayer[]) =>
   Promise.all(
     layers.map(async layer =>
-      layer.image.startsWith('data:')
-        ? { ...layer, image: await storePicture(await fetchResult(layer.image)) }
-        : layer,
+      layer.image.startsWith('data:') ? { ...layer, image: await bringPicture(orders, layer.image) } : layer,
     ),
   );
 
@@ -46,10 +45,12 @@ async function splitWhole(run: LayerRun, wish: SplitWish, { splitNatively }: Lay
   );
   if (layers.length < 2) {
     logRoute('native', `原生分层只回了 ${layers.length} 张，视为没拆开，直接报错不降级`);
-    throw new Error(`模型只返回了 ${layers.length} 张图，没有拆出图层。请换一张主体更清晰的图，或稍后重试`);
+    throw new UselessAnswerError(
+      `模型只返回了 ${layers.length} 张图，没有拆出图层。请换一张主体更清晰的图，或稍后重试`,
+    );
   }
   logRoute('native', `原生分层返回 ${layers.length} 层`);
-  await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
+  await run.land({ step: 'answer', wish, layers: await storeEmbedded(run, layers) });
   await receiveAnswer(run);
   const { length } = layers;
   logSplitSummary({ task: '一键自动拆', route: 'native', produced: length, generations: length, startedAt });
@@ -66,26 +67,22 @@ async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplit
     const layers = await toolkit
       .splitNatively({ picture, source, prompt: asked })
       .catch(failsOn(`按需拆层「${label}」原生调用失败，直接报错不降级：`));
-    if (layers.length === 0) throw new Error('模型没有返回图层，请稍后重试');
-    await run.land({ step: 'answer', wish, layers: await storeEmbedded(layers) });
+    await run.land({ step: 'answer', wish, layers: await storeEmbedded(run, layers) });
     return receiveAnswer(run, toolkit);
   }
   logRoute('diff', `按需拆层「${label}」——通道不支持原生分层`);
   const { cutout, repaired } = await splitByPainting(picture, { name, prompt, bbox }, toolkit);
   const piece = { bbox: cutout.bbox, image: await storePicture(cutout.picture) };
-  await run.land({
-    step: 'pieces',
-    wish,
-    result: { pieces: [piece], parentImage: await storePicture(repaired) },
-  });
+  await run.land({ step: 'pieces', wish, result: { pieces: [piece], parentImage: repaired } });
 }
 
-/** Orders what the user wishes, and brings it into the stack. */
+/** Orders what the user wishes, and brings it into the stack. After a failure or a restart it goes on with what there is. */
 export async function carryOutSplit(
   run: LayerRun,
   wish: SplitWish,
   toolkit: LayerSplitToolkit,
 ): Promise<void> {
+  if (run.stack.arrival) return receiveAnswer(run, toolkit);
   if (wish.mode === 'auto') return splitWhole(run, wish, toolkit);
   const boxes = wish.boxes ?? [];
   if (toolkit.splitNatively || boxes.length < 2) return splitOneLayer(run, wish, toolkit);

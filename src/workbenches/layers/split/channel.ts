@@ -11,13 +11,19 @@ const log = createLog('layerSplit');
 /** Which model does the work, and through whom. */
 export interface LayerSplitChannel {
   modelId: string;
-  apiKey: string;
-  apiEndpoint: string;
   /** As the gateway calls the model. */
   apiModelId: string;
   apiProvider: ProviderId;
   /** The model takes a picture apart by itself. The others can only paint. */
   supportsNativeSplit: boolean;
+  /** It is on the bill that the user has with another service. */
+  isOwnKey: boolean;
+}
+
+/** With what it is paid, by whoever is logged in now. */
+export function accessOf({ modelId }: LayerSplitChannel) {
+  const { apiKey, apiEndpoint } = routeRun(modelId, 'IMAGE').used;
+  return { apiKey, apiEndpoint };
 }
 
 /** The user's choice while it is on offer, else the model made for it, else the first; nothing without any. */
@@ -35,8 +41,8 @@ export const readLayerSplitSize = (): string =>
 
 export const writeLayerSplitSize = (size: string) => writeSetting(settingsKeys.layerSplitSize, size);
 
-/** Nothing when no run can start: the user has read why. */
-export function chooseLayerSplitChannel(): LayerSplitChannel | undefined {
+/** Nothing when no run can start: the user has read why. One that goes on waits for its account. */
+export function chooseLayerSplitChannel({ isResumed = false } = {}): LayerSplitChannel | undefined {
   const modelId = layerSplitModelId();
   if (!modelId) {
     toast.error('没有可用的分层生成通道，请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
@@ -47,12 +53,18 @@ export function chooseLayerSplitChannel(): LayerSplitChannel | undefined {
     return undefined;
   }
   const { providerId, apiModelId, used, keyProvider } = routeRun(modelId, 'IMAGE');
-  if (!used.apiKey) {
+  if (!used.apiKey && !isResumed) {
     toast.error(`请先在设置中配置${keyProvider === 'parlo' ? 'Parlo' : 'Tavrel'} API Key`);
     return undefined;
   }
   const supportsNativeSplit = modelId === nativeSplitModelId;
   const native = supportsNativeSplit ? '支持' : `不支持（首选档是 ${nativeSplitModelId}）`;
   log.info(`通道：${providerId} / 档位 ${modelId} → 下发模型 ${apiModelId}｜原生分层 ${native}`);
-  return { ...used, modelId, apiModelId, apiProvider: providerId, supportsNativeSplit };
+  return {
+    modelId,
+    apiModelId,
+    apiProvider: providerId,
+    supportsNativeSplit,
+    isOwnKey: keyProvider !== 'parlo',
+  };
 }

@@ -3,6 +3,7 @@ import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { isRecord } from '@/common/isRecord';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { parseBox } from '../requests';
 import type { LayerBox } from '../stack/records';
 
@@ -53,7 +54,11 @@ const instruction = (cap: number) =>
   ].join('\n');
 
 /** Asks a model that can see what is in a picture, and where. */
-export async function detectLayerElements(sourceImage: string, maxLayers = 8): Promise<DetectedElement[]> {
+export async function detectLayerElements(
+  sourceImage: string,
+  maxLayers = 8,
+  order?: PaidOrder,
+): Promise<DetectedElement[]> {
   if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
   const apiKey = requireGatewayKey();
   const model = textModelFor('layerTexts');
@@ -69,6 +74,7 @@ export async function detectLayerElements(sourceImage: string, maxLayers = 8): P
       featureKey: null,
       temperature: 0.2,
       maxTokens: 1200,
+      order,
     },
     signal,
   ).catch(error => {

@@ -1,10 +1,12 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
+import type { OrderKind, OrderPayment } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
 import { rectIoU } from '@/storage/media/pixels/geometry';
 import type { LayerBox, LayerStack } from '../stack/records';
 import { isBackgroundLayer, visibleLayers } from '../stack/stack';
-import { layerWork } from '../work/layerWork';
+import { type LayerRun, layerWork } from '../work/layerWork';
 import { type DetectedElement, detectLayerElements } from './detectElements';
 import { readBitmap } from './pictures';
 
@@ -28,13 +30,22 @@ export function matchTexts(stack: LayerStack, elements: readonly DetectedElement
   return texts;
 }
 
-/** Reads what is written in the layers, so that the user can change the words. Without it only that is missing. */
-export function findLayerTexts(nodeId: string, projectId: string, stack: LayerStack): void {
-  startNodeWork(layerWork, { nodeId, projectId, part: 'texts' }, async ({ land }) => {
+const textsOrder: OrderKind<never, DetectedElement[]> = { name: 'layers.texts' };
+
+/**
+ * Reads what is written in the layers, so that the user can change the words. Without it only that is missing: each split
+ * asks once, and nobody is asked about a lost answer.
+ */
+export function findLayerTexts({ id, nodeId, projectId, stack }: Omit<LayerRun, 'orders' | 'land'>): void {
+  const part = 'texts';
+  startNodeWork(layerWork, { nodeId, projectId, part }, async ({ land, signal }) => {
     try {
       const picture = await blobToDataUrl(await readBitmap(stack.source.image));
-      const texts = matchTexts(stack, await detectLayerElements(picture, 16));
-      if (Object.keys(texts).length > 0) await land({ step: 'texts', texts });
+      await orderBook.during({ projectId, id: nodeId, part }, { signal }, async orders => {
+        const send = ({ order }: OrderPayment) => detectLayerElements(picture, 16, order);
+        const texts = matchTexts(stack, await orders.order(textsOrder, { wish: id, send }));
+        if (Object.keys(texts).length > 0) await land({ step: 'texts', texts });
+      });
     } catch (error) {
       log.warn('图层文字识别失败：', error);
     }

@@ -1,10 +1,9 @@
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import { postPaid } from '@/models/transport/gateway';
+import { type Payment, postPaid } from '@/models/transport/gateway';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { NativeLayer } from '../stack/records';
 import { readAnswerBox } from './boxes';
-import type { LayerSplitChannel } from './channel';
 import { describeImageForLog, logExchange } from './diagnostics';
 
 const log = createLog('layerSplit');
@@ -49,21 +48,22 @@ export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLay
 }
 
 interface DecompositionRequest {
-  channel: LayerSplitChannel;
+  /** As the gateway calls it. */
+  model: string;
+  payment: Payment & { apiEndpoint: string };
   /** A data URL. */
   image: string;
   prompt?: string;
   /** "1K" or "2K". */
   size: string;
   sentSize: PixelSize;
-  nodeId: string;
 }
 
 /** Has the model take one picture apart: one order, paid once. */
 export async function requestNativeLayerDecomposition(request: DecompositionRequest): Promise<NativeLayer[]> {
-  const { channel, image, prompt, size, sentSize, nodeId } = request;
+  const { model, payment, image, prompt, size, sentSize } = request;
   const body = {
-    model: channel.apiModelId,
+    model,
     image,
     layer_decomposition: true,
     response_format: 'url',
@@ -76,15 +76,12 @@ export async function requestNativeLayerDecomposition(request: DecompositionRequ
     body,
     async () =>
       readNativeAnswer(
-        await postPaid(
-          `${channel.apiEndpoint.replace(/\/+$/, '')}/v1/images/generations`,
-          { apiKey: channel.apiKey, debugResultId: nodeId },
-          body,
-        ),
+        await postPaid(`${payment.apiEndpoint.replace(/\/+$/, '')}/v1/images/generations`, payment, body),
         sentSize,
       ),
     answer => `${answer.length} 层`,
   );
+  if (layers.length === 0) throw new SplitRefusal('模型没有返回图层，请稍后重试');
   const lines = layers.map(
     (layer, index) =>
       `  ${index} z=${layer.zIndex ?? '—'} ${layer.name ?? '—'} ${layer.bbox?.join(',') ?? '—'} ${layer.description ?? '—'} ${describeImageForLog(layer.image)}`,

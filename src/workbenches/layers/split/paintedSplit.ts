@@ -4,8 +4,11 @@ import { readImageBlobSize } from '@/storage/media/naturalSize';
 import type { CutPicture } from '../pixels/pixelJobs';
 import { runPixelJob } from '../pixels/runPixelJob';
 import type { LayerBox } from '../stack/records';
+import { UselessAnswerError } from '../work/layerWork';
+import { storePicture } from '../work/orders';
 import { pixelTag } from './boxes';
 import type { ElementKind } from './detectElements';
+import { readBitmap } from './pictures';
 import type { LayerSplitToolkit } from './toolkit';
 
 /** How a model that can only paint takes one element out of a picture, and repairs what lay behind it. */
@@ -29,11 +32,11 @@ type Painter = Pick<LayerSplitToolkit, 'generateImage'>;
 const placeOf = (bbox: LayerBox | undefined, size: PixelSize) =>
   bbox ? `${pixelTag(bbox, size)} 区域内的` : '';
 
-/** Paints what lay behind an element. Outside the boxes the picture stays as it was. */
+/** Paints what lay behind an element, into a file. Outside the boxes the picture stays as it was. */
 export async function inpaintParentLayer(
   { picture, name, boxes = [] }: { picture: Blob; name: string; boxes?: readonly LayerBox[] },
   { generateImage }: Painter,
-): Promise<Blob> {
+): Promise<string> {
   const size = await readImageBlobSize(picture);
   const prompt = [
     `移除这张图中${placeOf(boxes[0], size)}「${name}」，并把它原先遮挡的部分智能补全还原。`,
@@ -43,14 +46,16 @@ export async function inpaintParentLayer(
     '这是中间处理步骤：移除了目标后的父层应保持透明，不是输出完整图像。',
   ].join('\n');
   const generated = await generateImage({ prompt, picture });
-  return boxes.length > 0
-    ? runPixelJob('lockBackground', { picture, generated, boxes: [...boxes] })
-    : generated;
+  if (boxes.length === 0) return generated;
+  const painted = await readBitmap(generated);
+  return storePicture(
+    await runPixelJob('lockBackground', { picture, generated: painted, boxes: [...boxes] }),
+  );
 }
 
 /** Cuts out one element: as the model does it, or else by what has vanished from the repaired picture. */
 export async function extractElementLayer(
-  { picture, element, repaired }: { picture: Blob; element: PaintedElement; repaired: Promise<Blob> },
+  { picture, element, repaired }: { picture: Blob; element: PaintedElement; repaired: Promise<string> },
   { generateImage }: Painter,
 ): Promise<CutPicture> {
   const { name, kind, bbox, prompt } = element;
@@ -62,16 +67,16 @@ export async function extractElementLayer(
     '画幅尺寸与原图保持一致，该元素在画面中的位置必须与原图完全对齐。',
     ...(kind ? [kindHints[kind]] : []),
   ].join('\n');
-  const generated = await generateImage({ prompt: instruction, picture });
+  const generated = await readBitmap(await generateImage({ prompt: instruction, picture }));
   const cutout = await runPixelJob('cropToVisible', { picture: generated });
   if (cutout) return cutout;
   const matte = await runPixelJob('differenceMatte', {
     picture,
-    repaired: await repaired,
+    repaired: await readBitmap(await repaired),
     bbox,
     isText: kind === 'text',
   });
-  if (!matte) throw new Error('差分兜底未找到有效前景：补全图与原图差异过小，请改用框选或重试');
+  if (!matte) throw new UselessAnswerError('差分兜底未找到有效前景：补全图与原图差异过小，请改用框选或重试');
   return matte;
 }
 

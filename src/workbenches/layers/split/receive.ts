@@ -1,43 +1,37 @@
-import { withoutUndefined } from '@/canvas/model/nodeData';
-import { mapWithLimit } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { NotOrderedHereError } from '@/orders/createBook';
 import { runPixelJob } from '../pixels/runPixelJob';
 import type { NativeLayer } from '../stack/records';
-import type { LayerRun } from '../work/layerWork';
+import { type LayerRun, UselessAnswerError } from '../work/layerWork';
+import { bringPicture, storePicture } from '../work/orders';
 import { logRoute } from './diagnostics';
 import { inpaintParentLayer } from './paintedSplit';
-import { fetchResult, LatePictureError, readBitmap, storePicture } from './pictures';
+import { readBitmap } from './pictures';
 import { layerOfAnswer, type SplitPiece, type SplitResult, splitParentOf } from './pieces';
 import type { LayerSplitToolkit } from './toolkit';
 
-const store = async (address: string) => storePicture(await fetchResult(address));
-
-/** Each layer shows as soon as its picture is a file. */
+/** Each layer shows as soon as its picture is a file. One whose picture is gone costs the others nothing. */
 async function receiveLayers(run: LayerRun, layers: readonly NativeLayer[]) {
   const done = run.stack.progress?.done ?? 0;
-  const rest = layers.slice(done);
   /** They arrive side by side, and take their places in order. */
   let turn: Promise<void> = Promise.resolve();
-  await mapWithLimit(rest, 3, async (layer, place) => {
-    const index = done + place;
-    const stored = store(layer.image).then(
+  const rest = layers.slice(done).map((layer, place) => {
+    const stored = bringPicture(run.orders, layer.image).then(
       image => ({ image }),
       error => ({ image: '', error }),
     );
     const before = turn;
     turn = (async () => {
       const [result] = await Promise.all([stored, before]);
-      const record = layerOfAnswer(layer, index, result.image);
-      if ('error' in result) {
-        const reason = errorMessage(result.error);
-        await run.land({ step: 'failure', text: `${record.name}：${reason}` });
-        const remoteImage = result.error instanceof LatePictureError ? layer.image : undefined;
-        const failed = { failed: true, failedReason: reason, remoteImage } as const;
-        await run.land({ step: 'layer', layer: withoutUndefined({ ...record, ...failed }) });
-      } else await run.land({ step: 'layer', layer: record });
+      const record = layerOfAnswer(layer, done + place, result.image);
+      if (!('error' in result)) return run.land({ step: 'layer', layer: record });
+      const failedReason = errorMessage(result.error);
+      await run.land({ step: 'failure', text: `${record.name}：${failedReason}` });
+      await run.land({ step: 'layer', layer: { ...record, failed: true, failedReason } });
     })();
-    await turn;
+    return turn;
   });
+  await Promise.all(rest);
 }
 
 type Painter = Pick<LayerSplitToolkit, 'generateImage'>;
@@ -54,7 +48,8 @@ async function cutPieces(
   const label = wish.prompt || wish.name;
   const picture = await readBitmap(parent?.image || stack.source.image);
   const { isTransparent } = await runPixelJob('inspect', { picture });
-  const pictures = await mapWithLimit(layers, 3, ({ image }) => fetchResult(image));
+  const files = await Promise.all(layers.map(({ image }) => bringPicture(run.orders, image)));
+  const pictures = await Promise.all(files.map(readBitmap));
   const [base, ...others] = layers;
 
   async function punch(pieces: { picture: Blob; bbox?: SplitPiece['bbox'] }[]) {
@@ -69,26 +64,24 @@ async function cutPieces(
   if (others.length > 0 && pictures[0]) {
     logRoute('native', `按需拆层「${label}」原生返回 ${layers.length} 层（1 底 + ${others.length} 子层）`);
     const cut = pictures.slice(1);
-    const pieces = await Promise.all(
-      others.map(async ({ name, description, bbox }, index) => ({
-        name,
-        description,
-        bbox,
-        image: await storePicture(cut[index] as Blob),
-      })),
-    );
+    const pieces = others.map(({ name, description, bbox }, index) => ({
+      name,
+      description,
+      bbox,
+      image: files[index + 1] as string,
+    }));
     // The model paints a white ground under a layer with transparency.
     if (isTransparent) logRoute('native', `按需拆层「${label}」输入带透明通道——弃模型白底图，父层本地挖洞`);
     const left = isTransparent
       ? await punch(others.map(({ bbox }, index) => ({ bbox, picture: cut[index] as Blob })))
-      : { parentImage: await storePicture(pictures[0]) };
+      : { parentImage: files[0] };
     return { pieces, ...left };
   }
 
   const cutout = pictures[0] && (await runPixelJob('cropToVisible', { picture: pictures[0] }));
   if (!cutout) {
     logRoute('native', `按需拆层「${label}」原生只回 1 张且无透明内容，视为没拆开`);
-    throw new Error('模型没有拆出图层。请调整框选范围或稍后重试');
+    throw new UselessAnswerError('模型没有拆出图层。请调整框选范围或稍后重试');
   }
   const { bbox } = cutout;
   const piece = {
@@ -103,26 +96,29 @@ async function cutPieces(
   const repaired = await inpaintParentLayer({ picture, name: label, boxes: [bbox] }, painter).catch(
     async error => {
       // The element is paid for and stays.
+      if (error instanceof NotOrderedHereError) return;
       await run.land({ step: 'failure', text: `挖空补全失败：${errorMessage(error)}` });
     },
   );
   return {
     pieces: [piece],
-    ...(repaired ? { parentImage: await storePicture(repaired) } : await punch([cutout])),
+    ...(repaired ? { parentImage: repaired } : await punch([cutout])),
   };
 }
 
-/** Fills the places of layers whose pictures didn't come the first time. */
+/** Fills the places of layers whose pictures an earlier version of the studio couldn't fetch. */
 async function receiveLate(run: LayerRun) {
   for (const layer of run.stack.layers) {
     if (!layer.remoteImage) continue;
     const { failed: _, failedReason: _reason, remoteImage, ...rest } = layer;
     try {
-      await run.land({ step: 'layer', layer: { ...rest, image: await store(remoteImage) } });
+      await run.land({
+        step: 'layer',
+        layer: { ...rest, image: await bringPicture(run.orders, remoteImage) },
+      });
     } catch (error) {
       const failedReason = errorMessage(error);
       await run.land({ step: 'failure', text: `${layer.name}：${failedReason}` });
-      if (error instanceof LatePictureError) continue;
       await run.land({ step: 'layer', layer: { ...rest, failed: true, failedReason } });
     }
   }

@@ -10,6 +10,7 @@ import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { describeUnknownOutcome } from '@/models/transport/failure';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
@@ -17,16 +18,21 @@ import { type LayerResplitRequest, type LayerSplitRequest, resplitEntries, split
 import { layerStackOf } from '../stack/changeLayers';
 import type { LayerStack, SplitWish } from '../stack/records';
 import { awaitsPictures, findLayer, layersNodeData } from '../stack/stack';
-import { fetchAgain, isLayerNodeBusy, type LayerRun, startLayerRun } from '../work/layerWork';
+import { isLayerNodeBusy, type LayerRun, startLayerRun } from '../work/layerWork';
 import { beginRun, shownErrorOf } from '../work/outcomes';
 import { carryOutSplit } from './carryOut';
 import { chooseLayerSplitChannel, type LayerSplitChannel, readLayerSplitSize } from './channel';
 import { findLayerTexts } from './findTexts';
+import { receiveAnswer } from './receive';
 import { beginLayerTelemetry, type LayerTelemetry } from './telemetry';
 import { buildLayerSplitToolkit } from './toolkit';
 
 /** Tells the user how a run has ended. In another project only the node tells it. */
-function tellEnd({ stack, projectId }: LayerRun, telemetry: LayerTelemetry, successText: string) {
+function tellEnd(
+  { stack, projectId }: Pick<LayerRun, 'stack' | 'projectId'>,
+  telemetry: LayerTelemetry,
+  successText: string,
+) {
   const isHere = !leftOriginProject(projectId);
   const shown = shownErrorOf(stack);
   if (stack.status === 'error') {
@@ -52,21 +58,25 @@ interface SplitOrder {
   before?: LayerStack;
   entry: string;
   successText: string;
+  isResumed?: boolean;
 }
 
-function order({ nodeId, channel, wish, stack, before, entry, successText }: SplitOrder) {
+function order({ nodeId, channel, wish, stack, before, entry, successText, isResumed }: SplitOrder) {
   const telemetry = beginLayerTelemetry(nodeId, channel);
   const { imageSize = readLayerSplitSize() } = stack;
-  const toolkit = buildLayerSplitToolkit({ channel, nodeId, imageSize, entry });
   startLayerRun(nodeId, {
     stack,
     before,
-    work: run => carryOutSplit(run, wish, toolkit),
+    isResumed,
+    isOwnKey: channel.isOwnKey,
+    work(run) {
+      const { orders } = run;
+      return carryOutSplit(run, wish, buildLayerSplitToolkit({ channel, nodeId, orders, imageSize, entry }));
+    },
     onEnd(run) {
       tellEnd(run, telemetry, successText);
       telemetry.end();
-      if (wish.mode === 'auto' && run.stack.layers.length > 0)
-        findLayerTexts(nodeId, run.projectId, run.stack);
+      if (wish.mode === 'auto' && run.stack.layers.length > 0) findLayerTexts(run);
     },
   });
 }
@@ -95,8 +105,10 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
   if (leftOriginProject(projectId) || !source) return;
 
   const nodeId = createNewNodeId();
+  const wish = firstWish(request);
   const stack = beginRun(
     { version: 1, source: { image, ...size }, layers: [], status: 'splitting' },
+    wish,
     readLayerSplitSize(),
   );
   const data: CanvasNodeData = withoutUndefined({
@@ -122,7 +134,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     nodeId,
     channel,
     stack,
-    wish: firstWish(request),
+    wish,
     entry: isCustom ? '自定义拆分（图层分离）' : '首拆（节点工具条）',
     successText: '图层已拆好',
   });
@@ -146,17 +158,18 @@ export function resplitLayers(request: LayerResplitRequest): void {
     toast.error('目标图层已不存在，请重新选择');
     return;
   }
-  // What is paid for comes first: a new order would replace it.
-  if (entry === 'error-card' && awaitsPictures(before)) {
-    fetchAgain(nodeId);
-    return;
-  }
   const channel = chooseLayerSplitChannel();
   if (!channel) return;
 
-  const stack = beginRun(before, readLayerSplitSize());
+  const asked: SplitWish =
+    mode === 'auto'
+      ? { mode, name: '' }
+      : withoutUndefined({ mode, name: name ?? prompt ?? '新图层', prompt, bbox, sourceLayerId });
+  // Whoever tries again wants what has failed, with its boxes and words.
+  const wish = (entry === 'error-card' && before.wish) || asked;
+  const stack = beginRun(before, wish, readLayerSplitSize());
   if (!changeWorkbench(nodeId, () => layersNodeData(stack))) return;
-  const isWhole = mode === 'auto';
+  const isWhole = wish.mode === 'auto';
   const label = entry ? resplitEntries[entry] : '未标注入口';
   const target = layer ? `继续拆「${layer.name}」(${layer.id})` : '按需拆一层（以底图为输入）';
   toast.info(isWhole ? '正在重新拆分整张图，预计需要 1～2 分钟' : '正在拆出新图层，预计需要 1～2 分钟');
@@ -165,16 +178,28 @@ export function resplitLayers(request: LayerResplitRequest): void {
     channel,
     stack,
     before,
-    wish: isWhole
-      ? { mode, name: '' }
-      : withoutUndefined({
-          mode,
-          name: name ?? prompt ?? '新图层',
-          prompt,
-          bbox,
-          sourceLayerId,
-        }),
+    wish,
     entry: `${isWhole ? '整版重拆' : target} · ${label}`,
     successText: isWhole ? '图层已重新拆好' : '新图层已拆好',
+  });
+}
+
+/** Goes on with a split that an earlier page of the studio has begun, or fetches what the node itself says. */
+export function goOnWithSplit(nodeId: string, stack: LayerStack): void {
+  const { status, wish = stack.arrival?.wish, progress: { done = 0, total = 1 } = {} } = stack;
+  const channel = wish && chooseLayerSplitChannel({ isResumed: true });
+  if (wish && channel && status === 'splitting') {
+    const successText = '图层已拆好';
+    order({ nodeId, channel, stack, wish, entry: '继续上次的拆分', successText, isResumed: true });
+    return;
+  }
+  startLayerRun(nodeId, {
+    stack,
+    isResumed: true,
+    async work(run) {
+      if (status !== 'splitting') await run.land({ step: 'again' });
+      if (awaitsPictures(stack)) await receiveAnswer(run);
+      else if (done < total) throw new Error(describeUnknownOutcome('拆分被中断，没有收到结果'));
+    },
   });
 }

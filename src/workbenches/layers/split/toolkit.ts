@@ -1,13 +1,20 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
 import { generateImage } from '@/generation/families/image';
+import type { GenerationTaskState } from '@/generation/records';
+import { taskRecordOf } from '@/generation/runner/taskState';
+import type { StartedTask } from '@/models/contract/generationParams';
 import { classifyDeliveryOutcome } from '@/models/transport/deliveryOutcome';
+import type { PaidOrder } from '@/models/transport/paidOrder';
+import type { OrderRun } from '@/orders/createBook';
+import type { OrderPayment } from '@/orders/records';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import { outputRatio } from '../../imageTools/jobs/outputRatio';
 import type { NativeLayer } from '../stack/records';
+import { layerAnswer, layerPainting, wishOf } from '../work/orders';
 import { prepareBaseImage, reencodeUnderByteCap } from './baseImage';
-import type { LayerSplitChannel } from './channel';
+import { accessOf, type LayerSplitChannel } from './channel';
 import {
   describeImageForLog,
   logExchange,
@@ -16,7 +23,6 @@ import {
   logSplitVerdict,
 } from './diagnostics';
 import { requestNativeLayerDecomposition } from './nativeSplit';
-import { fetchResult } from './pictures';
 
 interface SplitOrder {
   picture: Blob;
@@ -25,17 +31,21 @@ interface SplitOrder {
   prompt?: string;
 }
 
-/** How splits and edits reach the models. Each call is paid once. */
+/** How splits and edits reach the models. The same call is paid once, until its run has ended well. */
 export interface LayerSplitToolkit {
-  /** Absent where the model can't take a picture apart. The lowest layer comes first. */
+  /**
+   * Absent where the model can't take a picture apart. The lowest layer comes first. Their pictures still have to be
+   * brought home.
+   */
   splitNatively?(request: SplitOrder): Promise<NativeLayer[]>;
-  /** Paints the picture anew, in its own ratio. */
-  generateImage(request: { prompt: string; picture: Blob }): Promise<Blob>;
+  /** Paints the picture anew, in its own ratio. Answers the file's address. */
+  generateImage(request: { prompt: string; picture: Blob }): Promise<string>;
 }
 
 interface ToolkitOptions {
   channel: LayerSplitChannel;
   nodeId: string;
+  orders: OrderRun;
   /** "1K" or "2K". */
   imageSize: string;
   /** Who asks, for the log. */
@@ -43,9 +53,10 @@ interface ToolkitOptions {
 }
 
 export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolkit {
-  const { channel, nodeId, imageSize, entry } = options;
+  const { channel, nodeId, orders, imageSize, entry } = options;
 
-  async function splitNatively({ picture, source = '重绘结果', prompt }: SplitOrder) {
+  async function sendSplit({ picture, source = '重绘结果', prompt }: SplitOrder, order: PaidOrder) {
+    const access = accessOf(channel);
     const base = await prepareBaseImage(picture);
     const total = base.isReencoded ? 1 : 2;
 
@@ -55,7 +66,14 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
       const image = await blobToDataUrl(sent);
       if (index === 1) logSplitStart(entry, source, image);
       logSplitShot({ index, total, form, entry, image, size: sentSize, reason });
-      return requestNativeLayerDecomposition({ channel, image, prompt, size: imageSize, sentSize, nodeId });
+      return requestNativeLayerDecomposition({
+        model: channel.apiModelId,
+        payment: { ...access, order, debugResultId: nodeId },
+        image,
+        prompt,
+        size: imageSize,
+        sentSize,
+      });
     }
 
     let refusal: unknown;
@@ -92,31 +110,49 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
     }
   }
 
+  async function splitNatively(request: SplitOrder) {
+    const wish = await wishOf(request.picture, channel.modelId, imageSize, request.prompt);
+    return orders.order(layerAnswer, { wish, send: ({ order }) => sendSplit(request, order) });
+  }
+
+  async function sendPainting(
+    { prompt, picture }: { prompt: string; picture: Blob },
+    { order, accepted }: OrderPayment<GenerationTaskState>,
+  ): Promise<string> {
+    const size = await readImageBlobSize(picture);
+    const image = await blobToDataUrl(picture);
+    let noted: Promise<void> | undefined;
+    const params = {
+      ...accessOf(channel),
+      order,
+      resultId: nodeId,
+      onTaskStart: (id: string, taskId: string, task: StartedTask) => {
+        noted = accepted(taskRecordOf(id, taskId, task));
+      },
+      apiProvider: channel.apiProvider,
+      model: channel.apiModelId,
+      prompt,
+      aspectRatio: outputRatio(channel.modelId, size),
+      imageSize,
+      format: 'png',
+      taskType: 'IMG2IMG' as const,
+      debugResultId: nodeId,
+    };
+    const { url } = await logExchange(
+      '差分生图',
+      { model: params.model, size: imageSize, aspectRatio: params.aspectRatio, prompt, image },
+      () => generateImage({ ...params, resolvedImages: [image] }),
+      answer => describeImageForLog(answer.url),
+    ).finally(() => noted);
+    return url;
+  }
+
   return {
     ...(channel.supportsNativeSplit && { splitNatively }),
 
-    async generateImage({ prompt, picture }) {
-      const size = await readImageBlobSize(picture);
-      const image = await blobToDataUrl(picture);
-      const params = {
-        apiKey: channel.apiKey,
-        apiEndpoint: channel.apiEndpoint,
-        apiProvider: channel.apiProvider,
-        model: channel.apiModelId,
-        prompt,
-        aspectRatio: outputRatio(channel.modelId, size),
-        imageSize,
-        format: 'png',
-        taskType: 'IMG2IMG' as const,
-        debugResultId: nodeId,
-      };
-      const { url } = await logExchange(
-        '差分生图',
-        { model: params.model, size: imageSize, aspectRatio: params.aspectRatio, prompt, image },
-        () => generateImage({ ...params, resolvedImages: [image] }),
-        answer => describeImageForLog(answer.url),
-      );
-      return fetchResult(url);
+    async generateImage(request) {
+      const wish = await wishOf(request.picture, channel.modelId, imageSize, request.prompt);
+      return orders.order(layerPainting, { wish, send: payment => sendPainting(request, payment) });
     },
   };
 }

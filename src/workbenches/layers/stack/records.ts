@@ -62,7 +62,7 @@ export interface Layer extends LayerFrame {
   description?: string;
   failed?: true;
   failedReason?: string;
-  /** Where the picture of a failed layer may still come from: it is paid for. */
+  /** Where the picture of a failed layer may still come from, as earlier versions wrote it: it is paid for. */
   remoteImage?: string;
   repaintHistory?: RepaintVersion[];
   /** It can't be moved or resized on the canvas. */
@@ -117,6 +117,8 @@ export interface LayerStack {
   errors?: string[];
   /** Of the running split, as the user has chosen it: 1K or 2K. */
   imageSize?: string;
+  /** What the last request asked for and hasn't brought yet: whoever goes on or tries again asks for the same. */
+  wish?: SplitWish;
   arrival?: LayerArrival;
 }
 

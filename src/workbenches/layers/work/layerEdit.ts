@@ -16,6 +16,8 @@ export interface LayerEdit {
   /** The bitmap that it is to change. */
   fromImage: string;
   paintedImage?: string;
+  /** Why it has failed, until the user has put that away. */
+  failure?: string;
   /** While it goes on: the node, in words that a copy of the node doesn't take for its own. */
   atWork?: string;
 }

@@ -1,22 +1,20 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
-import { toast } from '@/kit/dialogs/toast';
-import { describeUnknownOutcome } from '@/models/transport/failure';
+import type { OrderRun } from '@/orders/createBook';
+import { orderBook } from '@/orders/services';
 import {
   changeWorkbench,
   findNodeWork,
   type NodeWorkKind,
+  type NodeWorkTools,
   type RunningNodeWork,
   startNodeWork,
 } from '@/projects/nodeWork';
-import { LatePictureError } from '../split/pictures';
-import { layerStackOf } from '../stack/changeLayers';
 import { layerHistoryStore } from '../stack/history';
 import type { LayerStack } from '../stack/records';
-import { addStackError, awaitsPictures, closeStack, layersNodeData, readLayerStack } from '../stack/stack';
+import { awaitsPictures, layersNodeData, readLayerStack } from '../stack/stack';
 import { type LayerEdit, readLayerEdit, workOn } from './layerEdit';
 import { endedNodeData, type LayerOutcome, landOutcome } from './outcomes';
 
@@ -26,22 +24,24 @@ const part = 'run';
 /** What each node held when its run began, by the run's id. A run is one step of the node's history. */
 const stacksBefore = new Map<string, LayerStack>();
 
-/** What becomes of the node's record of an edit. */
+/** What becomes of the node's record of an edit. One that has failed says so until the user puts it away. */
 function nextEdit(data: CanvasNodeData, outcome: LayerOutcome): { layerEdit?: LayerEdit } {
   const edit = readLayerEdit(data);
   if (outcome.step === 'painted' && edit) return { layerEdit: { ...edit, paintedImage: outcome.image } };
-  if (outcome.step === 'editFailed' && outcome.keepsPainting && edit?.paintedImage)
-    return { layerEdit: withoutUndefined({ ...edit, atWork: undefined }) };
-  return outcome.step === 'edit' || outcome.step === 'editFailed' ? { layerEdit: undefined } : {};
+  if (outcome.step === 'edit') return { layerEdit: undefined };
+  return outcome.step === 'editFailed' ? failedEdit(data, outcome) : {};
 }
 
-const tellInterrupted = ({ name, paintedImage }: LayerEdit) =>
-  toast.warning(
-    paintedImage
-      ? `${name}在抠图时被中断。画好的图已保存，再次提交会接着做`
-      : describeUnknownOutcome(`${name}被中断，没有收到结果`),
-    10_000,
-  );
+/** Without a reason the user has nothing to read, or has read it. */
+export function failedEdit(
+  data: CanvasNodeData,
+  { keepsPainting, reason: failure }: Omit<Extract<LayerOutcome, { step: 'editFailed' }>, 'step'>,
+): { layerEdit?: LayerEdit } {
+  const edit = readLayerEdit(data);
+  const paintedImage = keepsPainting ? edit?.paintedImage : undefined;
+  if (!edit || (!failure && !paintedImage)) return { layerEdit: undefined };
+  return { layerEdit: withoutUndefined({ ...edit, paintedImage, failure, atWork: undefined }) };
+}
 
 export const layerWork: NodeWorkKind<LayerOutcome> = {
   name: 'layers',
@@ -69,18 +69,11 @@ export const layerWork: NodeWorkKind<LayerOutcome> = {
     const stack = readLayerStack(data);
     if (!stack || isRunning(part)) return undefined;
     const edit = readLayerEdit(data);
-    if (edit?.atWork) {
-      if (edit.atWork === workOn(nodeId)) tellInterrupted(edit);
-      return { layerEdit: edit.paintedImage ? withoutUndefined({ ...edit, atWork: undefined }) : undefined };
-    }
-    if (awaitsPictures(stack)) {
-      if (!putOff.has(nodeId)) fetchAgain(nodeId);
-      return undefined;
-    }
-    if (stack.status !== 'splitting') return undefined;
-    return endedNodeData(
-      closeStack(addStackError(stack, describeUnknownOutcome('拆分被中断，没有收到结果'))),
-    );
+    // A copy has nothing to do with it.
+    if (edit?.atWork && edit.atWork !== workOn(nodeId)) return failedEdit(data, { keepsPainting: true });
+    if (edit?.atWork || stack.status === 'splitting' || awaitsPictures(stack))
+      void import('../goOn').then(({ goOnWithLayers }) => goOnWithLayers(nodeId));
+    return undefined;
   },
 };
 
@@ -90,89 +83,95 @@ export interface LayerRun {
   readonly nodeId: string;
   readonly projectId: string;
   readonly stack: LayerStack;
+  readonly orders: OrderRun;
   land(outcome: LayerOutcome): Promise<void>;
 }
 
 export const isLayerNodeBusy = (nodeId: string) => findNodeWork(layerWork, { nodeId, part }) !== undefined;
 
+/** What was made is there and of no use: whoever tries again orders anew. */
+export class UselessAnswerError extends Error {}
+
+/** Pays for what a run makes. An answer that is of no use is used up, and after any other failure it is there to go on with. */
+async function payFor(
+  { projectId, nodeId, signal }: NodeWorkTools<LayerOutcome>,
+  { what, isOwnKey, isResumed }: { what: string; isOwnKey?: boolean; isResumed?: boolean },
+  work: (orders: OrderRun) => Promise<void>,
+): Promise<void> {
+  const place = { projectId, id: nodeId, part: what };
+  const useless = await orderBook.during(place, { signal, isOwnKey, isResumed }, orders =>
+    work(orders).catch(error => {
+      if (error instanceof UselessAnswerError) return error;
+      throw error;
+    }),
+  );
+  if (useless) throw useless;
+}
+
+export const splitPart = 'split';
+export const editPart = (layerId: string) => `edit:${layerId}`;
+
 interface RunOptions {
   stack: LayerStack;
   /** For the node's history: what undo brings back. */
   before?: LayerStack;
+  isOwnKey?: boolean;
+  isResumed?: boolean;
   /** A failure ends in the stack's errors. */
   work(run: LayerRun): Promise<void>;
-  onEnd?(run: LayerRun): void | Promise<void>;
+  onEnd?(run: Omit<LayerRun, 'orders'>): void | Promise<void>;
 }
 
 /** Starts a split: whatever becomes of it, the node ends with a final status. */
 export function startLayerRun(
   nodeId: string,
-  { stack: start, before, work, onEnd }: RunOptions,
+  { stack: start, before, work, onEnd, ...payment }: RunOptions,
 ): RunningNodeWork {
   return startNodeWork(layerWork, { nodeId, part }, async tools => {
     let stack = start;
     const id = crypto.randomUUID();
     if (before) stacksBefore.set(id, before);
-    const run: LayerRun = {
+    const { projectId } = tools;
+    function land(outcome: LayerOutcome) {
+      stack = landOutcome(stack, outcome);
+      return tools.land(outcome);
+    }
+    const runWith = (orders: OrderRun): LayerRun => ({
       id,
       nodeId,
-      projectId: tools.projectId,
+      projectId,
+      orders,
       get stack() {
         return stack;
       },
-      land(outcome) {
-        stack = landOutcome(stack, outcome);
-        return tools.land(outcome);
-      },
-    };
+      land,
+    });
     try {
-      await work(run);
+      await payFor(tools, { what: splitPart, ...payment }, orders => work(runWith(orders)));
     } catch (error) {
-      await run.land({ step: 'failure', text: maskSecrets(errorMessage(error)) });
-      if (!(error instanceof LatePictureError)) await run.land({ step: 'lost' });
+      await land({ step: 'failure', text: maskSecrets(errorMessage(error)) });
+      await land({ step: 'lost' });
     }
-    if (awaitsPictures(stack)) putOff.add(nodeId);
-    await run.land({ step: 'end', runId: id });
-    await onEnd?.(run);
+    await land({ step: 'end', runId: id });
+    await onEnd?.({ id, nodeId, projectId, stack, land });
   });
-}
-
-/** Nodes whose pictures didn't come: they are asked for when the network is back, or the project is opened again. */
-const putOff = new Set<string>();
-onCanvasInstalled(() => putOff.clear());
-
-/** Fetches what is paid for and isn't there: the studio was closed meanwhile, or the network failed. */
-export function fetchAgain(nodeId: string): void {
-  const stack = layerStackOf(nodeId);
-  if (!stack || isLayerNodeBusy(nodeId)) return;
-  startLayerRun(nodeId, {
-    stack,
-    async work(run) {
-      if (stack.status !== 'splitting') await run.land({ step: 'again' });
-      await (await import('../split/receive')).receiveAnswer(run);
-    },
-  });
-}
-
-/** Answers how to stop. */
-export function fetchWhenOnline(): () => void {
-  function fetchAll() {
-    for (const nodeId of putOff) fetchAgain(nodeId);
-    putOff.clear();
-  }
-  window.addEventListener('online', fetchAll);
-  return () => window.removeEventListener('online', fetchAll);
 }
 
 /**
- * Starts the edit of one layer, which leaves the stack's status alone. As long as it runs, the node holds its record, so
- * that the user hears of one that was cut off.
+ * Starts the edit of one layer, which leaves the stack's status alone. As long as it runs, the node holds its record: a
+ * studio that was closed meanwhile goes on from that.
  */
 export function startLayerEditRun(
   nodeId: string,
   edit: LayerEdit,
-  work: (land: (outcome: LayerOutcome) => Promise<void>) => Promise<void>,
+  payment: Pick<RunOptions, 'isOwnKey' | 'isResumed'>,
+  work: (
+    land: LayerRun['land'],
+    pay: (body: (orders: OrderRun) => Promise<void>) => Promise<void>,
+  ) => Promise<void>,
 ): RunningNodeWork | undefined {
   if (!changeWorkbench(nodeId, () => ({ layerEdit: { ...edit, atWork: workOn(nodeId) } }))) return undefined;
-  return startNodeWork(layerWork, { nodeId, part }, ({ land }) => work(land));
+  return startNodeWork(layerWork, { nodeId, part }, tools =>
+    work(tools.land, body => payFor(tools, { what: editPart(edit.layerId), ...payment }, body)),
+  );
 }

@@ -32,11 +32,16 @@ export type LayerOutcome =
   /** Half of an edit: the layer still has to be cut out of it. */
   | { step: 'painted'; image: string }
   /** The edit has failed, and changes nothing. */
-  | { step: 'editFailed'; keepsPainting: boolean };
+  | { step: 'editFailed'; keepsPainting: boolean; reason?: string };
 
 /** A request starts without the errors of the one before. */
-export const beginRun = ({ errors: _, ...stack }: LayerStack, imageSize: string): LayerStack => ({
+export const beginRun = (
+  { errors: _, ...stack }: LayerStack,
+  wish: SplitWish,
+  imageSize: string,
+): LayerStack => ({
   ...stack,
+  wish,
   status: 'splitting',
   progress: { done: 0, total: 1 },
   imageSize,
@@ -51,6 +56,12 @@ function landEdit(
   const repainted = pushRepaintVersion(whole, layerId, made, createdAt);
   // The bitmap no longer shows the editable text.
   return patchLayer(repainted, layerId, { ...fields, text: undefined });
+}
+
+/** What a model that takes one box at a time still has to do; nothing when this was all. */
+function wishLeft({ wish }: LayerStack, { bbox }: SplitWish): SplitWish | undefined {
+  const boxes = wish?.boxes?.filter(box => String(box) !== String(bbox)) ?? [];
+  return bbox && wish && boxes.length > 0 ? { ...wish, boxes } : undefined;
 }
 
 /** A layer that comes late takes the place that was kept for it. */
@@ -75,9 +86,9 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
     }
     case 'layer': {
       const { done = 0, total = 1 } = stack.progress ?? {};
-      const { arrival, ...rest } = addOrReplace(stack, outcome.layer);
+      const { arrival, wish, ...rest } = addOrReplace(stack, outcome.layer);
       const isLast = done + 1 >= total;
-      return { ...rest, ...(!isLast && { arrival }), progress: { done: done + 1, total } };
+      return { ...rest, ...(!isLast && { arrival, wish }), progress: { done: done + 1, total } };
     }
     case 'lost': {
       const { arrival: _, ...rest } = stack;
@@ -89,8 +100,9 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
       return { ...rest, status: 'splitting', progress: { done: 0, total } };
     }
     case 'pieces': {
-      const { arrival: _, ...rest } = addPieces(stack, outcome.wish, outcome.result);
-      return rest;
+      const { arrival: _, wish: _wish, ...rest } = addPieces(stack, outcome.wish, outcome.result);
+      const wish = wishLeft(stack, outcome.wish);
+      return { ...rest, ...(wish ? { wish } : { progress: { done: 1, total: 1 } }) };
     }
     case 'failure':
       return addStackError(stack, outcome.text);

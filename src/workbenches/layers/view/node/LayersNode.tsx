@@ -6,13 +6,19 @@ import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Notice } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { useOrderNote } from '@/orders/notes';
+import { changeWorkbench } from '@/projects/nodeWork';
+import { currentProject } from '@/projects/open/openProject';
 import { smallPictureSide } from '@/storage/media/smallPictures';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { undrawnLayers } from '../../stack/composites';
 import type { LayerStack } from '../../stack/records';
 import { readLayerStack } from '../../stack/stack';
+import { readLayerEdit } from '../../work/layerEdit';
+import { failedEdit, splitPart } from '../../work/layerWork';
 import { setLayerRect } from '../actions/arrange';
 import { LayerCanvas } from '../canvas/LayerCanvas';
 import { layersOfNode } from '../holder';
@@ -71,7 +77,8 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
           />
         </div>
       )}
-      {isSplitting && <Progress stack={stack} />}
+      {isSplitting && <Progress nodeId={id} stack={stack} />}
+      <EditFailure node={node} />
       {!isSplitting && stack.status === 'error' && <Failure node={node} stack={stack} />}
       {!isSplitting && hasExpired && !boxSelect && (
         <LayerExpiredHint hint="在右侧图层面板点「重拆」可重新分层" />
@@ -129,13 +136,26 @@ function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onRea
   );
 }
 
-function Progress({ stack: { progress, imageSize } }: { stack: LayerStack }) {
+function Progress({ nodeId, stack: { progress, imageSize } }: { nodeId: string; stack: LayerStack }) {
   const count = progress ? ` ${progress.done}/${progress.total}` : '';
+  const waitsFor = useOrderNote({ projectId: currentProject()?.id, id: nodeId, part: splitPart });
   return (
     <div role="status" className={styles.strip} data-edge="top">
       <Spinner size={12} />
-      {`图层拆分中${count}${imageSize ? ` · ${imageSize}` : ''}`}
+      {waitsFor ?? `图层拆分中${count}${imageSize ? ` · ${imageSize}` : ''}`}
     </div>
+  );
+}
+
+/** An edit takes minutes, so whoever comes back later still reads why it has failed. */
+function EditFailure({ node: { id, data } }: { node: NodeView }) {
+  const edit = readLayerEdit(data);
+  if (!edit?.failure) return null;
+  const close = () => void changeWorkbench(id, now => failedEdit(now, { keepsPainting: true }));
+  return (
+    <Banner variant="err" className={`nodrag ${styles.failure}`} onClose={close}>
+      {`${edit.name}没有完成：${edit.failure}`}
+    </Banner>
   );
 }
 
