@@ -123,3 +123,24 @@ test('neither an undone node nor a killed studio loses a layer or goes on splitt
   await expect.poll(statusNow, patience).toBe('error');
   expect((await layersNode())?.data.errorMessage).toContain('不确定是否已扣费');
 });
+
+test('a layer is painted anew over an outage and a killed studio, and no step is paid twice', async () => {
+  await openPicture('重绘');
+  await splitAll();
+  await expect.poll(statusNow, patience).toBe('ready');
+  const before = await orders();
+  await nodeOnCanvas(studio, (await layersNode())?.id ?? '').click();
+  await page.getByRole('list', { name: '图层列表' }).getByRole('button', { name: /^主体/ }).click();
+  await button(studio, '图层重绘').click();
+  await setFault(studio, { kind: 'status', status: 503, path: '/media/' });
+  await page.getByLabel('重绘描述').fill('换成一只猫');
+  await button(studio, '提交').click();
+  await expect.poll(orders, patience).toBe(before + 1);
+  await page.getByText('已保存').waitFor(patience);
+  await studio.restart('SIGKILL');
+  await clearFaults(studio);
+  await openProject(studio, '重绘');
+  const subject = async () => (await stackNow())?.layers.find(({ name }) => name === '主体');
+  await expect.poll(async () => (await subject())?.repaintHistory?.length, { timeout: 60_000 }).toBe(2);
+  expect(await orders()).toBe(before + 2);
+});
