@@ -39,6 +39,8 @@ export interface TextLayerStyle {
   lineHeight: number;
   /** The bitmap that the layer had before it became text. */
   originalImage?: string;
+  /** Its size: the frame grows with the text. */
+  originalSize?: Pick<LayerFrame, 'w' | 'h'>;
 }
 
 export interface Layer extends LayerFrame {
@@ -150,7 +152,7 @@ export const fontSizeRange = { min: 8, max: 2000 };
 
 /** Every reader of a layer's text goes through it. */
 export function normalizeTextLayerStyle(style: Partial<TextLayerStyle> = {}): TextLayerStyle {
-  const { content = '', fontSize, lineHeight = 0, strokeWidth = 0, originalImage } = style;
+  const { content = '', fontSize, lineHeight = 0, strokeWidth = 0, originalImage, originalSize } = style;
   const { min, max } = fontSizeRange;
   return {
     content,
@@ -163,5 +165,6 @@ export function normalizeTextLayerStyle(style: Partial<TextLayerStyle> = {}): Te
     align: style.align ?? 'center',
     lineHeight: lineHeight > 0 ? lineHeight : 1.3,
     ...(originalImage && { originalImage }),
+    ...(originalSize && { originalSize }),
   };
 }

@@ -1,5 +1,6 @@
 import { AlignCenter, AlignLeft, AlignRight, Bold, Type } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { canonicalJson } from '@/common/canonicalJson';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -49,14 +50,19 @@ export function LayerTextPanel(props: LayerTextPanelProps) {
 
 function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps & { text: TextLayerStyle }) {
   const stored = normalizeTextLayerStyle(text);
-  /** What the user has set and the layer doesn't show yet. */
-  const [edited, setEdited] = useState<{ from: TextLayerStyle; style: TextLayerStyle }>();
-  const style = edited?.from === text ? edited.style : stored;
+  /** What the user has set, until the layer holds just that: what it was before may still arrive. */
+  const [edited, setEdited] = useState<TextLayerStyle>();
+  if (edited && canonicalJson(edited) === canonicalJson(stored)) setEdited(undefined);
+  const style = edited ?? stored;
   const patch = (fields: Partial<TextLayerStyle>) =>
-    setEdited({ from: text, style: { ...style, ...fields } });
+    setEdited(normalizeTextLayerStyle({ ...style, ...fields }));
+  /** On its way to 120 a size is 1. */
+  const [typedSize, setTypedSize] = useState<string>();
 
+  const sent = useRef<TextLayerStyle>(undefined);
   const send = useEffectEvent(() => {
-    if (edited?.from === text) onChange(edited.style);
+    if (edited && edited !== sent.current) onChange(edited);
+    sent.current = edited;
   });
   useEffect(() => {
     if (!edited) return;
@@ -102,8 +108,15 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
           className={styles.number}
           min={fontSizeRange.min}
           max={fontSizeRange.max}
-          value={style.fontSize}
-          onChange={({ target }) => target.value && patch({ fontSize: Number(target.value) })}
+          value={typedSize ?? style.fontSize}
+          onChange={({ target }) => {
+            setTypedSize(target.value);
+            if (target.validity.valid && target.value) patch({ fontSize: Number(target.value) });
+          }}
+          onBlur={() => {
+            if (typedSize) patch({ fontSize: Number(typedSize) });
+            setTypedSize(undefined);
+          }}
         />
       </div>
       <div className={styles.row}>

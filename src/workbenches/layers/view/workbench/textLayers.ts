@@ -24,13 +24,21 @@ const pixelsOf = ({ w, h }: LayerFrame, { width, height }: PixelSize): PixelSize
   height: Math.max(1, Math.round(h * height)),
 });
 
-/** Grows with a text that no longer fits, away from the side at which it is aligned. */
-function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize): LayerFrame {
-  const needed = measureText(style);
-  const w = Math.max(frame.w, needed.width / source.width);
-  const h = Math.max(frame.h, needed.height / source.height);
-  const share = { left: 0, center: 0.5, right: 1 }[style.align];
+/** Changes a frame's size on the side away from where its text is aligned. */
+function resizeFrame(
+  frame: LayerFrame,
+  { align }: TextLayerStyle,
+  { w, h }: Pick<LayerFrame, 'w' | 'h'>,
+): LayerFrame {
+  const share = { left: 0, center: 0.5, right: 1 }[align];
   return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h) / 2, w, h };
+}
+
+/** Grows with a text that no longer fits. */
+function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize): LayerFrame {
+  const { width, height } = measureText(style);
+  const size = { w: Math.max(frame.w, width / source.width), h: Math.max(frame.h, height / source.height) };
+  return resizeFrame(frame, style, size);
 }
 
 /** The last text that was asked for, by layer: what is drawn for an earlier one comes too late. */
@@ -62,6 +70,7 @@ export function convertToText(draft: LayerDraft, layerId: string): void {
     content: layer.sourceText,
     fontFamily: defaultFont.family,
     originalImage: layer.image,
+    originalSize: { w: layer.w, h: layer.h },
   });
   const style = normalizeTextLayerStyle({
     ...plain,
@@ -80,7 +89,10 @@ export function revertText(draft: LayerDraft, layerId: string): void {
   latest.delete(layerId);
   draft.endGesture();
   draft.change(stack => {
-    const image = findLayer(stack, layerId)?.text?.originalImage;
-    return image ? patchLayer(stack, layerId, { image, text: undefined }) : stack;
+    const layer = findLayer(stack, layerId);
+    const { originalImage: image, originalSize = layer } = layer?.text ?? {};
+    if (!layer?.text || !image || !originalSize) return stack;
+    const { x, y, w, h } = resizeFrame(layer, layer.text, originalSize);
+    return patchLayer(stack, layerId, { image, text: undefined, x, y, w, h });
   });
 }
