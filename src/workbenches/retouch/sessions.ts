@@ -5,13 +5,15 @@ import { currentProject } from '@/projects/open/openProject';
 import type { Shot } from './records';
 import type { KeptScene } from './scene/openScene';
 
-/** What the user has done to a photo and not sent yet. It waits until the page closes, and what he has written longer. */
+/** What the user has done to a photo and not sent yet. It waits until the page closes or another project opens, and what he has written longer. */
 export interface RetouchSession {
   /** The picture that the marks belong to. */
   imageUrl: string;
   scene?: KeptScene;
   shot?: Shot;
   prompt: string;
+  /** What a text model has replaced. */
+  promptBefore?: string;
   referenceImages: string[];
 }
 
@@ -19,6 +21,8 @@ type Written = Pick<RetouchSession, 'imageUrl' | 'prompt' | 'referenceImages'>;
 
 const draftOf = (nodeId: string) => `retouch/${currentProject()?.id}/${nodeId}`;
 
+/** Each holds its photo's pictures in memory. */
+const mostKept = 5;
 const sessions = new Map<string, RetouchSession>();
 
 function forget(nodeId: string): void {
@@ -27,6 +31,7 @@ function forget(nodeId: string): void {
 }
 
 registerNodeCache({
+  mediaCache: true,
   clear: nodeIds => nodeIds.forEach(forget),
   clearAll: () => [...sessions.keys()].forEach(forget),
 });
@@ -34,10 +39,13 @@ registerNodeCache({
 /** What was left of the last visit, unless the node shows another picture by now. */
 export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const kept = sessions.get(nodeId);
-  if (kept?.imageUrl === imageUrl) return kept;
+  // A new result shows by its provider's link until it is a file.
+  const link = openDocument.node(nodeId)?.data.sourceUrl;
+  const isShown = (address?: string) => address === imageUrl || (address !== undefined && address === link);
+  if (kept && isShown(kept.imageUrl)) return { ...kept, imageUrl };
   forget(nodeId);
   const draft = drafts.read<Partial<Written>>(draftOf(nodeId), {});
-  return { prompt: '', referenceImages: [], ...(draft.imageUrl === imageUrl && draft), imageUrl };
+  return { prompt: '', referenceImages: [], ...(isShown(draft.imageUrl) && draft), imageUrl };
 }
 
 /** It was sent, and the run can be taken up again. */
@@ -51,6 +59,9 @@ export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages 
 
 /** A panel that closes because its node has gone leaves nothing. */
 export function keepSession(nodeId: string, session: RetouchSession): void {
+  sessions.delete(nodeId);
   sessions.set(nodeId, session);
+  const [oldest = ''] = sessions.keys();
+  if (sessions.size > mostKept) forget(oldest);
   if (!openDocument.node(nodeId)) forget(nodeId);
 }

@@ -1,6 +1,8 @@
 import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import type { PaidOrder } from '@/models/transport/paidOrder';
+import type { OrderKind } from '@/orders/records';
 import type { ImageToolRun } from './records';
 
 export const retouchGenerationMode = ({
@@ -21,10 +23,14 @@ const readingPrompt = ({ userHint, localInstructions = [] }: Partial<ImageToolRu
     .filter(Boolean)
     .join('\n');
 
+/** The answer is the list itself. */
+export const marksOrder: OrderKind<never, string[]> = { name: 'retouch.marks' };
+
 /** A text model reads the marks on a picture. Answers what it found, one instruction each. */
 export async function readAnnotationInstructions(
   order: Pick<ImageToolRun, 'userHint' | 'localInstructions' | 'textModelId'>,
   annotatedImage: string,
+  paidOrder?: PaidOrder,
 ): Promise<string[]> {
   const apiKey = requireGatewayKey();
   if (!annotatedImage) throw new Error('标注截图为空');
@@ -38,6 +44,7 @@ export async function readAnnotationInstructions(
       featureKey: 'tool.retouch',
       temperature: 0.2,
       maxTokens: 800,
+      order: paidOrder,
     },
   );
   const instructions = answer

@@ -3,11 +3,13 @@ import { dispatchGenerationByMode } from '@/generation/launch/dispatch/dispatchG
 import type { DispatchDeps, DispatchGeneration } from '@/generation/runner/dispatchContract';
 import { toast } from '@/kit/dialogs/toast';
 import { runMediaJob } from '@/models/media/runMediaJob';
+import { orderBook } from '@/orders/services';
+import { currentProject } from '@/projects/open/openProject';
 import { cropOutputToPhoto } from './cropToPhoto';
 import { addReferencePreamble, buildInstructionListPrompt, markedPicturePrefix } from './marks';
 import { outputRatio } from './outputRatio';
 import { readExtraPictures, readMainPicture, storePicture } from './pictures';
-import { readAnnotationInstructions, retouchGenerationMode } from './readMarks';
+import { marksOrder, readAnnotationInstructions, retouchGenerationMode } from './readMarks';
 import type { GivenRetouchInputs, ImageToolOrder, ImageToolRun, ToolPicture } from './records';
 
 const log = createLog('imageTools');
@@ -65,7 +67,7 @@ const unreadableTexts: Partial<Record<ImageToolOrder['tool'], string>> = {
 };
 
 /** The prompt, and the pictures that go with the photo. Every picture is read before a text model is paid. */
-async function prepare(order: ImageToolOrder, onPrompt: (prompt: string) => void) {
+async function prepare(order: ImageToolOrder, nodeId: string, onPrompt: (prompt: string) => void) {
   const { annotatedImage, extraImages = [], referenceImages = [], prompt } = order;
   const unreadable = unreadableTexts[order.tool];
   const extras = await readExtraPictures({ pictures: extraImages, unreadable });
@@ -75,7 +77,15 @@ async function prepare(order: ImageToolOrder, onPrompt: (prompt: string) => void
 
   if (retouchGenerationMode({ ...order, annotatedImage: marked }) === 'two-stage') {
     try {
-      const instructions = await readAnnotationInstructions(order, marked);
+      const place = { projectId: currentProject()?.id, id: nodeId, part: 'marks' };
+      const { signal } = new AbortController();
+      const instructions = await orderBook.during(place, { signal }, orders =>
+        orders.order(marksOrder, {
+          // Each run reads them once. Without an answer the model sees the marks itself, so nobody is asked about it.
+          wish: crypto.randomUUID(),
+          send: payment => readAnnotationInstructions(order, marked, payment.order),
+        }),
+      );
       log.info('标注翻译成功，两段式生成。VLM 指令清单：', instructions);
       const written = buildInstructionListPrompt(instructions);
       onPrompt(written);
@@ -110,7 +120,7 @@ export const sendRun =
     if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });
     const keeping = keepOrder(deps, nodeId, order, inputs);
     const photo = await readMainPicture(order.image);
-    const { prompt, pictures } = await prepare(order, written =>
+    const { prompt, pictures } = await prepare(order, nodeId, written =>
       deps.updateNodeData(nodeId, { prompt: written }),
     );
     // A run that ends first could no longer write it.

@@ -1,6 +1,8 @@
 import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 
 export function buildPolishInstruction(draft: string): string {
   const trimmed = draft.trim();
@@ -41,9 +43,10 @@ interface PolishRequest {
   canvasImage: string;
   userPrompt: string;
   modelId: string | undefined;
+  order?: PaidOrder;
 }
 
-export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId }: PolishRequest) {
+export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId, order }: PolishRequest) {
   const apiKey = requireGatewayKey();
   if (!canvasImage) throw new Error('画布截图为空，无法润色');
   if (!modelId) throw new Error('未选择润色模型');
@@ -57,9 +60,10 @@ export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId }: 
       featureKey: 'tool.retouch',
       temperature: 0.4,
       maxTokens: 400,
+      order,
     },
   );
   const polished = cleanPolishedPrompt(answer);
-  if (!polished) throw new Error('润色失败：模型返回了空内容（当前模型可能不支持看图）');
+  if (!polished) throw new TaskFailedError('润色失败：模型返回了空内容（当前模型可能不支持看图）');
   return polished;
 }

@@ -41,11 +41,12 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
   const hasMarkup = useStore(scene.state, state => state.hasMarkup);
   const quota = referenceQuota(modelId, referenceImages.length, hasMarkup || Boolean(shot?.screenshotClean));
   const references = useReferences({ quota, onAdd: work.addReferences, pasteOnCanvas: scene.paste });
-  const { polishing, polish, undoPolish } = usePolish({
+  const { polishing, polish } = usePolish({
+    nodeId,
     prompt,
     textModelId: textModel.modelId,
     screenshot: shot?.screenshot,
-    onPromptChange: work.setPrompt,
+    onPolished: work.polished,
   });
 
   const screenshot = usePictureUrl(capturing ? capturing.preview : shot?.screenshot);
@@ -80,7 +81,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
         textModel={textModel}
         onPolish={() => void polish()}
         polishing={polishing}
-        onUndoPolish={undoPolish}
+        onUndoPolish={work.promptBefore === undefined ? undefined : work.undoPolish}
         screenshot={screenshot}
         capturing={capturing !== undefined}
         onCaptureScreenshot={onCapture}

@@ -145,7 +145,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
         <ImageBar scene={scene} isInserted={isInserted} onInsert={id => void insertSelected(id)} />
         <StyleBar scene={scene} />
         <FrameBar scene={scene} onSnapshot={() => void applySnapshot()} />
-        <ToolDock scene={scene} onCapture={scene.beginSnapshot} />
+        <ToolDock scene={scene} onCapture={() => capturing || scene.beginSnapshot()} />
       </div>
       <aside aria-label="修图设置" className={styles.sidebar}>
         <Tabs

@@ -1,22 +1,30 @@
 import { useState } from 'react';
+import { canonicalJson } from '@/common/canonicalJson';
+import { fnv1a } from '@/common/fnv1a';
 import { toast } from '@/kit/dialogs/toast';
 import { toastFailure } from '@/models/errors/waysOut';
+import type { OrderKind, OrderPayment } from '@/orders/records';
+import { orderBook } from '@/orders/services';
+import { currentProject } from '@/projects/open/openProject';
 import { readExtraPictures } from '../../imageTools/jobs/pictures';
 import type { ToolPicture } from '../../imageTools/jobs/records';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { polishRetouchPrompt } from '../request/polish';
 
+/** The answer is the text itself. */
+const polishOrder: OrderKind<never, string> = { name: 'retouch.polish' };
+
 interface Polished {
+  nodeId: string;
   prompt: string;
   textModelId: string | undefined;
   screenshot: ToolPicture | undefined;
-  onPromptChange(prompt: string): void;
+  onPolished(prompt: string): void;
 }
 
-/** Lets a text model write the prompt, and keeps what the user had written. */
-export function usePolish({ prompt, textModelId, screenshot, onPromptChange }: Polished) {
+/** Lets a text model write the prompt. */
+export function usePolish({ nodeId, prompt, textModelId: modelId, screenshot, onPolished }: Polished) {
   const [polishing, setPolishing] = useState(false);
-  const [before, setBefore] = useState<string>();
 
   async function polish() {
     if (!screenshot) {
@@ -27,19 +35,18 @@ export function usePolish({ prompt, textModelId, screenshot, onPromptChange }: P
     try {
       const unreadable = '画布截图读取失败，请重新截图';
       const [canvasImage = ''] = await readExtraPictures({ pictures: [screenshot], unreadable });
-      const polished = await polishRetouchPrompt({ canvasImage, userPrompt: prompt, modelId: textModelId });
-      setBefore(prompt);
-      onPromptChange(polished);
+      const question = { canvasImage, userPrompt: prompt, modelId };
+      const place = { projectId: currentProject()?.id, id: nodeId, part: 'polish' };
+      await orderBook.during(place, { signal: new AbortController().signal }, async orders => {
+        const wish = String(fnv1a(canonicalJson(question)));
+        const send = ({ order }: OrderPayment) => polishRetouchPrompt({ ...question, order });
+        onPolished(await orders.order(polishOrder, { wish, send }));
+      });
     } catch (error) {
       toastFailure('润色失败', error);
     } finally {
       setPolishing(false);
     }
   }
-
-  function undoPolish() {
-    onPromptChange(before ?? '');
-    setBefore(undefined);
-  }
-  return { polishing, polish, undoPolish: before === undefined ? undefined : undoPolish };
+  return { polishing, polish };
 }

@@ -22,6 +22,13 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
     ...work,
     keep: (scene: KeptScene) => keepSession(nodeId, { ...current.current, scene }),
     setPrompt: (prompt: string) => change({ prompt }),
+    polished: (prompt: string) => setWork(before => ({ ...before, prompt, promptBefore: before.prompt })),
+    undoPolish: () =>
+      setWork(({ promptBefore = '', ...before }) => ({
+        ...before,
+        prompt: promptBefore,
+        promptBefore: undefined,
+      })),
     setShot: (shot: Shot | undefined) => change({ shot }),
     addReferences: (images: string[]) =>
       setWork(before => ({ ...before, referenceImages: [...before.referenceImages, ...images] })),

@@ -5,24 +5,18 @@ import { render } from 'vitest-browser-react';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
 import { LayerTextPanel } from './LayerTextPanel';
 
+const drawn: TextLayerStyle[] = [];
+let land = (_: TextLayerStyle) => {};
+
+function Workbench() {
+  const [text, setText] = useState(normalizeTextLayerStyle({ content: '' }));
+  land = setText;
+  const layer = { ...createLayerRecord({ name: '字', image: 'a', origin: 'ai-split' }), text };
+  const others = { onConvert() {}, onCommit() {}, onRevert() {} };
+  return <LayerTextPanel layer={layer} onChange={style => drawn.push(style)} {...others} />;
+}
+
 test('what is typed stays while the layer still gets what was typed before', async () => {
-  const drawn: TextLayerStyle[] = [];
-  let land = (_: TextLayerStyle) => {};
-  function Workbench() {
-    const [text, setText] = useState(normalizeTextLayerStyle({ content: '' }));
-    land = setText;
-    const layer = { ...createLayerRecord({ name: '字', image: 'a', origin: 'ai-split' }), text };
-    const nothing = () => {};
-    return (
-      <LayerTextPanel
-        layer={layer}
-        onConvert={nothing}
-        onCommit={nothing}
-        onRevert={nothing}
-        onChange={style => drawn.push(style)}
-      />
-    );
-  }
   await render(<Workbench />);
   const words = page.getByLabelText('文本内容');
   await userEvent.type(words, 'summer');
