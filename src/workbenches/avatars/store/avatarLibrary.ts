@@ -210,10 +210,9 @@ export function createAvatarLibrary({
     update: (id, { name, voiceId, videoUrl }) =>
       inTurn(async () => {
         const shown = avatars.find(avatar => avatar.id === id);
-        // Another window may have changed the rest of it.
-        const stored: unknown = shown && (await persistence?.get(id).catch(() => undefined));
-        const old = isAvatarRecord(stored) ? stored : shown;
-        const changed = old && {
+        // Another window may have changed the rest of it, or removed it.
+        const old: unknown = shown && (await persistence?.get(id).catch(() => shown));
+        const changed = isAvatarRecord(old) && {
           ...old,
           ...(name !== undefined && { name: normalizeAvatarName(name) }),
           ...(voiceId !== undefined && { voiceId }),

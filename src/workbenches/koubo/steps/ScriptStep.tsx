@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { isEqual } from '@/canvas/model/plainValues';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { textModelFor, useTextModelChoice } from '@/generation/panels/textModelChoice';
+import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
@@ -58,6 +59,8 @@ export function KouboScriptStep() {
   const models = useTextModelChoice('kouboRewrite');
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).scriptPresets);
   const [{ text, title, link }, change] = useScriptDraft(nodeId, output);
+  /** What a rewriting or an extraction replaces. */
+  const [replaced, setReplaced] = useDraft(`koubo-replaced/${currentProject()?.id}/${nodeId}`, '');
   const [mode, setMode] = useState<Mode>('manual');
   const [startedMode, setStartedMode] = useState<Mode>();
 
@@ -67,6 +70,7 @@ export function KouboScriptStep() {
 
   function start(request: KouboScriptRequest) {
     setStartedMode(request.mode);
+    setReplaced(request.mode === 'manual' ? '' : text);
     runStage(nodeId, 'script', request);
   }
   const typed = (): KouboScriptRequest => {
@@ -157,12 +161,27 @@ export function KouboScriptStep() {
           aria-label="口播正文"
           placeholder="输入或粘贴口播正文"
           value={text}
-          onChange={value => change({ text: value })}
+          onChange={value => {
+            change({ text: value });
+            if (isRunning) setReplaced(value);
+          }}
         />
         <div className={styles.row}>
           <small className={styles.wide}>
             {`${charactersOf(text)} 字 · 估算 ${formatPlayTime(seconds)}`}
           </small>
+          {!isRunning && replaced.trim() && replaced !== text && (
+            <Button
+              variant="ghost"
+              size="sm"
+              onClick={() => {
+                change({ text: replaced });
+                setReplaced(text);
+              }}
+            >
+              换回之前的文案
+            </Button>
+          )}
           <KouboRunButton
             running={runs('manual')}
             runningLabel="保存中…"

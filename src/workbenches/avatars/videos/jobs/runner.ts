@@ -266,6 +266,16 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     return isRunning();
   }
 
+  /**
+   * Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. A run of
+   * another window is ended there.
+   */
+  function cancel(id: string, stage: KouboStageName): void {
+    const stop = stops.get(`${id}/${stage}`);
+    if (stop) stop.abort();
+    else quietly(isLeftBehind(id, stage).then(isLeft => isLeft && endStage(id, stage, stoppedText)));
+  }
+
   /** Goes on with what the studio was closed over, or what has waited for its account. */
   async function resume(id: string): Promise<void> {
     await solely(id, 'resume', async () => {
@@ -342,15 +352,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     runScript,
     synthesize,
     runAvatar,
-    /**
-     * Ends a run, also one that only waits for its account. What it has ordered is remembered, for the next one. A run
-     * of another window is ended there.
-     */
-    cancelAvatar(id: string): void {
-      const stop = stops.get(`${id}/avatar`);
-      if (stop) stop.abort();
-      else quietly(isLeftBehind(id, 'avatar').then(isLeft => isLeft && endStage(id, 'avatar', stoppedText)));
-    },
+    cancel,
+    cancelAvatar: (id: string): void => cancel(id, 'avatar'),
     runFinalChain,
     /** Repeats the first stage that has failed. */
     async retry(id: string): Promise<void> {

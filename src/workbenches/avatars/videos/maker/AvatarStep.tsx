@@ -20,6 +20,7 @@ import { StudioPriceEstimate } from '../../studio/prices/StudioPriceEstimate';
 import { readableFailure } from '../../studio/readableFailure';
 import { videoJobRunner } from '../jobs/services';
 import styles from './maker.module.css';
+import { RunningNote } from './RunningNote';
 import type { MakerStepProps } from './VideoMakerDialog';
 
 /** How a long voice is spoken: its pieces at the same time, or one after the other. */
@@ -61,9 +62,7 @@ function Running({ job, state, onRunInBackground }: MakerStepProps) {
         {`数字人视频生成中 · 已用 ${formatPlayTime(seconds)}${note ? ` · ${note}` : ''}`}
       </span>
       <span className={styles.row}>
-        <Button variant="secondary" onClick={() => videoJobRunner.cancelAvatar(job.id)}>
-          停止
-        </Button>
+        <RunningNote id={job.id} stage="avatar" />
         <Button onClick={onRunInBackground}>后台生成</Button>
       </span>
       <small>生成需要较长时间，可点击「后台生成」关闭窗口，完成后在「成片」中查看</small>

@@ -12,6 +12,7 @@ import { FinalVideoPlayer } from '../../../koubo/workbench/FinalVideoPlayer';
 import { readableFailure } from '../../studio/readableFailure';
 import { videoJobRunner } from '../jobs/services';
 import styles from './maker.module.css';
+import { RunningNote } from './RunningNote';
 import type { MakerStepProps } from './VideoMakerDialog';
 
 const sizes = [
@@ -172,6 +173,7 @@ export function FinalStep({ job, state, onPlace, onClose }: MakerStepProps) {
             <PriceTag label="字幕" modelId={asrModel} taskType="ASR" />
           )}
         </div>
+        {running && <RunningNote id={job.id} stage={running} />}
         {!film && !isBusy && failed.length === 0 && (
           <small>把配音烧上字幕、按所选尺寸出片，左边是大致效果</small>
         )}

@@ -22,6 +22,7 @@ import type { VoiceAsset } from '../jobs/records';
 import { useVideoAssets, videoJobRunner } from '../jobs/services';
 import { displayTitle, titled } from '../jobs/snapshots';
 import styles from './maker.module.css';
+import { RunningNote } from './RunningNote';
 import type { MakerStepProps } from './VideoMakerDialog';
 
 const longestText = 2000;
@@ -248,6 +249,7 @@ export function VoiceStep(props: MakerStepProps) {
             </Button>
             {problem ? <small>{problem}</small> : <PriceTag modelId={kouboVoiceModel} taskType="TXT2AUDIO" />}
           </div>
+          {voice.status === 'running' && <RunningNote id={job.id} stage="voice" />}
           {isReused && <Banner variant="ok">已复用此前合成的相同配音，未重复计费</Banner>}
         </>
       )}

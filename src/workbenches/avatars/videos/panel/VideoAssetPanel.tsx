@@ -12,6 +12,7 @@ import { ErrorCard } from '@/kit/status/ErrorCard';
 import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { useOrderNote } from '@/orders/notes';
 import { stageNames } from '../../../koubo/model/stageNames';
 import { type KouboStageName, kouboStageNames } from '../../../koubo/records';
 import { composeFailureReport } from '../../clips/reports/stageReport';
@@ -74,11 +75,12 @@ const notLocal = { text: '未落地', title: '还没有存到本机，将来可�
 function RunningJob({ job, stage, onOpen }: { job: VideoJob; stage: KouboStageName; onOpen(): void }) {
   const { startedAt } = job.data.koubo.stages[stage];
   const seconds = useSecondsSince(startedAt);
+  const waitsFor = useOrderNote({ id: job.id, part: stage });
   return (
     <button type="button" className={styles.running} onClick={onOpen}>
       <Spinner size={20} />
       {`${nameOf(stage)}生成中`}
-      {startedAt && <small>{`已用 ${formatPlayTime(seconds)}`}</small>}
+      {startedAt && <small>{waitsFor ?? `已用 ${formatPlayTime(seconds)}`}</small>}
     </button>
   );
 }
