@@ -4,6 +4,7 @@ import type { GenerationParams } from '@/models/contract/generationParams';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { resolveTextProtocol, stripParloPrefix } from '@/models/text/catalogue/models';
+import { mostTokens } from '@/models/text/protocols/protocol';
 import { pick } from './pick';
 
 export interface TextRoute {
@@ -22,8 +23,6 @@ const kinds: Partial<Record<TextModelApi, TextRoute['kind']>> = {
 
 const systemPrompt =
   '你是一位影像创作助手，擅长撰写提示词、脚本和文案。请使用用户的语言，直接给出所需的内容，不要寒暄，也不要复述要求。';
-
-const maxTokens = 1000;
 
 export function resolveTextGenerationRoute(
   modelId: string,
@@ -52,12 +51,14 @@ export function generateText(
       { role: 'system', content: systemPrompt },
       { role: 'user', content: params.prompt },
     ] as const,
+    // A short wish can ask for a long story.
+    max_tokens: mostTokens,
     stream: true,
     onUpdate,
   };
   if (kind === 'gemini') return apiService.geminiGenerateContent(call);
-  const limited = { ...call, thinking, max_tokens: maxTokens };
-  if (kind === 'anthropic') return apiService.anthropicMessages(limited);
-  if (kind === 'responses') return apiService.openaiResponses(limited);
-  return apiService.chatCompletion({ ...limited, noExtraBody, temperature: 1, apiPath });
+  const reasoned = { ...call, thinking };
+  if (kind === 'anthropic') return apiService.anthropicMessages(reasoned);
+  if (kind === 'responses') return apiService.openaiResponses(reasoned);
+  return apiService.chatCompletion({ ...reasoned, noExtraBody, temperature: 1, apiPath });
 }

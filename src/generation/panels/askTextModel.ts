@@ -1,6 +1,7 @@
 import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import type { TextMessage } from '@/models/text/content/attachments';
+import { mostTokens } from '@/models/text/protocols/protocol';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
@@ -22,8 +23,6 @@ export interface TextModelQuestion {
 }
 
 const leastTokens = 2000;
-/** Some upstreams refuse a larger number. */
-const mostTokens = 16_000;
 
 /** A character can take two tokens, and a model that reasons needs room before it answers. */
 export const tokensFor = (characters: number): number =>

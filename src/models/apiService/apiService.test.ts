@@ -14,7 +14,7 @@ describe('text models', () => {
   const protocols = {
     callGeminiNative: [
       'gemini-Thinking',
-      { generationConfig: { thinkingConfig: {}, maxOutputTokens: 2000 } },
+      { generationConfig: { thinkingConfig: {}, maxOutputTokens: 28_240 } },
     ],
     anthropicMessages: ['claude-opus-4-6', { system: '简短回答', max_tokens: 1000 }],
     openaiResponses: ['gpt-5.4', {}],

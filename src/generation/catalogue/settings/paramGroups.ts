@@ -54,8 +54,9 @@ export function klingParams(params: LooseParams, config: CatalogModelConfig): Kl
     klingMode: pickKlingMode(params.klingMode, config.supportedModes),
     klingSound: pickOption(supportsSound && params.klingSound, 'off', 'on'),
     klingVoiceIds: pickTexts(supportsVoice && params.klingVoiceIds),
-    klingCfgScale: pickNumber(params.klingCfgScale, 0.5),
-    klingNegativePrompt: pickFreeText(params.klingNegativePrompt),
+    // Nothing shows these two, so neither is kept: only the repeated run of an older node sends its own.
+    klingCfgScale: 0.5,
+    klingNegativePrompt: '',
     klingReferenceVideoEnabled: !!supportsReferenceVideo && !!params.klingReferenceVideoEnabled,
     klingReferenceVideoType: pickOption(
       supportsReferenceVideo && params.klingReferenceVideoType,

@@ -15,6 +15,9 @@ export function mapReusedParams(recipe: ReusedRecipe): Partial<GenerationConfig>
   return withoutUndefined({
     ...settingsOfRecord(recipe),
     aspectRatioValue: undefined,
+    // Without a control they would go into every later film of the model.
+    klingNegativePrompt: undefined,
+    klingCfgScale: undefined,
     ...(aspectRatio && applies.snapshotAspectRatio && ratioFields(aspectRatio.toLowerCase())),
     imageSize: applies.snapshotImageSize && !duration ? imageSize : undefined,
     videoSize: applies.snapshotVideoSize ? videoSize : undefined,

@@ -38,6 +38,8 @@ export async function toGeminiContents(messages: readonly TextMessage[]): Promis
   return (await Promise.all(contents)).filter(({ parts }) => parts.length > 0);
 }
 
+const thinkingBudget = 26_240;
+
 export function buildGeminiBody({
   contents,
   system,
@@ -56,8 +58,9 @@ export function buildGeminiBody({
     generationConfig: {
       temperature,
       topP: 1,
-      maxOutputTokens: maxTokens,
-      ...(thinking && { thinkingConfig: { includeThoughts: true, thinkingBudget: 26_240 } }),
+      // The reasoning counts among the tokens of the answer.
+      maxOutputTokens: thinking ? maxTokens + thinkingBudget : maxTokens,
+      ...(thinking && { thinkingConfig: { includeThoughts: true, thinkingBudget } }),
     },
     ...(system && { systemInstruction: { parts: [{ text: system }] } }),
   };

@@ -28,6 +28,9 @@ export interface TextBodyRequest {
   maxTokens?: number;
 }
 
+/** For an answer of any length. Some upstreams refuse a larger number. */
+export const mostTokens = 16_000;
+
 export const bearer = (apiKey: string) => ({ Authorization: `Bearer ${apiKey}` });
 
 /** Reasoning travels inside the answer, between these marks. */
