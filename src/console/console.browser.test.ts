@@ -9,10 +9,13 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { composeRun } from '@/generation/launch/composeRun';
+import { createStoryboardShot } from '@/generation/shots/storyboard';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { LibraryItem } from '@/storage/library/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { paramsContextOf } from './model/consoleParams';
 import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
+import { videoChoices } from './model/video/videoChoices';
 import { setPrompt } from './prompt/controller';
 import { sentCounts } from './references/derive';
 import {
@@ -217,6 +220,20 @@ test.each<[string, string, CanvasNode[], object]>([
   const references = useReferences.getState();
   expect({ ...sentCounts(references), task: shown().task }).toMatchObject(expected);
   expect(composeRun(currentRunInput(), openDocument.nodes).references).toEqual(references.sent);
+});
+
+test('a film from a storyboard is as long as its shots, in what is shown and in what is sent', () => {
+  open(media, 'kling-v3-omni');
+  updateConfig({ duration: 3 });
+  useConsole.setState({
+    omniStoryboardShots: [0, 1].map(place => ({
+      ...createStoryboardShot(place),
+      ...{ camera: '近景', duration: '5' },
+    })),
+  });
+  shown();
+  const ctx = paramsContextOf(useConsole.getState(), useReferences.getState());
+  expect([ctx && videoChoices(ctx).durations, currentRunInput().config.duration]).toEqual([[10], 10]);
 });
 
 test('a saved prompt does not take the place of the picture whose name it has', () => {

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
+import { useShallow } from 'zustand/shallow';
 import { useReferences } from '../references/store';
 import { ControlDivider } from '../shell/ControlChip';
 import { useConsole, useConsoleMenu } from '../store';
-import { paramsContextOf } from './consoleParams';
+import { paramsContextOf, sentConfigOf } from './consoleParams';
 import { LipSyncParams } from './lipSync/LipSyncParams';
 import { klingLipSyncModelId } from './lipSync/rules';
 import { ModelMenu } from './menu/ModelMenu';
@@ -11,10 +12,13 @@ import { ParamsPopoverHost } from './ParamsPopoverHost';
 import styles from './row.module.css';
 
 function ConsoleParams() {
-  const selectedModelId = useConsole(state => state.selectedModelId);
-  const activeTaskType = useConsole(state => state.activeTaskType);
-  const config = useConsole(state => state.config);
-  const ctx = paramsContextOf({ selectedModelId, activeTaskType }, useReferences());
+  const chosen = useConsole(
+    useShallow(({ selectedModelId, activeTaskType, omniStoryboardShots, config }) => ({
+      ...{ selectedModelId, activeTaskType, omniStoryboardShots, config },
+    })),
+  );
+  const config = sentConfigOf(chosen);
+  const ctx = paramsContextOf(chosen, useReferences());
   const menu = useConsoleMenu('params');
   return ctx && <ParamsPopoverHost {...{ ctx, config }} {...menu} setConfig={updateConfig} />;
 }

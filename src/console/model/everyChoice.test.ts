@@ -2,6 +2,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { modelRun, referencesFor } from '@tests/builders/modelRuns';
 import { expect, it, vi } from 'vitest';
+import { credentialNames } from '@/common/settings';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
 import { createGenerationConfigStore } from '@/generation/catalogue/settings/generationConfigStore';
 import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
@@ -9,9 +10,11 @@ import { checkImageModelConstraints, checkVideoModelConstraints } from '@/genera
 import { generateImage, generateImageBatch } from '@/generation/families/image';
 import { generateVideo } from '@/generation/families/video/generateVideo';
 import { snapshotModeParams } from '@/generation/launch/modeParams';
+import { buildConsoleQuoteRequest } from '@/generation/prices/quotes/buildQuoteItem';
 import { getSnapshotParamFlags } from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { saveCredential } from '@/platform/credentials';
 import { customSizeRange, imageChoices } from './image/imageChoices';
 import type { ConfigPatch, ParamsContext } from './records';
 import { videoChoices, withTiedSettings } from './video/videoChoices';
@@ -156,4 +159,28 @@ it.each(cases)('%s %s', async (_, taskType, model) => {
     ),
   );
   expect(refusals.flat()).toEqual([]);
+});
+
+it("each choice on offer makes another request of the maker's gateway", async () => {
+  await saveCredential(credentialNames.parloKey, gateways.key);
+  const requestOf = ({ model, activeTaskType: taskType, counts }: ParamsContext, config: GenerationConfig) =>
+    buildConsoleQuoteRequest({
+      ...{ mode: model.mode, modelId: model.id, taskType, activeModel: model, config },
+      refCounts: { images: counts.image, videos: counts.video, audios: counts.audio },
+      videoResolution: model.mode === 'VIDEO' ? config.videoSize : undefined,
+    })?.request.body;
+  const unsent = cases
+    .filter(([, , model]) => model.providers.parlo)
+    .flatMap(([id, taskType, model]) => {
+      const { ctx, rows, configAfter } = prepare(model, taskType);
+      return rows.flatMap(all => {
+        // Where the upstream takes no open ratio, the studio chooses one of the others for it.
+        const row = all.filter(({ aspectRatioValue }) => aspectRatioValue !== 'auto');
+        const requests = new Set(row.map(choice => JSON.stringify(requestOf(ctx, configAfter([choice])))));
+        return requests.size < row.length
+          ? `${id} ${taskType}: ${requests.size} of ${JSON.stringify(row)}`
+          : [];
+      });
+    });
+  expect(unsent).toEqual([]);
 });

@@ -17,6 +17,8 @@ export interface ParamsContext {
   activeTaskType: TaskType | null;
   /** The references that are sent. */
   counts: ByKind<number>;
+  /** The length of an applied storyboard, which leaves none to choose. */
+  storyboardSeconds?: number;
 }
 
 export interface ParamsProps extends ConfigProps {

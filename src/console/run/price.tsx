@@ -2,6 +2,7 @@ import { useShallow } from 'zustand/shallow';
 import { getParloEndpoint, useApiConfigStore } from '@/account/apiConfig';
 import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openWebLink } from '@/platform/openLink';
+import { sentConfigOf } from '../model/consoleParams';
 import type { ConsoleState } from '../records';
 import { sentCounts } from '../references/derive';
 import { ofKind } from '../references/selection/kinds';
@@ -16,17 +17,20 @@ const pricedSettings = (state: ConsoleState) => ({
   mode: state.activeMode,
   taskType: state.activeTaskType,
   config: state.config,
+  omniStoryboardShots: state.omniStoryboardShots,
   audioText: state.activeMode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
 });
 
 export function useConsolePrice(): RunPrice {
-  const { audioText, ...settings } = useConsole(useShallow(pricedSettings));
+  const { audioText, omniStoryboardShots, ...settings } = useConsole(useShallow(pricedSettings));
+  const { modelId: selectedModelId, taskType: activeTaskType, config } = settings;
   const references = useReferences();
   const sources =
     settings.taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
   const texts = [...references.promptSourceItems.map(({ text }) => text.trim()), audioText];
   return useRunPrice({
     ...settings,
+    config: sentConfigOf({ selectedModelId, activeTaskType, omniStoryboardShots, config }),
     counts: sentCounts(references),
     videoUrls: sources.map(({ url }) => url),
     spokenText: texts.filter(Boolean).join('\n'),

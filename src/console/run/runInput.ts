@@ -1,6 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import type { RunInput } from '@/generation/launch/runInput';
-import { paramsSummaryOf } from '../model/consoleParams';
+import { paramsSummaryOf, sentConfigOf } from '../model/consoleParams';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import type { ConsoleState } from '../records';
 import { referenceFields } from '../references/derive';
@@ -28,6 +28,7 @@ export function currentRunInput(): RunInput {
   const savedPrompts = useCandidates.getState().libraryAssets.filter(asset => asset.type === 'text');
   return {
     ...state,
+    config: sentConfigOf(state),
     ...focusCropFields(state),
     paramsSummary: paramsSummaryOf(state, useReferences.getState()),
     functionPrompt: quickFunction?.prompt,

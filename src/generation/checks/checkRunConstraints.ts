@@ -14,6 +14,8 @@ import {
   seedanceLiteModelId,
 } from '../rules/modelFlags';
 import { seedanceReferenceLimits } from '../rules/referenceLimits';
+import type { StoryboardShot } from '../shots/records';
+import { storyboardDuration, storyboardQualifies } from '../shots/storyboard';
 import {
   type ConstraintVerdict,
   checkImageModelConstraints,
@@ -32,7 +34,7 @@ export interface RunConstraintInput {
   combinedRefVideos: readonly string[];
   combinedRefAudios: readonly string[];
   finalPrompt: string;
-  omniStoryboardShots?: readonly unknown[];
+  omniStoryboardShots?: readonly Partial<StoryboardShot>[];
   normalizedConfig: GenerationConfig;
   selectedAudioNodes?: readonly unknown[];
   seedAudioRefImages?: readonly unknown[];
@@ -98,10 +100,17 @@ const imageOnlyModel: Check = ({ activeMode, activeModel = {}, images }) => {
     : undefined;
 };
 
-const klingOmni: Check = ({ selectedModelId, finalPrompt, omniStoryboardShots, images, videos }) => {
+const klingOmni: Check = run => {
+  const { selectedModelId, activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
   if (!isKlingOmniModel(selectedModelId)) return undefined;
+  const [seconds, longest] = [
+    storyboardDuration(omniStoryboardShots),
+    Math.max(...(activeModel?.config?.supportedDurations ?? [])),
+  ];
+  if (storyboardQualifies(omniStoryboardShots) && seconds > longest)
+    return warning(`「${activeModel?.name}」最长 ${longest} 秒，分镜合计 ${seconds} 秒，请先缩短分镜`);
   // A press on the empty console is no mistake that needs telling.
-  if (!finalPrompt.trim() && images + videos === 0 && !omniStoryboardShots?.length) return warning('');
+  if (!finalPrompt.trim() && images + videos === 0 && omniStoryboardShots.length === 0) return warning('');
   return images + videos > 12 ? warning('Kling Omni 最多支持 12 个参考素材（图片 + 视频）') : undefined;
 };
 

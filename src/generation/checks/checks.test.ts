@@ -107,6 +107,13 @@ describe('the last check', () => {
     ['qwen-image-edit-2509', 'IMG2IMG', [0], {}, '千问图像编辑仅支持图生图，请先添加 1 张参考图'],
     ['kling-v3-omni', 'IMG2VID', [0], { finalPrompt: ' ' }, ''],
     ['kling-v3-omni', 'IMG2VID', [12, 1], {}, '最多支持 12 个参考素材'],
+    [
+      'kling-video-o1',
+      'IMG2VID',
+      [0],
+      { omniStoryboardShots: Array(2).fill({ camera: '近景', duration: '6' }) },
+      '「可灵 O1」最长 10 秒，分镜合计 12 秒',
+    ],
     ['parlo-seedance-2-0', 'MULTIMODAL', [0], {}, '多模态视频需要至少一个'],
     ['parlo-wan-2-7', 'MULTIMODAL', [4, 2], {}, '万相 2.7的参考图与参考视频合计最多 5（当前 6）'],
     ['parlo-wan-2-7', 'VIDEO_EDIT', [0, 1], {}, '万相 2.7的参考图片至少需 1（当前 0）'],

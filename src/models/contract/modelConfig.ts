@@ -39,6 +39,7 @@ export interface TaskTypeOverride {
   defaultRatio?: string;
   supportedSizes?: readonly string[];
   defaultSize?: string;
+  supportsSound?: boolean;
 }
 
 interface ReferenceOptions {

@@ -31,6 +31,10 @@ export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
     ...(mjParams && { supportedMjParams: mjParams }),
     ...(hdRequired && { supportsHd: true }),
     ...(zImage?.lora && { supportsLoraStrength: true }),
+    // An edited picture keeps its shape.
+    ...((schema.editPromptImageOnly || aspectRatioPixelMap) && {
+      taskTypeOverrides: { IMG2IMG: { supportedRatios: [] } },
+    }),
   };
 }
 

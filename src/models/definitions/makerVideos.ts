@@ -85,7 +85,12 @@ const minimaxH3 = {
   ...atMost(9, 3),
 } satisfies Partial<ModelConfig>;
 
-const vidu = (id: string, name: string, longest: number) =>
+const vidu = (
+  id: string,
+  name: string,
+  longest: number,
+  taskTypeOverrides: ModelConfig['taskTypeOverrides'],
+) =>
   taskVideo({
     id,
     name,
@@ -96,7 +101,7 @@ const vidu = (id: string, name: string, longest: number) =>
     defaultSize: '720p',
     supportedDurations: secondsBetween(1, longest),
     defaultDuration: 5,
-    taskTypeOverrides: { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames },
+    taskTypeOverrides: { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames, ...taskTypeOverrides },
     referenceImageType: 'multiRefOrFirstLast',
     ...atMost(7),
     supportsSound: true,
@@ -185,9 +190,16 @@ export const makerVideos = modelTable(
     ...atMost(0, 1),
   }),
 
-  vidu('parlo-vidu-q3-pro', 'Vidu Q3 Pro', 16),
-  vidu('parlo-vidu-q3-turbo', 'Vidu Q3 Turbo', 16),
-  vidu('parlo-vidu-q2-pro', 'Vidu Q2 Pro', 10),
+  vidu('parlo-vidu-q3-pro', 'Vidu Q3 Pro', 16, {
+    MULTI_REF: { supportedDurations: secondsBetween(3, 16), defaultDuration: 5 },
+  }),
+  vidu('parlo-vidu-q3-turbo', 'Vidu Q3 Turbo', 16, {
+    MULTI_REF: { supportedDurations: secondsBetween(3, 16), defaultDuration: 5 },
+  }),
+  vidu('parlo-vidu-q2-pro', 'Vidu Q2 Pro', 10, {
+    FIRST_LAST_FRAME: { ...ratioOfFrames, supportedDurations: secondsBetween(1, 8), defaultDuration: 5 },
+    MULTI_REF: { supportsSound: false },
+  }),
 
   taskVideo({
     id: 'parlo-rhart-v31-pro-o',
@@ -200,6 +212,10 @@ export const makerVideos = modelTable(
     supportedDurations: [8],
     defaultDuration: 8,
     isDurationFixed: true,
+    taskTypeOverrides: {
+      FIRST_LAST_FRAME: { supportsSound: false },
+      VIDEO_EXTEND: { ...ratioOfFrames, supportsSound: false },
+    },
     referenceImageType: 'multiRefOrFirstLast',
     ...atMost(3),
     maxReferenceVideos: 1,
@@ -216,7 +232,12 @@ export const makerVideos = modelTable(
     defaultSize: '720p',
     supportedDurations: [6, 10],
     defaultDuration: 6,
-    taskTypeOverrides: { VIDEO_EDIT: asSource, VIDEO_EXTEND: ratioOfFrames },
+    taskTypeOverrides: {
+      IMG2VID: ratioOfFrames,
+      MULTI_REF: ratioOfFrames,
+      VIDEO_EDIT: asSource,
+      VIDEO_EXTEND: { ...ratioOfFrames, supportedSizes: [] },
+    },
     referenceImageType: 'multiRef',
     ...atMost(7),
     maxReferenceVideos: 1,

@@ -1,6 +1,10 @@
 import { hasOwnArkEndpoint } from '@/generation/catalogue/offeredModels';
 import { isKlingOmniModel } from '@/generation/rules/modelFlags';
-import { getEffectiveLists, getSnapshotParamFlags } from '@/generation/rules/modelParams';
+import {
+  getEffectiveLists,
+  getSnapshotParamFlags,
+  getTaskTypeOverride,
+} from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { ConfigPatch, ParamsContext } from '../records';
@@ -36,13 +40,14 @@ function offersFaceSwitch({ model, activeTaskType, counts }: ParamsContext): boo
 
 /** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */
 export function videoChoices(ctx: ParamsContext) {
-  const { model, activeTaskType: task } = ctx;
+  const { model, activeTaskType: task, storyboardSeconds } = ctx;
   const { config } = model;
   const lists = getEffectiveLists(config, task);
   const isOmni = isKlingOmniModel(model.id);
+  const durations = storyboardSeconds ? [storyboardSeconds] : lists.supportedDurations;
   const keepsSound = !!config.supportsKeepOriginalSound && keptSoundTasks.includes(task);
   return {
-    durations: getSnapshotParamFlags(model.id, task).snapshotDuration ? lists.supportedDurations : [],
+    durations: getSnapshotParamFlags(model.id, task).snapshotDuration ? durations : [],
     sizes: lists.supportedSizes,
     modes: config.supportedModes ?? [],
     ratios: hidesRatio(ctx) ? [] : lists.supportedRatios,
@@ -50,7 +55,7 @@ export function videoChoices(ctx: ParamsContext) {
     referenceVideoType: isOmni && !!config.supportsReferenceVideo,
     keepOriginalSound: keepsSound || (isOmni && !!config.supportsKeepOriginalSound),
     characterOrientation: !!config.supportsCharacterOrientation && task === 'MOTION_CONTROL',
-    sound: !!config.supportsSound && !keepsSound,
+    sound: !!(getTaskTypeOverride(config, task)?.supportsSound ?? config.supportsSound) && !keepsSound,
     containsFace: offersFaceSwitch(ctx),
     voices: !!config.supportsVoice && task !== 'TXT2VID',
   };

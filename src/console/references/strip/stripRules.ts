@@ -1,5 +1,4 @@
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import type { ConsoleState } from '../../records';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import { byKind } from '../selection/kinds';
@@ -8,14 +7,8 @@ import type { NumberedItem } from './ReferenceThumb';
 const frameReferenceTypes: readonly unknown[] = ['singleOrFirstLast', 'firstLast', 'multiRefOrFirstLast'];
 
 /** Whether two reference images would be the video's first and last frame. */
-export function takesFramePair(
-  state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType' | 'config'>,
-): boolean {
-  const { selectedModelId, activeTaskType, config } = state;
-  if (isKlingOmniModel(selectedModelId)) {
-    const editsVideo = config.klingReferenceVideoEnabled && config.klingReferenceVideoType === 'base';
-    return activeTaskType === 'IMG2VID' && !editsVideo;
-  }
+export function takesFramePair(state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType'>): boolean {
+  const { selectedModelId, activeTaskType } = state;
   const referenceType = getCatalogModel(selectedModelId)?.config.referenceImageType;
   return activeTaskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
 }

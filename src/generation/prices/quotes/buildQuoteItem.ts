@@ -127,6 +127,7 @@ export function buildConsoleQuoteRequest(input: ConsoleQuoteInput): QuoteItem | 
       stylize: params.youchuanStylize,
       weird: params.youchuanWeird,
       loraStrength: params.loraStrength,
+      ...(params.enableCustomSize && { width: params.customWidth, height: params.customHeight }),
     }),
   );
 }
