@@ -13,21 +13,21 @@ export function logFolder(userData: string): string {
   return join(userData, 'logs');
 }
 
+/** Adds a line to a log. A full file becomes an ".old.log", in the place of the one before. */
+export function appendToLog(file: string, line: string): void {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  if (size + line.length > largestLog) renameSync(file, file.replace(/log$/, 'old.log'));
+  appendFileSync(file, `${line}\n`);
+}
+
 /**
- * Writes every log line of this process to `logs/renderer.log` as well. A full file becomes `renderer.old.log`.
+ * Writes every log line of this process to `logs/renderer.log` as well.
  * Lines are written at once: what happened right before a crash is what support needs. Answers how to stop.
  */
 export function writeLogsTo(userData: string, now = () => new Date()): () => void {
   const file = join(logFolder(userData), 'renderer.log');
   mkdirSync(logFolder(userData), { recursive: true });
-  let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-  return addLogSink((level, tag, message) => {
-    const line = `${now().toISOString()} ${level} [${tag}] ${message}\n`;
-    if (size + line.length > largestLog) {
-      size = 0;
-      renameSync(file, join(logFolder(userData), 'renderer.old.log'));
-    }
-    appendFileSync(file, line);
-    size += Buffer.byteLength(line);
-  });
+  return addLogSink((level, tag, message) =>
+    appendToLog(file, `${now().toISOString()} ${level} [${tag}] ${message}`),
+  );
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, rememberSetting, writeJsonSetting } from '@/common/settings';
 
 /**
@@ -37,14 +38,17 @@ export function createSettingsList<Item extends { id: string }>(
   isItem: (value: unknown) => value is Item,
 ): SettingsList<Item> {
   let refused: Change<Item> | undefined;
-  const readStored = rememberSetting(key, () =>
-    readJsonSetting<unknown[]>(key, Array.isArray, []).filter(isItem),
-  );
+  const stored = rememberSetting(key, () => {
+    const all = readJsonSetting<unknown[]>(key, Array.isArray, []);
+    // What this version can't read may be a newer one's: it stays in the list.
+    return { items: all.filter(isItem), unread: all.filter(entry => isRecord(entry) && !isItem(entry)) };
+  });
+  const readStored = () => stored().items;
   const withRefused = () => refused && changed(readStored(), refused);
   return {
     read: () => withRefused() ?? [...readStored()],
     write(items) {
-      const isStored = writeJsonSetting(key, items);
+      const isStored = writeJsonSetting(key, [...items, ...stored().unread]);
       refused = isStored ? undefined : { before: readStored(), after: items };
       return isStored;
     },

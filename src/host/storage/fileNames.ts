@@ -1,19 +1,12 @@
 import { createHash } from 'node:crypto';
+import { portableFileName } from '@/common/fileName';
 
 /** One name inside a folder: nothing in it can lead elsewhere, on any system. */
 export function isPlainFileName(name: string): boolean {
   return name !== '' && name !== '.' && !name.includes('..') && !/[\\/:\0]/.test(name);
 }
 
-/** The name as every system accepts it. */
-export function sanitizeDownloadName(name: string): string {
-  const safe = name
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
-    .replace(/[<>:"/\\|?*\x00-\x1f]/g, '_')
-    .replace(/\.{2,}/g, '.')
-    .replace(/^\s+|[\s.]+$/g, '');
-  return safe || 'download';
-}
+export const sanitizeDownloadName = (name: string): string => portableFileName(name) || 'download';
 
 /** The last component of a name that a page gave, safe to join to a folder. */
 export function plainFileName(name: string): string {

@@ -43,6 +43,8 @@ test.each([
   ['12:30 <夜>.png', '12_30 _夜_.png'],
   ['a..b.png', 'a.b.png'],
   ['..', 'download'],
+  ['nul', '_nul'],
+  ['AUX.png', '_AUX.png'],
 ])('%s is saved as %s', (given, name) => expect(plainFileName(given)).toBe(name));
 
 test.each([

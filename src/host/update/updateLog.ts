@@ -1,7 +1,7 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { maskSecrets } from '@/common/redact';
-import { logFolder } from '../mainLog';
+import { appendToLog, logFolder } from '../mainLog';
 
 export type UpdateLog = (kind: 'error' | 'event' | 'install' | 'diagnose', text: string) => void;
 
@@ -13,7 +13,7 @@ export const createUpdateLog =
   (kind, text) => {
     try {
       mkdirSync(logFolder(userData), { recursive: true });
-      appendFileSync(updateLogPath(userData), `${new Date().toISOString()} [${kind}] ${maskSecrets(text)}\n`);
+      appendToLog(updateLogPath(userData), `${new Date().toISOString()} [${kind}] ${maskSecrets(text)}`);
     } catch {
       // A log that can't be written must not fail the update.
     }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LibraryFolderRegistry } from '@/storage/library/folders/folderRegistry';
 import { readRegistry } from '../folders/registry';
 import { deletionQuestion } from './batchActions';
-import { type Filter, filterItems } from './listing';
+import { containsQuery, type Filter, filterItems } from './listing';
 import { nothingSelected, toggleSelect, toggleSelectAll, toggleSelectFolder } from './selection';
 
 const folder = (id: string, parentId?: string) => ({
@@ -40,6 +40,10 @@ test.each<[Partial<Filter>, string[]]>([
     matchesSearch: ({ name }, query) => name.includes(query),
   });
   expect(listed.map(({ id }) => id)).toEqual(ids);
+});
+
+test('a name is found as it is typed, also when a file spells its letters in pieces', () => {
+  expect(containsQuery([null, 'Cafe\u0301 カ\u3099.png'], ' café ガ')).toBe(true);
 });
 
 test('a batch holds fifty, and folders count only against further folders', () => {

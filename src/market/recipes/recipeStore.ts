@@ -21,6 +21,7 @@ const isPlazaRecipe = (value: unknown): value is RecipeRecord =>
 const isStoredLocalRecipe = (value: unknown): value is LocalRecipe =>
   isNamed(value) && value.source === 'local' && isRecord(value.chain) && Array.isArray(value.chain.nodes);
 
+/** For showing only: another version may know the category. */
 const withKnownCategory = <Stored extends Recipe>(recipe: Stored): Stored =>
   RECIPE_CATEGORIES.includes(recipe.category) ? recipe : { ...recipe, category: '其他' };
 
@@ -41,7 +42,7 @@ export function createRecipeStore({ now = Date.now } = {}) {
   /** Each list is written only when it holds one of the recipes. */
   function patch(ids: readonly string[], change: Partial<Recipe>) {
     const isMeant = ({ id }: Recipe) => ids.includes(id);
-    const [recipes, locals] = [listPlaza(), listLocal()];
+    const [recipes, locals] = [plaza.read(), local.read()];
     const changed = <Stored extends Recipe>(recipe: Stored) =>
       isMeant(recipe) ? { ...recipe, ...change } : recipe;
     if (recipes.some(isMeant)) plaza.write(recipes.map(changed));
@@ -55,7 +56,7 @@ export function createRecipeStore({ now = Date.now } = {}) {
 
     /** Answers the recipe that is already there for the same work. */
     add(fields: NewPlazaRecipe): { recipe: RecipeRecord; duplicate: boolean } {
-      const recipes = listPlaza();
+      const recipes = plaza.read();
       const earlier = recipes.find(({ templateId }) => templateId === fields.templateId);
       if (earlier) return { recipe: earlier, duplicate: true };
       const timestamp = now();
@@ -70,7 +71,7 @@ export function createRecipeStore({ now = Date.now } = {}) {
 
     /** Fails when it can't be stored: what the user keeps must outlive the page. */
     addLocal(fields: NewLocalRecipe): LocalRecipe {
-      const before = listLocal();
+      const before = local.read();
       const timestamp = now();
       const recipe: LocalRecipe = {
         ...fields,
@@ -93,7 +94,7 @@ export function createRecipeStore({ now = Date.now } = {}) {
 
     remove(ids: readonly string[]) {
       const isGone = ({ id }: Recipe) => ids.includes(id);
-      const [recipes, locals] = [listPlaza(), listLocal()];
+      const [recipes, locals] = [plaza.read(), local.read()];
       if (recipes.some(isGone)) plaza.write(recipes.filter(recipe => !isGone(recipe)));
       if (locals.some(isGone)) local.write(locals.filter(recipe => !isGone(recipe)));
       if ([...recipes, ...locals].some(isGone)) announce();

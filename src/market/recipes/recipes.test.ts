@@ -1,6 +1,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
 import { createRecipeStore } from './recipeStore';
 import { saveNodeAsLocalRecipe } from './saveNodeAsLocalRecipe';
 
@@ -15,7 +16,7 @@ const bookmark = {
 };
 
 test('two windows keep each other’s recipes, and a work is kept once', () => {
-  stubSettingsStore();
+  const settings = stubSettingsStore();
   const [one, other] = [createRecipeStore(), createRecipeStore()];
   const { recipe } = one.add(bookmark);
   other.add({ ...bookmark, templateId: 't2' });
@@ -24,6 +25,17 @@ test('two windows keep each other’s recipes, and a work is kept once', () => {
   expect(other.list()).toMatchObject([{ name: '新名', category: '其他' }, { templateId: 't2' }]);
   other.remove([recipe.id]);
   expect(one.list()).toHaveLength(1);
+
+  // A newer version knows more kinds of recipes, and this category.
+  const newer = { id: 'n', kind: 'film' };
+  const [kept] = JSON.parse(settings.get(settingsKeys.recipes) ?? '');
+  expect(kept.category).toBe('旧分类');
+  settings.set(settingsKeys.recipes, JSON.stringify([newer, kept]));
+  one.rename(kept.id, '三', 's');
+  expect(JSON.parse(settings.get(settingsKeys.recipes) ?? '')).toEqual([
+    { ...kept, name: '三', pinyinPrefix: 's' },
+    newer,
+  ]);
 });
 
 test('a recipe of this machine stores each medium once, and nothing when one can’t be read', async () => {

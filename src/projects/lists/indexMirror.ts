@@ -5,6 +5,7 @@ import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import {
   buildProjectsIndex,
+  isNewerIndex,
   mergeProjectsIndex,
   parseProjectsIndex,
   pruneProjectTombstones,
@@ -58,6 +59,7 @@ function storedText(answer: ResultWith<{ data: string }>): string | undefined {
 /** A page that knows few projects yet must not make the others be forgotten. */
 function mergeTexts(stored: string, payload: string): string {
   const [known, own] = [parseProjectsIndex(stored), parseProjectsIndex(payload)];
+  if (known && isNewerIndex(known)) return stored;
   return known && own ? JSON.stringify(mergeProjectsIndex(known, own)) : payload;
 }
 

@@ -5,22 +5,17 @@ import { createLog, type LogTag } from '@/common/log';
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
 
 /** One connection for the page. It is opened anew after it failed, was ended or gave way to a newer version. */
-function createOpener(
-  tag: LogTag,
-  opener: string,
-  name: string,
-  stores: string[],
-  version = 1,
-): DatabaseOpener {
+function createOpener(tag: LogTag, opener: string, name: string, stores: string[]): DatabaseOpener {
   let connection: Promise<IDBPDatabase> | undefined;
   const forget = () => {
     connection = undefined;
   };
-  const open = async () =>
+  const missingIn = (database: { objectStoreNames: DOMStringList }) =>
+    stores.filter(store => !database.objectStoreNames.contains(store));
+  const openAs = async (version?: number) =>
     openDB(name, version, {
       upgrade(database) {
-        const missing = stores.filter(store => !database.objectStoreNames.contains(store));
-        for (const store of missing) database.createObjectStore(store, { keyPath: 'id' });
+        for (const store of missingIn(database)) database.createObjectStore(store, { keyPath: 'id' });
       },
       blocked: () => createLog(tag).warn(`打开 ${name} 被阻塞——检查是否有另一个窗口占着旧版本`),
       blocking(_current, _wanted, event) {
@@ -29,6 +24,14 @@ function createOpener(
       },
       terminated: forget,
     });
+
+  /** As whatever version another studio has left it, and as the next one where that lacks a store. */
+  async function open(): Promise<IDBPDatabase> {
+    const database = await openAs();
+    if (missingIn(database).length === 0) return database;
+    database.close();
+    return openAs(database.version + 1);
+  }
 
   return async () => {
     if (!globalThis.indexedDB) throw new Error(`${tag}: 当前环境无 IndexedDB`);
@@ -58,7 +61,6 @@ export const getNodeWorkDB = createOpener(
   databases.nodeWork.name,
   // Earlier versions used "missedWrites".
   ['outcomes', 'missedWrites', 'unstoredMedia'],
-  3,
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', databases.music.name, ['songs']);
 export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, ['history']);

@@ -5,6 +5,9 @@ const schemaVersion = 1;
 /** A device that was away for longer may bring a deleted project back. */
 const tombstoneRetention = 180 * 24 * 60 * 60 * 1000;
 
+/** It lists what this studio doesn't know, and would be written without that. */
+export const isNewerIndex = (index: ProjectsIndex): boolean => index.schemaVersion > schemaVersion;
+
 type Identified = { id: string };
 
 const isIdentified = (value: unknown): value is Identified & Record<string, unknown> =>

@@ -15,10 +15,15 @@ export interface MyVoice {
   id: string;
   name: string;
   description: string;
-  provider: (typeof providers)[number];
+  provider: string;
   createdAt: number;
   previewUrl?: string;
 }
+
+/** One that this version can speak with. Others stay on the list, for those that know their provider. */
+export type UsableVoice = MyVoice & { provider: (typeof providers)[number] };
+export const isUsableVoice = (voice: MyVoice): voice is UsableVoice =>
+  (providers as readonly string[]).includes(voice.provider);
 
 /** On one device an id is unique; the cloud may hold it for two providers. */
 export const myVoiceKey = ({ provider, id }: Pick<MyVoice, 'provider' | 'id'>): string => `${provider}:${id}`;
@@ -36,7 +41,7 @@ export function sanitizeMyVoices(stored: unknown): MyVoice[] {
       id,
       name,
       description: textOf(entry.description),
-      provider: providers.find(known => known === entry.provider) ?? 'seed-audio',
+      provider: textOf(entry.provider) || 'seed-audio',
       createdAt: Number.isFinite(entry.createdAt) ? Number(entry.createdAt) : 0,
       ...(previewUrl && /^(https|asset):\/\//i.test(previewUrl) && { previewUrl }),
     });

@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys, writeJsonSetting } from '@/common/settings';
 import { cloudSync } from '../cloudSync';
-import { addMyVoice, loadMyVoices, type MyVoice, removeMyVoice, updateMyVoice } from './myVoices';
+import {
+  addMyVoice,
+  isUsableVoice,
+  loadMyVoices,
+  type MyVoice,
+  removeMyVoice,
+  updateMyVoice,
+} from './myVoices';
 import { loadVoiceFavorites, toggleVoiceFavorite } from './voiceFavorites';
 import { voiceRoleService } from './voiceRoles';
 
@@ -40,6 +47,15 @@ test('the sync hears of each voice that changes, and of no other', () => {
     ['voices', 'qwen:v', 'delete'],
   ]);
   expect(loadMyVoices().map(({ id }) => id)).toEqual(['old']);
+});
+
+test('a voice of a provider that only a newer version knows stays what it is', () => {
+  const theirs = voice({ id: 'theirs', provider: 'next' });
+  writeJsonSetting(settingsKeys.myVoices, [theirs, { id: 'old', name: '旧' }]);
+  addMyVoice(voice());
+  expect(loadMyVoices().map(({ provider }) => provider)).toEqual(['seed-audio', 'next', 'seed-audio']);
+  expect(loadMyVoices().filter(isUsableVoice)).toHaveLength(2);
+  expect(marked).toHaveBeenCalledTimes(1);
 });
 
 test('a star keeps those that another window has given', () => {

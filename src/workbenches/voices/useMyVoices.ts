@@ -1,15 +1,16 @@
 import { useSyncExternalStore } from 'react';
 import { readSetting, settingsKeys } from '@/common/settings';
-import { loadMyVoices, type MyVoice, subscribeMyVoices } from '@/storage/voices/myVoices';
+import { isUsableVoice, loadMyVoices, subscribeMyVoices, type UsableVoice } from '@/storage/voices/myVoices';
 
-let read: { stored: string | null; voices: readonly MyVoice[] } | undefined;
+let read: { stored: string | null; voices: readonly UsableVoice[] } | undefined;
 
 /** The same list until another one is stored. */
-function currentVoices(): readonly MyVoice[] {
+function currentVoices(): readonly UsableVoice[] {
   const stored = readSetting(settingsKeys.myVoices);
-  if (!read || read.stored !== stored) read = { stored, voices: loadMyVoices() };
+  if (!read || read.stored !== stored) read = { stored, voices: loadMyVoices().filter(isUsableVoice) };
   return read.voices;
 }
 
 /** The voices that the user has made, on this device or another. */
-export const useMyVoices = (): readonly MyVoice[] => useSyncExternalStore(subscribeMyVoices, currentVoices);
+export const useMyVoices = (): readonly UsableVoice[] =>
+  useSyncExternalStore(subscribeMyVoices, currentVoices);

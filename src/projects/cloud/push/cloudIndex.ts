@@ -1,6 +1,11 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
-import { buildProjectsIndex, mergeProjectsIndex, parseProjectsIndex } from '@/storage/projects/projectsIndex';
+import {
+  buildProjectsIndex,
+  isNewerIndex,
+  mergeProjectsIndex,
+  parseProjectsIndex,
+} from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { SyncSession } from '../session';
 
@@ -33,7 +38,7 @@ export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSe
     const item = stored.data.items.find(({ id }) => id === 'index');
     const known = item && parseProjectsIndex(JSON.stringify(item.body));
     // It may be of a newer studio.
-    if (item && !known) return;
+    if (item && (!known || isNewerIndex(known))) return;
     const answer = await transport.putIndex(known ? mergeProjectsIndex(known, own) : own);
     if (!answer.ok) throw new Error(answer.code);
     written = text;

@@ -1,4 +1,5 @@
 import { decodeAssetText } from '@/common/assetUrl';
+import { portableFileName } from '@/common/fileName';
 import { extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
 
 /** The last segment of an address's path; empty for media that are embedded. */
@@ -22,9 +23,6 @@ export function withFileExtension(name: string, extension: string | undefined): 
   return `${name}.${extension}`;
 }
 
-/** A name as every system takes it for a file's. */
-export function cleanFileName(name: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
-  const safe = name.replace(/[<>:"/\\|?*\x00-\x1f]/g, '_').replace(/^[\s.]+|[\s.]+$/g, '');
-  return safe || '未命名';
-}
+/** A name that shows as a file's on every system: one that begins with a dot would be hidden. */
+export const cleanFileName = (name: string): string =>
+  portableFileName(name.replace(/^[\s.]+/, '')) || '未命名';

@@ -83,7 +83,9 @@ export function createMyVoicesAdapter(resolveRef: ResolveRef) {
     if (!voice) return;
     const local = loadMyVoices().find(({ id }) => id === voice.id);
     const rival = local?.provider === voice.provider ? undefined : local;
-    if (rival && rival.createdAt >= voice.createdAt) {
+    // Earlier versions took a voice whose provider they didn't know for one of "seed-audio".
+    const isMistaken = rival?.provider === 'seed-audio' && rival.createdAt === voice.createdAt;
+    if (rival && rival.createdAt >= voice.createdAt && !isMistaken) {
       return log.info('voices 云端同 speaker id 不同供应商且较旧，保留本地');
     }
     const previewUrl = await adoptMedium(voice.previewUrl, rival ? undefined : local?.previewUrl, resolveRef);

@@ -1,5 +1,5 @@
 import type { LibraryVoice } from '@/console/model/voices/records';
-import type { MyVoice } from '@/storage/voices/myVoices';
+import type { UsableVoice } from '@/storage/voices/myVoices';
 
 /** Marks the voices that the user made among those of the catalogue. */
 export const MY_VOICE_SCENE = '我的音色';
@@ -10,7 +10,7 @@ export const myVoiceToCatalogVoice = ({
   provider,
   description,
   previewUrl,
-}: MyVoice): LibraryVoice => ({
+}: UsableVoice): LibraryVoice => ({
   id,
   name,
   provider,
