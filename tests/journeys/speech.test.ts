@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   button,
+  fillDisk,
   logIn,
   menuRow,
   newProject,
@@ -36,6 +37,7 @@ test('a script outlives its window; its speech is ordered once, found in the his
   expect(await orders()).toBe(1);
 
   await button(studio, '生成语音').click();
+  await button(studio, '重新提交').click();
   await button(studio, '导入画布').waitFor(patience);
   await button(studio, '清空').click();
   await page.getByLabel('配音工具侧栏').getByRole('button', { name: '历史' }).click();
@@ -56,4 +58,25 @@ test('a script outlives its window; its speech is ordered once, found in the his
   await sound.getByRole('button', { name: '播放' }).click();
   const time = () => sound.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime);
   await expect.poll(time, patience).toBeGreaterThan(0.2);
+});
+
+test('a speech that a full disk kept back, and then a kill, comes when there is room, and is paid once', async () => {
+  const before = await orders();
+  await button(studio, '配音工具').click();
+  await button(studio, '语音合成').click();
+  await script.click();
+  await page.keyboard.type('潮水退了。');
+  const freeDisk = await fillDisk(studio);
+  await button(studio, '生成语音').click();
+  await page.getByText('已生成，暂时取不回来').waitFor(patience);
+  await page.goto('about:blank');
+  await studio.restart('SIGKILL');
+  await freeDisk();
+  await openProject(studio, '配音');
+  await button(studio, '配音工具').click();
+  await button(studio, '语音合成').click();
+  await button(studio, '导入画布').waitFor(patience);
+  await page.getByLabel('配音工具侧栏').getByRole('button', { name: '历史' }).click();
+  await page.getByText('潮水退了。').first().waitFor();
+  expect(await orders()).toBe(before + 1);
 });

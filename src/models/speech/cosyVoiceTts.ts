@@ -2,6 +2,7 @@ import type { CosyVoiceRequest } from '@/common/bridge/speechApi';
 import { platformHost } from '@/platform/platformHost';
 import { nonEmpty, required } from '../contract/requestFields';
 import { firstText } from '../tasks/readFields';
+import type { PaidOrder } from '../transport/paidOrder';
 import { type CosyVoiceVoice, cosyVoiceVoices } from './cosyVoices';
 import {
   audioOf,
@@ -51,10 +52,12 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
     volume,
     rate,
     pitch,
+    order,
     ...rest
   }: CosyVoiceParams): Promise<SpeechResult> {
     this.validateTextLength(rest.text);
     requireDesktop('CosyVoice 语音合成');
+    await order?.leaves();
     const levels = { volume: volume ?? 50, rate: rate || 1, pitch: pitch || 1 };
     const audioUrl = await platformHost.process
       .cosyvoiceWebSocketSynthesize({
@@ -76,6 +79,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
     apiKey: string,
     targetModel = defaultModel,
     languageHints: string[] = [],
+    order?: PaidOrder,
   ): Promise<string> {
     const input = {
       action: 'create_voice',
@@ -84,7 +88,9 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
       url,
       language_hints: nonEmpty(languageHints),
     };
-    const reply = await manageVoices(apiKey, input, payDashscope).catch(failAs('音色克隆失败: '));
+    const reply = await manageVoices(apiKey, input, (...request) => payDashscope(...request, order)).catch(
+      failAs('音色克隆失败: '),
+    );
     return required(firstText(reply, ['output.voice_id']), '音色克隆失败：未返回音色 ID');
   }
 

@@ -1,6 +1,7 @@
 import { platformHost } from '@/platform/platformHost';
 import { required } from '../contract/requestFields';
 import { firstText } from '../tasks/readFields';
+import type { PaidOrder } from '../transport/paidOrder';
 import {
   audioOf,
   dashScopeUrl,
@@ -28,6 +29,7 @@ interface VoiceDesign {
   previewText: string;
   preferredName: string;
   language?: string;
+  order?: PaidOrder;
 }
 
 /** A voice that the user made, as DashScope lists it. */
@@ -45,8 +47,18 @@ const manageVoices = (apiKey: string, model: string, input: object) =>
   httpClientDashscope(dashScopeUrl('voices'), apiKey, { model, input });
 
 /** Costs money. */
-const createVoice = (apiKey: string, model: string, input: object, parameters?: object) =>
-  payDashscope(dashScopeUrl('voices'), apiKey, { model, input: { action: 'create', ...input }, parameters });
+const createVoice = (
+  { apiKey, order }: Pick<VoiceDesign, 'apiKey' | 'order'>,
+  model: string,
+  input: object,
+  parameters?: object,
+) =>
+  payDashscope(
+    dashScopeUrl('voices'),
+    apiKey,
+    { model, input: { action: 'create', ...input }, parameters },
+    order,
+  );
 
 export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
   readonly voices = qwenTtsVoices;
@@ -85,7 +97,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       input,
       optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
     };
-    const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body).catch(failAs(''));
+    const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body, params.order).catch(failAs(''));
     const audioUrl = required(firstText(reply, ['output.audio.url']), 'TTS 生成失败：未返回音频 URL');
     return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts' };
   }
@@ -95,8 +107,10 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     apiKey,
     voiceId = '',
     languageType,
+    order,
   }: QwenSpeechParams): Promise<SpeechResult> {
     requireDesktop('复刻音色');
+    await order?.leaves();
     const audioUrl = await platformHost.process
       .ttsWebSocketSynthesize({ model: clonedVoiceModel, apiKey, voice: voiceId, text, languageType })
       .then(audioOf)
@@ -104,7 +118,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts-websocket' };
   }
 
-  async designVoice({ apiKey, voicePrompt, previewText, preferredName, language }: VoiceDesign) {
+  async designVoice({ apiKey, voicePrompt, previewText, preferredName, language, order }: VoiceDesign) {
     const input = {
       target_model: designedVoiceModel,
       voice_prompt: voicePrompt,
@@ -112,7 +126,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       preferred_name: preferredName,
       language,
     };
-    const { output } = await createVoice(apiKey, 'qwen-voice-design', input, {
+    const { output } = await createVoice({ apiKey, order }, 'qwen-voice-design', input, {
       sample_rate: 24_000,
       response_format: 'wav',
     }).catch(failAs('声音设计失败: '));
@@ -130,10 +144,15 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     audio: string,
     preferredName: string,
     apiKey: string,
-    { targetModel = clonedVoiceModel, text = '', language = '' } = {},
+    {
+      targetModel = clonedVoiceModel,
+      text = '',
+      language = '',
+      order,
+    }: { targetModel?: string; text?: string; language?: string; order?: PaidOrder } = {},
   ): Promise<string> {
     const enroll = async () =>
-      createVoice(apiKey, 'qwen-voice-enrollment', {
+      createVoice({ apiKey, order }, 'qwen-voice-enrollment', {
         target_model: targetModel,
         preferred_name: preferredName,
         audio: { data: audio.startsWith('data:') ? audio : await this.downloadAudioToBase64(audio) },

@@ -2,12 +2,14 @@ import { errorMessage } from '@/common/errors';
 import { mediaUrlToBlob } from '../media/loadMedia';
 import { runMediaJob } from '../media/runMediaJob';
 import { BaseProvider } from '../providers/baseProvider';
+import type { PaidOrder } from '../transport/paidOrder';
 
 export interface SpeechParams {
   text: string;
   apiKey: string;
   voiceId?: string;
   model?: string;
+  order?: PaidOrder;
 }
 
 export interface SpeechResult {

@@ -1,5 +1,8 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
-import { inTheAir } from '@/orders/inTheAir';
+import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
+import type { OrderKind, OrderPlace } from '@/orders/records';
+import { orderBook } from '@/orders/services';
+import { describeSpeechFailure } from '../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../failure/records';
 import { resetWithAccount } from './accountChange';
 
@@ -23,10 +26,15 @@ export interface SpeechRunState<Result> {
 
 /** What a page makes. It goes on while the editor is closed, and its result waits there. */
 export interface SpeechRun<Result extends SpeechResult> {
+  name: string;
   store: StoreApi<SpeechRunState<Result>>;
   read(): SpeechRunState<Result>;
   /** Does nothing while a run is under way. Never fails: what `make` fails with is shown as `describe` puts it. */
-  start(make: () => Promise<Result>, describe: (error: unknown) => SpeechFailure): Promise<void>;
+  start(
+    make: (orders: OrderRun) => Promise<Result>,
+    describe: (error: unknown) => SpeechFailure,
+    options?: { isOwnKey?: boolean; isResumed?: boolean },
+  ): Promise<void>;
   /** Says what is missing before a run. */
   fail(failure: SpeechFailure | string): void;
   /** Shows another sound: one of the history, with what is known of it, or none. */
@@ -35,8 +43,17 @@ export interface SpeechRun<Result extends SpeechResult> {
 
 const idle = { isGenerating: false, startedAt: undefined, audioUrl: null, result: null, failure: null };
 
-/** `name` tells the runs of the page apart. */
-export function createSpeechRun<Result extends SpeechResult = SpeechResult>(name: string): SpeechRun<Result> {
+/** For what a page of the speech editor orders. */
+export const speechPlace = (name: string): OrderPlace => ({ id: 'speech', part: name });
+
+/**
+ * `name` tells the runs of the page apart. With the kind of what it orders it goes on with what an earlier page has begun,
+ * or says that nobody knows what became of it.
+ */
+export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
+  name: string,
+  kind?: OrderKind<never, unknown, SpeechResult>,
+): SpeechRun<Result> {
   const store = createStore<SpeechRunState<Result>>(() => idle);
   /** Another account must not find the sound of the last one. */
   let turn = 0;
@@ -45,31 +62,42 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(name
     store.setState(idle, true);
   });
 
-  return {
+  async function goOn(kind: OrderKind<never, unknown, SpeechResult>) {
+    const place = speechPlace(name);
+    const [left] = (await orderBook.isBegun(place)) ? await orderBook.openOrders(place) : [];
+    if (!left) return;
+    const send = () => Promise.reject(new NotOrderedHereError());
+    await run.start(
+      orders => orders.order(kind, { wish: left.wish, send }) as Promise<Result>,
+      error => describeSpeechFailure(error, 'generate', { page: 'audio-gen', action: 'generate' }),
+      { isResumed: true },
+    );
+  }
+
+  const run: SpeechRun<Result> = {
+    name,
     store,
     read: store.getState,
-    async start(make, describe) {
+    async start(make, describe, options) {
       if (store.getState().isGenerating) return;
       const ownTurn = ++turn;
       const finish = (state: Partial<SpeechRunState<Result>>) => {
         if (ownTurn === turn) store.setState({ isGenerating: false, ...state });
       };
       store.setState({ ...idle, isGenerating: true, startedAt: Date.now() });
-      // Closing the studio would lose what is paid for already.
-      const runId = `speech:${name}:${ownTurn}`;
-      inTheAir.add(runId);
+      const { signal } = new AbortController();
       try {
-        const result = await make();
+        const result = await orderBook.during(speechPlace(name), { signal, ...options }, make);
         finish({ result, audioUrl: result.audioUrl });
       } catch (error) {
         finish({ failure: describe(error) });
-      } finally {
-        inTheAir.delete(runId);
       }
     },
     fail: failure => store.setState({ failure: typeof failure === 'string' ? { title: failure } : failure }),
     show: (audioUrl, result = null) => store.setState({ audioUrl, result, failure: null }),
   };
+  if (kind) void goOn(kind).catch(() => {});
+  return run;
 }
 
 export const useSpeechRun = <Result extends SpeechResult>({ store }: SpeechRun<Result>) => useStore(store);

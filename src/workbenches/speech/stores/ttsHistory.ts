@@ -35,11 +35,11 @@ function list(): readonly TtsHistoryEntry[] {
 export const ttsHistoryStore = {
   /** Answers when it is stored; the list has it at once. Give its sound a file first: a `data:` or `blob:` address is refused. */
   async add(
-    entry: Omit<TtsHistoryEntry, 'id' | 'createdAt' | 'accountId'>,
+    entry: Omit<TtsHistoryEntry, 'id' | 'createdAt'> & Partial<TtsHistoryEntry>,
     createdAt = Date.now(),
   ): Promise<TtsHistoryEntry> {
     if (/^(data|blob):/i.test(entry.audioUrl)) throw new Error('配音还没有保存为文件，无法记入历史');
-    const added = { ...entry, id: crypto.randomUUID(), createdAt, accountId: readAccountId() || undefined };
+    const added = { id: crypto.randomUUID(), createdAt, accountId: readAccountId() || undefined, ...entry };
     await announced(entries.put(added));
     return added;
   },

@@ -4,6 +4,8 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
+import type { OrderRun } from '@/orders/createBook';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
@@ -12,6 +14,7 @@ import { createSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguage } from '../languages';
 import { newVoiceName } from '../names';
 import { type CloneSource, cloneDocument } from '../sample/cloneSource';
+import { madeVoice, wishOf } from '../voiceOrders';
 import { preferredNameOf, prepareSample } from './sampleRules';
 
 const log = createLog('voices');
@@ -37,7 +40,12 @@ async function findVoice(name: string, apiKey: string): Promise<string | undefin
 }
 
 /** Clones once: a voice that was made although its answer got lost is found by its name. */
-async function enroll({ blob, fileName }: CloneSource, sample: Blob, apiKey: string): Promise<string> {
+async function enroll(
+  { blob, fileName }: CloneSource,
+  sample: Blob,
+  apiKey: string,
+  order: PaidOrder,
+): Promise<string> {
   const earlier = unsureNames.get(blob);
   const made = earlier && (await findVoice(earlier, apiKey));
   unsureNames.delete(blob);
@@ -45,7 +53,7 @@ async function enroll({ blob, fileName }: CloneSource, sample: Blob, apiKey: str
   const name = preferredNameOf(fileName, Date.now());
   const language = cloneDocument.read().language;
   try {
-    return await qwenTTSProvider.cloneVoice(await blobToDataUrl(sample), name, apiKey, { language });
+    return await qwenTTSProvider.cloneVoice(await blobToDataUrl(sample), name, apiKey, { language, order });
   } catch (error) {
     if (!mayBeCharged(error)) throw error;
     unsureNames.set(blob, name);
@@ -72,10 +80,13 @@ async function orLog<Result>(
 const storeSample = async (sample: Blob) =>
   (await persistMediaBytes(await sample.arrayBuffer(), 'audio', sample.type)).url;
 
-async function make(source: CloneSource, apiKey: string): Promise<ClonedVoice> {
+async function make(source: CloneSource, apiKey: string, orders: OrderRun): Promise<ClonedVoice> {
   const { denoise, language } = cloneDocument.read();
   const sample = await prepareSample(source, denoise);
-  const voiceId = await enroll(source, sample, apiKey);
+  const { voiceId } = await orders.order(madeVoice, {
+    wish: wishOf([source.fileName, source.blob.size, denoise, language]),
+    send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order), audioUrl: '' }),
+  });
   const audioUrl = await orLog('参考音频保存失败', () => storeSample(sample));
   const createdAt = Date.now();
   const name = newVoiceName();
@@ -107,7 +118,7 @@ export async function cloneVoice(source: CloneSource, apiKey: string): Promise<s
   const startedAt = Date.now();
   const { label } = voiceLanguage(cloneDocument.read().language);
   await cloneRun.start(
-    () => make(source, apiKey),
+    orders => make(source, apiKey, orders),
     error =>
       describeSpeechFailure(error, 'clone', {
         page: 'voice-clone',
@@ -116,6 +127,7 @@ export async function cloneVoice(source: CloneSource, apiKey: string): Promise<s
         params: [`语种：${label}`],
         startedAt,
       }),
+    { isOwnKey: true },
   );
   return cloneRun.read().result?.voiceId;
 }

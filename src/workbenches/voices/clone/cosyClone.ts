@@ -4,9 +4,11 @@ import { cosUploadService } from '@/models/media/uploadService';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import type { MadeCosyVoice } from '@/models/speech/cosyVoiceTts';
 import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechDocument } from '../../speech/stores/speechDocument';
 import { createSpeechRun } from '../../speech/stores/speechRun';
+import { madeVoice, wishOf } from '../voiceOrders';
 
 export type CosyVoiceModel = 'cosyvoice-v3-flash' | 'cosyvoice-v3-plus';
 
@@ -83,14 +85,19 @@ function checkOrder(apiKey: string, file: File | null, prefix: string): string |
   return checkCosySample(file);
 }
 
-async function enroll(model: CosyVoiceModel, apiKey: string, file: File): Promise<CosyClone> {
+async function enroll(
+  model: CosyVoiceModel,
+  apiKey: string,
+  file: File,
+  order: PaidOrder,
+): Promise<CosyClone> {
   const { prefix, language } = cosyCloneDocument.read();
   const known = new Set((await listCosyClones(apiKey)).map(cosyVoiceId));
   cosyCloneDocument.change({ step: 'uploading' });
   const { url } = await cosUploadService.uploadFile(file);
   cosyCloneDocument.change({ step: 'cloning' });
   try {
-    const voiceId = await cosyVoiceProvider.cloneVoice(prefix, url, apiKey, model, [language]);
+    const voiceId = await cosyVoiceProvider.cloneVoice(prefix, url, apiKey, model, [language], order);
     return { voiceId, audioUrl: '' };
   } catch (error) {
     if (!mayBeCharged(error)) throw error;
@@ -117,8 +124,11 @@ export async function cloneCosyVoice(
     return;
   }
   await cosyCloneRun.start(
-    async () => {
-      const made = await enroll(model, apiKey, file);
+    async orders => {
+      const made = await orders.order(madeVoice, {
+        wish: wishOf([model, prefix, file.name, file.size, file.lastModified]),
+        send: ({ order }) => enroll(model, apiKey, file, order),
+      });
       const underReview = { voiceId: made.voiceId, insteadOf: selectedVoice };
       cosyCloneDocument.change({ file: null, prefix: '', underReview });
       toast.success(`音色克隆成功，审核通过后即可使用\n音色 ID: ${made.voiceId}`, 5000);
@@ -126,6 +136,7 @@ export async function cloneCosyVoice(
     },
     error =>
       describeSpeechFailure(error, 'clone', { page: 'voice-clone', action: 'clone', modelId: 'cosyvoice' }),
+    { isOwnKey: true },
   );
   cosyCloneDocument.change({ step: 'idle' });
 }

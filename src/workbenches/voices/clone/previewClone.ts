@@ -1,9 +1,9 @@
 import { qwenTTSProvider } from '@/models/providers/registry';
-import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { keyProblem } from '../../speech/engines/dashScopeOrder';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguage } from '../languages';
+import { voiceTrial, wishOf } from '../voiceOrders';
 
 export const mostPreviewCharacters = 500;
 
@@ -24,14 +24,15 @@ export function previewClone(voiceId: string, text: string, language: string, ap
   }
   const startedAt = Date.now();
   void previewRun.start(
-    async () => {
-      const { audioUrl } = await qwenTTSProvider.generateSpeech({
-        apiKey,
-        text: text.trim(),
-        voiceId,
-        languageType: voiceLanguage(language).type,
+    orders => {
+      const params = { text: text.trim(), voiceId, languageType: voiceLanguage(language).type };
+      return orders.order(voiceTrial, {
+        wish: wishOf(params),
+        async send({ order }) {
+          const { audioUrl } = await qwenTTSProvider.generateSpeech({ ...params, apiKey, order });
+          return { voiceId, audioUrl };
+        },
       });
-      return { voiceId, audioUrl: await persistLibraryMedia(audioUrl, 'audio') };
     },
     error =>
       describeSpeechFailure(error, 'preview', {
@@ -40,5 +41,6 @@ export function previewClone(voiceId: string, text: string, language: string, ap
         params: [`音色：${voiceId}`],
         startedAt,
       }),
+    { isOwnKey: true },
   );
 }

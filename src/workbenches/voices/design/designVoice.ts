@@ -4,6 +4,8 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
+import type { OrderKind } from '@/orders/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
@@ -13,7 +15,14 @@ import { createSpeechDocument } from '../../speech/stores/speechDocument';
 import { createSpeechRun } from '../../speech/stores/speechRun';
 import { runTrackedSpeechTask } from '../../speech/trackedTask';
 import { newVoiceName } from '../names';
-import { checkVoiceDesign, defaultPreviewText, usedUpCode, voiceDesignRequest } from './voiceDesignRequest';
+import { madeVoice, wishOf } from '../voiceOrders';
+import {
+  checkVoiceDesign,
+  defaultPreviewText,
+  usedUpCode,
+  type VoiceDesignResult,
+  voiceDesignRequest,
+} from './voiceDesignRequest';
 
 const log = createLog('voices');
 
@@ -69,31 +78,30 @@ function describeSeedFailure(error: unknown, prompt: string): SpeechFailure {
   });
 }
 
-async function makeSeedVoice(params: Parameters<typeof checkVoiceDesign>[0]): Promise<DesignedVoice> {
-  const baseUrl = getParloEndpoint();
-  const made = await runTrackedSpeechTask('voice-design', 'seed-voice-design', () =>
-    voiceDesignRequest({ baseUrl, apiKey: getParloApiKey() ?? '', params }),
-  );
-  const { speakerId, outcome, demoAudio, availableTrainingTimes: left } = made;
-  const isTraining = outcome === 'training';
-  const previewUrl = demoAudio && (await storeDemo(demoAudio));
-  addMyVoice({
-    id: speakerId,
-    name: newVoiceName(),
-    // Nobody tells when the training has ended: the words hold before and after.
-    description: isTraining ? '音色设计 · 中文（训练完成后可用）' : '音色设计 · 中文',
-    provider: 'seed-audio',
-    createdAt: Date.now(),
-    ...(previewUrl && { previewUrl }),
-  });
-  if (isTraining) toast.info('音色正在训练，稍后到「音色库 → 我的音色」查看');
-  else if (!demoAudio) toast.warning('音色设计成功但未返回试听音频，请到音色库确认');
-  else {
-    const rest = left === undefined ? '' : `（该音色位剩余 ${left} 次）`;
-    toast.success(`音色设计成功，已存入「我的音色」${rest}`, 5000);
-  }
-  return { voiceId: speakerId, audioUrl: previewUrl || '', isTraining };
-}
+/** A voice that was designed becomes one of the user's own also when the studio was closed over it. */
+export const seedVoiceOrder: OrderKind<never, VoiceDesignResult, DesignedVoice> = {
+  name: 'voices.seedDesign',
+  async keep({ speakerId, outcome, demoAudio, availableTrainingTimes: left }) {
+    const isTraining = outcome === 'training';
+    const previewUrl = demoAudio && (await storeDemo(demoAudio));
+    addMyVoice({
+      id: speakerId,
+      name: newVoiceName(),
+      // Nobody tells when the training has ended: the words hold before and after.
+      description: isTraining ? '音色设计 · 中文（训练完成后可用）' : '音色设计 · 中文',
+      provider: 'seed-audio',
+      createdAt: Date.now(),
+      ...(previewUrl && { previewUrl }),
+    });
+    if (isTraining) toast.info('音色正在训练，稍后到「音色库 → 我的音色」查看');
+    else if (!demoAudio) toast.warning('音色设计成功但未返回试听音频，请到音色库确认');
+    else {
+      const rest = left === undefined ? '' : `（该音色位剩余 ${left} 次）`;
+      toast.success(`音色设计成功，已存入「我的音色」${rest}`, 5000);
+    }
+    return { voiceId: speakerId, audioUrl: previewUrl || '', isTraining };
+  },
+};
 
 /** Lets the gateway make the voice. It ends, and the voice is kept, also when the editor closes. */
 export async function designSeedVoice(): Promise<void> {
@@ -103,7 +111,19 @@ export async function designSeedVoice(): Promise<void> {
   if (problem) seedDesignRun.fail(problem);
   else
     await seedDesignRun.start(
-      () => makeSeedVoice(params),
+      orders =>
+        orders.order(seedVoiceOrder, {
+          wish: wishOf(params),
+          send: ({ order }) =>
+            runTrackedSpeechTask('voice-design', 'seed-voice-design', () =>
+              voiceDesignRequest({
+                baseUrl: getParloEndpoint(),
+                apiKey: getParloApiKey() ?? '',
+                order,
+                params,
+              }),
+            ),
+        }),
       error => describeSeedFailure(error, voicePrompt),
     );
 }
@@ -117,6 +137,7 @@ interface QwenDesign {
 async function makeQwenVoice(
   { apiKey, knownIds }: QwenDesign,
   preferredName: string,
+  order: PaidOrder,
 ): Promise<DesignedVoice> {
   const { voicePrompt, previewText, language } = designDocument.read();
   try {
@@ -126,6 +147,7 @@ async function makeQwenVoice(
       previewText: previewText.trim() || defaultPreviewText,
       preferredName,
       language,
+      order,
     });
     return { voiceId: voice, audioUrl: (await storeDemo(previewAudio)) ?? '' };
   } catch (error) {
@@ -140,7 +162,7 @@ async function makeQwenVoice(
 
 /** Answers the new voice; nothing when it failed, which the run tells. */
 export async function designQwenVoice(design: QwenDesign): Promise<string | undefined> {
-  const { voicePrompt, customName } = designDocument.read();
+  const { voicePrompt, customName, previewText, language } = designDocument.read();
   if (!design.apiKey || !voicePrompt.trim()) {
     qwenDesignRun.fail(design.apiKey ? '请输入声音描述' : '请先配置 API Key');
     return undefined;
@@ -148,13 +170,18 @@ export async function designQwenVoice(design: QwenDesign): Promise<string | unde
   const preferredName = customName.trim() || `voice_${String(Date.now()).slice(-8)}`;
   designDocument.change({ customName: preferredName });
   await qwenDesignRun.start(
-    () => makeQwenVoice(design, preferredName),
+    orders =>
+      orders.order(madeVoice, {
+        wish: wishOf([voicePrompt, previewText, language, preferredName]),
+        send: ({ order }) => makeQwenVoice(design, preferredName, order),
+      }),
     error =>
       describeSpeechFailure(error, 'design', {
         page: 'voice-design',
         action: 'design',
         params: [lengthParam(voicePrompt)],
       }),
+    { isOwnKey: true },
   );
   return qwenDesignRun.read().result?.voiceId;
 }

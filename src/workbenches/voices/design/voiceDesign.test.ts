@@ -1,10 +1,13 @@
 import { startGateways } from '@tests/builders/gateways';
-import { expect, test } from 'vitest';
+import { orderDevice } from '@tests/builders/orderBook';
+import { expect, test, vi } from 'vitest';
 import { mayBeCharged } from '@/models/transport/failure';
 import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { loadMyVoices } from '@/storage/voices/myVoices';
 import { designDocument, designSeedVoice, seedDesignRun } from './designVoice';
 import { checkVoiceDesign, noSlotText, usedUpCode, voiceDesignRequest } from './voiceDesignRequest';
+
+vi.mock('@/orders/services', () => ({ orderBook: orderDevice().openPage().book }));
 
 const gateways = startGateways();
 const params = { speakerId: ' S_1 ', textPrompt: '低沉的男声', previewText: ' ', language: 0 };

@@ -4,6 +4,7 @@ import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { ApiRequestError, isTransportError } from '@/models/transport/errors';
 import { mayBeCharged } from '@/models/transport/failure';
 import { type GatewayReply, postPaid } from '@/models/transport/gateway';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 
 export const designLimits = { prompt: 200, preview: 300 } as const;
 
@@ -71,10 +72,12 @@ function describe(error: unknown): Error {
 export async function voiceDesignRequest({
   baseUrl,
   apiKey,
+  order,
   params,
 }: {
   baseUrl: string;
   apiKey: string;
+  order?: PaidOrder;
   params: VoiceDesignParams;
 }): Promise<VoiceDesignResult> {
   const problem = checkVoiceDesign(params);
@@ -82,7 +85,7 @@ export async function voiceDesignRequest({
   const { speakerId, textPrompt, previewText, language } = params;
   const reply: GatewayReply = await postPaid(
     `${baseUrl.replace(/\/+$/, '')}/v1/audio/voice_design`,
-    { apiKey },
+    { apiKey, order },
     {
       model: upstreamName('seed-voice-design'),
       speaker_id: speakerId.trim(),

@@ -11,7 +11,7 @@ import { createSpeechRun } from '../../stores/speechRun';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
 import { usualInstruct } from '../instruct/instructions';
-import { keepSpeech } from '../keepSpeech';
+import { newEntry, orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 
 export const cosyLimit = cosyVoiceProvider.maxTextLength;
@@ -59,7 +59,7 @@ function createCosySpeech(model: CosyVoiceModel) {
       languageHints: { group: 'language', label: '切换语种' },
     },
   });
-  const run = createSpeechRun(model);
+  const run = createSpeechRun(model, speechOrder);
 
   async function generate(): Promise<void> {
     if (run.read().isGenerating || !mayGenerate()) return;
@@ -75,33 +75,27 @@ function createCosySpeech(model: CosyVoiceModel) {
     const { rate, pitch, volume } = doc;
 
     await run.start(
-      async () => {
-        const { audioUrl } = await cosyVoiceProvider.generateSpeech({
-          ...{
-            apiKey,
-            text,
-            model,
-            enableTimestamp,
-            voiceId: voice,
-            enableSsml: ssmlMode,
-            instruction: said,
-          },
+      async orders => {
+        const params = {
+          ...{ text, model, enableTimestamp, voiceId: voice, enableSsml: ssmlMode, instruction: said },
           // The markup says the same of itself.
           ...(!ssmlMode && { rate, pitch, volume, languageHints: [...languageHints] }),
-        });
+        };
         const config = {
           ...{ subMode: mode, bodyText: script, instructText: said, languageHints, ssmlMode },
           ...{ rate, pitch, volume, ssmlParams: doc.ssmlParams },
         };
-        return {
-          audioUrl: await keepSpeech(
-            { audioUrl },
-            { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, page: 'audio-gen', config },
-            { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
-          ),
-        };
+        const entry = { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, config } as const;
+        return orderSpeech(orders, params, async order => ({
+          result: {
+            audioUrl: (await cosyVoiceProvider.generateSpeech({ ...params, apiKey, order })).audioUrl,
+          },
+          entry: { ...newEntry(), ...entry, page: 'audio-gen' },
+          file: { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
+        }));
       },
       failureOf(model, { mode: 'cosyvoice-tts', voice, text: script }),
+      { isOwnKey: true },
     );
   }
 

@@ -6,7 +6,7 @@ import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
-import { fileTime, keepSpeech } from '../keepSpeech';
+import { fileTime, newEntry, orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 
 export const qwenLimit = qwenTTSProvider.maxTextLength;
@@ -24,7 +24,7 @@ export const qwenDocument = createSpeechDocument({
   },
 });
 
-export const qwenRun = createSpeechRun('qwen');
+export const qwenRun = createSpeechRun('qwen', speechOrder);
 
 /** What the history calls the mode. */
 export const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
@@ -50,26 +50,25 @@ export async function generateQwenSpeech(): Promise<void> {
   const hasInstruction = mode === 'instruct' && instruction.trim() !== '';
 
   await qwenRun.start(
-    async () => {
-      const { audioUrl } = await qwenTTSProvider.generateSpeech({
-        ...{ apiKey, text, languageType, voiceId: voice },
+    async orders => {
+      const params = {
+        ...{ text, languageType, voiceId: voice },
         model: mode === 'instruct' ? 'qwen3-tts-instruct-flash' : 'qwen3-tts-flash',
         ...(hasInstruction && { instructions: instruction, optimizeInstructions: true }),
-      });
+      };
       const head = safe(text.slice(0, 20), /[^\w\u4e00-\u9fa5]/g, '_');
       const filename = `tts_${seg}_${safe(voice, /[^\w-]/g, '_')}_${head}_${fileTime()}.wav`;
       const entry = { text, voiceName: voice, provider: 'qwen', seg, page: 'audio-gen' } as const;
       const config = { subMode: mode, languageType, ...(hasInstruction && { instruction }) };
       const metadata = { provider: 'qwen', model: seg, voiceId: voice, voiceName: voice, text, languageType };
-      return {
-        audioUrl: await keepSpeech(
-          { audioUrl },
-          { ...entry, config },
-          { filename, metadata: { ...metadata, createdAt: Date.now() } },
-        ),
-      };
+      return orderSpeech(orders, params, async order => ({
+        result: { audioUrl: (await qwenTTSProvider.generateSpeech({ ...params, apiKey, order })).audioUrl },
+        entry: { ...newEntry(), ...entry, config },
+        file: { filename, metadata: { ...metadata, createdAt: Date.now() } },
+      }));
     },
     failureOf('qwen-tts', { mode: seg, voice, text }),
+    { isOwnKey: true },
   );
 }
 

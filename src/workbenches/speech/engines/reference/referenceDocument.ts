@@ -5,6 +5,7 @@ import { plainScript } from '../../script/plainScript';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { type ApplyHistory, chooseEngine, type EngineMode, modeOf } from '../engineChoice';
+import { speechOrder } from '../keepSpeech';
 import { generateSeedSpeech } from '../seed/generateSeedSpeech';
 import {
   type ReferenceItem,
@@ -55,7 +56,7 @@ referenceDocument.store.subscribe(({ mode }) => {
   if (mode !== modeOf('seed-audio')) chooseEngine('seed-audio', mode);
 });
 
-export const referenceRun = createSpeechRun<SeedSpeech>('seed-reference');
+export const referenceRun = createSpeechRun<SeedSpeech>('seed-reference', speechOrder);
 
 export function referenceInput({ text, refItems, ...sound }: ReferenceDoc): SeedGenerationInput {
   const plain = plainScript(text, mentionMapOf(refItems));

@@ -5,24 +5,26 @@ import { Button } from '@/kit/controls/Button';
 import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
+import { useOrderNote } from '@/orders/notes';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { titleOfSound } from '../../history/speechTitle';
 import { downloadSpeech } from '../../shell/downloadSpeech';
 import { importAudioToCanvas } from '../../shell/importAudio';
-import { type SpeechResult, type SpeechRun, useSpeechRun } from '../../stores/speechRun';
+import { type SpeechResult, type SpeechRun, speechPlace, useSpeechRun } from '../../stores/speechRun';
 import '../../events';
 import { PlazaPublishMenu } from './PlazaPublishMenu';
 import styles from './result.module.css';
 
 const highlightMs = 3000;
 
-function Waiting({ startedAt }: { startedAt: number | undefined }) {
+function Waiting({ startedAt, name }: { startedAt: number | undefined; name: string }) {
   const seconds = useSecondsSince(startedAt);
+  const waitsFor = useOrderNote(speechPlace(name));
   return (
     <div className={styles.waiting} role="status">
       <Spinner />
       <span>正在生成音频，已等待 {seconds} 秒</span>
-      <small>文本越长耗时越久，请勿关闭窗口，完成后将在此处显示</small>
+      <small>{waitsFor ?? '文本越长耗时越久，请勿关闭窗口，完成后将在此处显示'}</small>
     </div>
   );
 }
@@ -70,7 +72,7 @@ export function SpeechResultPanel<Result extends SpeechResult>({
       aria-label="生成结果"
     >
       <SpeechErrorPanel failure={failure} onRetry={onRetry} />
-      {isGenerating && <Waiting startedAt={startedAt} />}
+      {isGenerating && <Waiting startedAt={startedAt} name={run.name} />}
       {audioUrl && (
         <ResultAudio audioUrl={audioUrl} fileName={fileName} sourceNodeId={result?.sourceNodeId} />
       )}

@@ -1,15 +1,17 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { persistSeedAudio } from '@/generation/families/audio/seedAudio';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { makerBase } from '@/models/contract/endpoints';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
 import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../../failure/records';
 import { countScriptChars } from '../../script/plainScript';
 import type { SpeechRun } from '../../stores/speechRun';
 import { runTrackedSpeechTask } from '../../trackedTask';
-import { keepSpeech } from '../keepSpeech';
+import { newEntry, orderSpeech } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 import type { ReferenceItem, SeedGenerationInput, SeedSpeech } from './records';
 import {
@@ -40,7 +42,7 @@ async function hostReferences(items: readonly ReferenceItem[]): Promise<Map<Refe
   return hosted;
 }
 
-async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
+async function makeSpeech(input: SeedGenerationInput, order: PaidOrder) {
   const { page, mode, refItems, text, historyExtra, ...settings } = input;
   const hosted = await hostReferences(refItems);
   const answer = await runTrackedSpeechTask(page === 'speech' ? 'speech' : 'audio-gen', seedModelId, () =>
@@ -48,6 +50,7 @@ async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
       baseUrl: makerBase(getParloEndpoint()),
       apiKey: getParloApiKey() ?? '',
       params: seedParams(input, item => hosted.get(item)),
+      order,
     }),
   );
   const timestamps = settings.enableSubtitle
@@ -64,15 +67,24 @@ async function makeSpeech(input: SeedGenerationInput): Promise<SeedSpeech> {
     ...historyExtra,
   };
   const extension = settings.format === 'ogg_opus' ? 'ogg' : settings.format;
-  const audioUrl = await keepSpeech(
-    answer,
-    { text, voiceName: voice?.name ?? '', provider: 'seed-audio', seg: seedModelId, page, config },
-    {
+  // Stored at once where that works: the sound itself may come with the answer, and is large.
+  const { audioUrl } = await persistSeedAudio(answer);
+  const sourceNodeId = refItems.find(({ nodeId }) => nodeId)?.nodeId;
+  const entry = {
+    text,
+    voiceName: voice?.name ?? '',
+    provider: 'seed-audio',
+    seg: seedModelId,
+    page,
+    config,
+  };
+  return {
+    result: { audioUrl, timestamps, sourceNodeId },
+    entry: { ...newEntry(), ...entry },
+    file: {
       filename: `seed-audio-${(voice?.speaker ?? 'ref').replace(/[^\w-]/g, '_')}-${Date.now()}.${extension}`,
-      lapses: '音频未能保存到本地，2 小时后历史记录将无法播放',
     },
-  );
-  return { audioUrl, timestamps, sourceNodeId: refItems.find(({ nodeId }) => nodeId)?.nodeId };
+  };
 }
 
 const soundsTooLong = /超时|过长|太长|时长|too long|time-?out|duration/i;
@@ -123,7 +135,7 @@ export async function generateSeedSpeech(
   }
   const startedAt = Date.now();
   await run.start(
-    () => makeSpeech(input),
+    orders => orderSpeech<SeedSpeech>(orders, input, order => makeSpeech(input, order)),
     error => describeFailure(error, input, startedAt),
   );
 }

@@ -1,5 +1,6 @@
 import { createSpeechDocument, type UndoFields } from '../../../stores/speechDocument';
 import { createSpeechRun } from '../../../stores/speechRun';
+import { speechOrder } from '../../keepSpeech';
 import type { SeedSpeech } from '../records';
 
 export type Slot = 1 | 2;
@@ -95,7 +96,7 @@ export const seedSpeechDocument = createSpeechDocument<SeedSpeechDoc>({
   fields: seedSpeechFields,
 });
 
-export const seedSpeechRun = createSpeechRun<SeedSpeech>('seed-speech');
+export const seedSpeechRun = createSpeechRun<SeedSpeech>('seed-speech', speechOrder);
 
 const other: Record<Slot, Slot> = { 1: 2, 2: 1 };
 
