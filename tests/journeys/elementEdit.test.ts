@@ -95,9 +95,15 @@ test('things are selected without the services, and all changes are one run', as
   await clearFaults(studio);
   const before = (await sandboxTasks(studio)).length;
   await button(studio, '生成').click();
+  const result = async () => {
+    const { nodes, connections } = await readDocument(studio);
+    expect(connections.map(({ source }) => source)).toEqual(['picture']);
+    return nodes.find(({ id }) => id === connections[0]?.target)?.data.status;
+  };
+  await expect.poll(result, patience).toBe('success');
+  // What was carried out isn't offered again.
+  await nodeOnCanvas(studio, 'picture').click({ position: { x: 20, y: 20 } });
+  await page.getByLabel('元素编辑', { exact: true }).click();
   await expect.poll(items, patience).toEqual([]);
-  const { nodes, connections } = await readDocument(studio);
-  expect(connections.map(({ source }) => source)).toEqual(['picture']);
-  expect(nodes.find(({ id }) => id === connections[0]?.target)?.data.status).toBe('success');
   expect(await sandboxTasks(studio)).toHaveLength(before + 1);
 });

@@ -39,7 +39,8 @@ function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefine
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';
   if (getNodeMode(data) === 'AUDIO') return '音频节点';
-  if (hasWorkbenchExtras(data) || hasUnconnectedReferences(node)) return '带附加设置';
+  // An image tool has sent more than words and the photo: marks, for example.
+  if (data.imageToolRun || hasWorkbenchExtras(data) || hasUnconnectedReferences(node)) return '带附加设置';
   if (isSourceEditTask(data.workbenchTaskType || data.taskType)) return '需先选片段';
   if (data.timeoutReconnectable) return '等待重新连接';
   if (!data.workbenchModel && !data.apiModel) return '未选择生成通道';

@@ -26,6 +26,7 @@ test.each<[CanvasNodeData, object]>([
     { ...ready, references: [{ source: 'asset', imageUrl: 'library.png' }] },
     { manual: [{ reason: '带附加设置' }] },
   ],
+  [{ ...ready, imageToolRun: { tool: 'retouch' } }, { manual: [{ reason: '带附加设置' }] }],
   [{ ...ready, workbenchTaskType: 'VIDEO_EDIT' }, { manual: [{ reason: '需先选片段' }] }],
   [{ ...ready, timeoutReconnectable: true }, { manual: [{ reason: '等待重新连接' }] }],
   [{ ...ready, prompt: ' ' }, { manual: [{ name: '图片', reason: '未填写描述' }] }],

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { addItem, type ElementEditItem, readElementEditState, removeItems, updateItem } from './items';
+import {
+  addItem,
+  type ElementEditItem,
+  readElementEditState,
+  removeItems,
+  stampOf,
+  updateItem,
+  withoutCarriedOut,
+} from './items';
 import { inputBox, resolveBrushSelection } from './selection/inputBox';
 import { nameAfterSwitch, nameSelection } from './selection/names';
 import { interpolateHoleRuns, moveElements } from './sending/moveElements';
@@ -55,6 +63,16 @@ test('the prompt counts the pictures that are sent, and names the boxes on the p
   expect(referenceImages).toEqual(['asset://a', 'asset://b']);
   expect(prompt).toMatch(/1\. 1 号框里.+第 2 张图.+2\. 「2原」框.+「2新」框.+3\. 3 号框里.+第 3 张图/);
   expect(prompt).not.toContain('补充要求');
+});
+
+test('what a result shows is not carried out again, unless its words have changed since', () => {
+  const [done, rewritten, open] = [item(), item(), item()];
+  const run = { carriesOut: [done, rewritten].map(stampOf) };
+  const state = stateOf(done, { ...rewritten, prompt: '换成白酒' }, open);
+  const left = (status: 'success' | 'error') =>
+    withoutCarriedOut(state, [{ status, imageToolRun: run }]).items.map(({ id }) => id);
+  expect(left('success')).toEqual([rewritten.id, open.id]);
+  expect(left('error')).toHaveLength(3);
 });
 
 test('things get names that tell them apart; a typed name stays', () => {

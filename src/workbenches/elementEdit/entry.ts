@@ -8,7 +8,6 @@ import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { changeWorkbench, registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
-import { appliedItems } from '../imageTools/jobs/appliedItems';
 import { prepareCutouts } from '../recognition/cutouts/findCutouts';
 import { prepareDetection } from '../recognition/detect';
 import './events';
@@ -62,6 +61,5 @@ function startCanvas(): () => void {
 
 export const elementEditEntry: WorkbenchEntry = {
   // What a run has carried out leaves the node, also when that is opened only later.
-  startPage: () => void registerNodeWork(appliedItems),
   startCanvas,
 };

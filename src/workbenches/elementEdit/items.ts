@@ -1,4 +1,6 @@
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
+import { canonicalJson } from '@/common/canonicalJson';
+import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 
@@ -81,6 +83,22 @@ export const updateItem = (
 export function removeItems(state: ElementEditState, ids: readonly string[]): ElementEditState {
   const items = state.items.filter(({ id }) => !ids.includes(id));
   return items.length === state.items.length ? state : changed(state, { items });
+}
+
+/** An item as a run carries it out. One that the user changes meanwhile is another wish. */
+export const stampOf = (item: ElementEditItem): string =>
+  `${item.id} ${(fnv1a(canonicalJson(item)) >>> 0).toString(36)}`;
+
+/** What a result in the canvas has carried out would be paid for again if it stayed. */
+export function withoutCarriedOut(
+  state: ElementEditState,
+  results: readonly CanvasNodeData[],
+): ElementEditState {
+  const done = results.flatMap(({ status, imageToolRun: run }) =>
+    status === 'success' && isRecord(run) && Array.isArray(run.carriesOut) ? run.carriesOut : [],
+  );
+  const ids = state.items.filter(item => done.includes(stampOf(item))).map(({ id }) => id);
+  return removeItems(state, ids);
 }
 
 export const clearItems = (state: ElementEditState) => changed(state, { items: [] });

@@ -10,12 +10,15 @@ import type { ExportedImage } from './scene/output';
 
 type EditedSource = Pick<WindowEvents['orvex_open_image_editor'], 'nodeId' | 'sourceTemplateId'>;
 
-/** Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. */
-export function handleSaveEditedImage(
+/**
+ * Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. False when it
+ * couldn't be stored, which the user has read.
+ */
+export async function handleSaveEditedImage(
   { blob, width, height }: ExportedImage,
   fileName: string,
   { nodeId, sourceTemplateId }: EditedSource,
-): void {
+): Promise<boolean> {
   const size = fitMediaNodeSize(width, height);
   const source = openDocument.node(nodeId ?? '');
   if (source) {
@@ -26,13 +29,13 @@ export function handleSaveEditedImage(
       ...{ suffix: '编辑', feature: '图片编辑', baseName: fileName || 'edited', size },
       ...(name && { data: { name } }),
     });
-    return;
+    return true;
   }
   const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });
   const point = placeInView({ nodes: openDocument.nodes, block: size });
-  void importFiles([file], { point }).then(([id]) => {
-    if (!id) return;
-    if (sourceTemplateId) updateNodeData(id, { fromTemplate: true, templateId: sourceTemplateId });
-    requestNodeFocus(id, { select: true });
-  });
+  const [id] = await importFiles([file], { point });
+  if (!id) return false;
+  if (sourceTemplateId) updateNodeData(id, { fromTemplate: true, templateId: sourceTemplateId });
+  requestNodeFocus(id, { select: true });
+  return true;
 }

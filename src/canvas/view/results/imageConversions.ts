@@ -1,5 +1,6 @@
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
+import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { toAssetUrl } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -20,7 +21,8 @@ export const panoramaNodeSize = { width: 340, height: 260 };
 
 export async function addPanoramaOfImage(sourceNodeId: string, imageUrl: string): Promise<void> {
   try {
-    const cover = contentNode(sourceNodeId)?.data.thumbnail ?? imageUrl;
+    const { thumbnail, ...source } = contentNode(sourceNodeId)?.data ?? {};
+    const cover = hasSeveralImages(source) ? imageUrl : (thumbnail ?? imageUrl);
     const data = await commandNeighbours.createPanoramaNodeData?.(imageUrl, {
       cover,
       sourceNodeId,

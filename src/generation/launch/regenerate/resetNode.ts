@@ -81,6 +81,7 @@ export function resetNodeForRerun(data: CanvasNodeData, now: number): CanvasNode
 export function startRerun(data: CanvasNodeData, record: CanvasNodeData, now: number): CanvasNodeData {
   const rerun = withoutUndefined({ ...resetNodeForRerun(data, now), ...record });
   // A node whose last run can still be connected to has kept the result before that.
-  const previousResult = hasNodeContent(data) ? previousResultOf(data, rerun) : data.previousResult;
+  const hasResult = hasNodeContent(data) || data.panoramaSource !== undefined;
+  const previousResult = hasResult ? previousResultOf(data, rerun) : data.previousResult;
   return withoutUndefined({ ...rerun, previousResult });
 }

@@ -85,7 +85,8 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       cancelLabel: '继续编辑',
       danger: true,
     };
-    const isFree = !canUndo || pictures.length === 0 || (await confirmDialog(question));
+    const isEmpty = (['grid', 'free'] as const).every(each => picturesOf(collage, each).length === 0);
+    const isFree = !canUndo || isEmpty || (await confirmDialog(question));
     if (isFree) onClose();
     return isFree;
   }

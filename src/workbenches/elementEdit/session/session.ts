@@ -24,6 +24,7 @@ import {
   removeItems,
   setModel,
   updateItem,
+  withoutCarriedOut,
 } from '../items';
 import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
@@ -81,13 +82,21 @@ const itemsOf = (nodeId: string): ElementEditState => {
   return readElementEditState(node && isContent(node) ? node.data : {});
 };
 
-/** A finished run takes its items out of the node meanwhile, so each change is made to what the node holds now. */
+/** Each change is made to what the node holds now. */
 const changeItems = (nodeId: string, change: (state: ElementEditState) => ElementEditState) =>
   changeWorkbench(nodeId, data => {
     const state = readElementEditState(data);
     const next = change(state);
     return next === state ? undefined : { elementEdit: next };
   });
+
+/** Its result may have come by whatever road, also days ago. */
+function dropCarriedOut(nodeId: string) {
+  const results = openDocument.nodes.filter(isContent).map(({ data }) => data);
+  const drop = (state: ElementEditState) => withoutCarriedOut(state, results);
+  const state = itemsOf(nodeId);
+  if (drop(state) !== state) changeItems(nodeId, drop);
+}
 
 let objects: Promise<DetectedObject[]> = Promise.resolve([]);
 
@@ -132,7 +141,7 @@ async function loadPicture(session: EditSession) {
 function endNewItem({ nodeId, newItemId }: EditSession) {
   const item = itemsOf(nodeId).items.find(({ id }) => id === newItemId);
   if (!item) return;
-  if (item.prompt?.trim() || item.referenceImage) patchCurrent({ newItemId: undefined });
+  if (item.prompt?.trim() || item.target || item.referenceImage) patchCurrent({ newItemId: undefined });
   else removeItem(item.id);
 }
 
@@ -149,6 +158,7 @@ export function startSession(nodeId: string, imageUrl: string): void {
   const session = current();
   if (session?.nodeId === nodeId && session.imageUrl === imageUrl) return;
   endSession();
+  dropCarriedOut(nodeId);
   const opened = { nodeId, imageUrl, selections: {}, drawsStrokes: false, isSubmitting: false };
   editSessionStore.setState({ session: opened });
   const stop = nodeToolStore.subscribe(() => {
@@ -283,8 +293,9 @@ export async function generate(): Promise<void> {
   const session = current();
   if (!session || session.isSubmitting) return;
   const { nodeId, picture } = session;
-  const { items: all, modelId } = itemsOf(nodeId);
-  const items = all.filter(({ id }) => id !== session.newItemId);
+  endNewItem(session);
+  dropCarriedOut(nodeId);
+  const { items, modelId } = itemsOf(nodeId);
   const check = validateElementEditItems(items);
   if (!check.ok) return toast.error(check.message);
   if (!modelId) return toast.error('请先选择生成通道');
@@ -298,7 +309,8 @@ export async function generate(): Promise<void> {
     const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
     // A run that can't start leaves everything open: the user has read why.
     if (!offerWindowEvent('orvex_element_edit_request', request)) return;
-    closeNodeTool();
+    // The user may have opened another one meanwhile.
+    if (nodeToolOn(nodeId, 'elementEdit')) closeNodeTool();
     dropDoubleClick();
   } catch (error) {
     log.error('提交失败：', error);

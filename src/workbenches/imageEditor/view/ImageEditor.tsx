@@ -87,8 +87,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   async function save() {
     const image = await session?.exportImage();
     if (!image) return;
-    handleSaveEditedImage(image, fileName, request);
-    close();
+    if (await handleSaveEditedImage(image, fileName, request)) close();
   }
 
   return (

@@ -52,6 +52,8 @@ const imageToolRun = z.object({
   imageSize: z.enum(RESOLUTION_OPTIONS).optional(),
   /** Where the photo lies in a picture with margins. */
   outputCrop: fractionRect.optional(),
+  /** The things of an element edit that it carries out, as they were when it began. */
+  carriesOut: z.array(z.string()).optional(),
 });
 
 /** All that a result was ordered with, its pictures stored as files: the same can be ordered again on any day. */

@@ -1,17 +1,20 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
-import { currentProject } from '@/projects/open/openProject';
-import { removeAppliedItems } from './appliedItems';
+import { readElementEditState, stampOf } from '../../elementEdit/items';
 import './events';
 import { insertDraft, insertImage } from './insertResult';
-import type { ImageTool, ToolPicture } from './records';
+import { type ImageTool, imageTools, type ToolPicture } from './records';
 import { repeatImageToolRun, startImageToolRun } from './startRun';
+
+const labels = Object.values(imageTools).map(({ label }) => label);
 
 interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
   extraImages?: ToolPicture[];
   inputImage?: ToolPicture;
+  carriesOut?: string[];
 }
 
 function start<Request extends AnyRequest>(tool: ImageTool, request: Request) {
@@ -31,13 +34,9 @@ export function startImageToolJobs(): () => void {
       orvex_emotion_request: request => start('emotion', request) !== undefined,
       orvex_retouch_request: request => start('retouch', request) !== undefined,
       orvex_element_edit_request({ elementEditItemIds = [], ...request }) {
-        const projectId = currentProject()?.id;
-        const run = start('elementEdit', request);
-        void run?.finished.then(hasSucceeded => {
-          if (hasSucceeded && elementEditItemIds.length > 0)
-            removeAppliedItems(request.nodeId, projectId, elementEditItemIds);
-        });
-        return run !== undefined;
+        const { items } = readElementEditState(contentNode(request.nodeId)?.data ?? {});
+        const carriesOut = items.filter(({ id }) => elementEditItemIds.includes(id)).map(stampOf);
+        return start('elementEdit', { ...request, carriesOut }) !== undefined;
       },
       orvex_retouch_insert_draft: insertDraft,
       orvex_retouch_insert_image: insertImage,
@@ -45,7 +44,9 @@ export function startImageToolJobs(): () => void {
     registerNodeParts({
       retries: {
         imageTool: {
-          appliesTo: (data: CanvasNodeData) => data.imageToolRun !== undefined,
+          // Its words alone mean nothing to a model, also where the rest couldn't be stored.
+          appliesTo: ({ imageToolRun, viewModeName }: CanvasNodeData) =>
+            imageToolRun !== undefined || labels.some(label => label === viewModeName),
           retry: repeatImageToolRun,
           alsoRegenerates: true,
         },

@@ -5,9 +5,9 @@ import { buildArrowInstructions } from '../../imageTools/jobs/marks';
 import { maxPictureBytes } from '../../imageTools/jobs/pictures';
 import type { Rect, Shot } from '../records';
 import type { SceneCore } from './core';
-import { computeOutputCrop, contains, exportScale, intersect, intersectUnion } from './geometry';
+import { computeOutputCrop, contains, exportScale, holds, intersect, intersectUnion } from './geometry';
 import { extractAnnotations } from './marks';
-import { boxOf, isFrameBox, isImageObject, isMarkupObject } from './objects';
+import { boxOf, draftNodeIdOf, isFrameBox, isImageObject, isMarkupObject } from './objects';
 
 export const tooLargeText = '截取的范围过大，请缩小选区后重试';
 
@@ -21,6 +21,10 @@ function pieceOf(image: FabricImage, { pool }: CaptureCore, region: Rect, scale:
   const [x, y] = [(left - region.left) * scale, (top - region.top) * scale];
   return { ...pixels, dest: { x, y, w: width * scale, h: height * scale } };
 }
+
+/** A strip of an earlier result would be taken for a part of the photo. */
+const isCutResult = (object: FabricObject, region: Rect) =>
+  draftNodeIdOf(object) !== undefined && !holds(region, boxOf(object));
 
 /**
  * A part of the canvas as a picture, in the photo's own resolution. A worker draws the photo; only what lies over it holds
@@ -38,7 +42,7 @@ async function capture(core: CaptureCore, region: Rect, { marks }: { marks: bool
   const shown = canvas
     .getObjects()
     .filter(object => !isFrameBox(object) && (marks || !isMarkupObject(object)))
-    .filter(object => intersect(boxOf(object), region));
+    .filter(object => intersect(boxOf(object), region) && !isCutResult(object, region));
   const pictures: NonNullable<ReturnType<typeof pieceOf>>[] = [];
   for (const object of shown) {
     const piece = isImageObject(object) && pieceOf(object, core, region, scale);
@@ -73,7 +77,7 @@ export async function takeShot(
   onPreview: (screenshot: Blob) => void,
 ): Promise<Shot> {
   const objects = core.canvas.getObjects();
-  const pictures = objects.filter(object => isImageObject(object)).map(boxOf);
+  const pictures = objects.filter(object => isImageObject(object) && !isCutResult(object, region)).map(boxOf);
   const hasMarkup = objects.some(isMarkupObject);
   const photo = computeOutputCrop(pictures, region) && intersectUnion(pictures, region);
   const marked = capture(core, region, { marks: true });

@@ -101,5 +101,16 @@ export const centreOf = ({ left, top, width, height }: Rect): Point => ({
   y: top + height / 2,
 });
 
+/** Whether a box lies in the rectangle whole. */
+export function holds({ left, top, width, height }: Rect, box: Rect): boolean {
+  const slack = 0.5;
+  return (
+    box.left >= left - slack &&
+    box.top >= top - slack &&
+    box.left + box.width <= left + width + slack &&
+    box.top + box.height <= top + height + slack
+  );
+}
+
 export const contains = (rect: Rect, { x, y }: Point): boolean =>
   x >= rect.left && x <= rect.left + rect.width && y >= rect.top && y <= rect.top + rect.height;

@@ -1,7 +1,7 @@
 import type { Canvas, FabricImage, FabricObject, IText } from 'fabric';
 import type { loadFabric } from '../../fabric/loadFabric';
 import type { Rect } from '../records';
-import { centreOf, contains } from './geometry';
+import { centreOf, contains, holds } from './geometry';
 
 export type Fabric = Awaited<ReturnType<typeof loadFabric>>;
 
@@ -98,14 +98,8 @@ export function restrictMarqueeImages(canvas: Canvas): void {
   const collect = canvas.collectObjects.bind(canvas);
   canvas.collectObjects = (rect, options) => {
     if (rect.width === 0 && rect.height === 0) return collect(rect, options);
-    const slack = 0.5;
-    const isInside = (box: Rect) =>
-      box.left >= rect.left - slack &&
-      box.top >= rect.top - slack &&
-      box.left + box.width <= rect.left + rect.width + slack &&
-      box.top + box.height <= rect.top + rect.height + slack;
     return collect(rect, options).filter(
-      object => !isImageObject(object as FabricObject) || isInside(boxOf(object as FabricObject)),
+      object => !isImageObject(object as FabricObject) || holds(rect, boxOf(object as FabricObject)),
     );
   };
 }

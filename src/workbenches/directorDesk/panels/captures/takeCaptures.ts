@@ -4,8 +4,19 @@ import { captureViewport, type ViewportCaptureRequest } from '../../store/bindin
 import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
 
+const underWay = new Set<Promise<void>>();
+
 /** Takes pictures of what the viewport shows, for a camera or the active one. */
-export async function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
+export function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
+  const taking = take(request).finally(() => underWay.delete(taking));
+  underWay.add(taking);
+  return taking;
+}
+
+/** Whoever sends the pictures means also those that were just taken. */
+export const capturesTaken = () => Promise.all(underWay);
+
+async function take(request: ViewportCaptureRequest): Promise<void> {
   const node = activeDirectorNode();
   if (useDirectorStore.getState().project.cameras.length === 0) return toast.error('请先新建机位');
   try {

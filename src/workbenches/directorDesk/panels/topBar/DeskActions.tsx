@@ -8,7 +8,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
 import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
-import { takeCaptures } from '../captures/takeCaptures';
+import { capturesTaken, takeCaptures } from '../captures/takeCaptures';
 
 const viewModes: { value: ViewMode; label: string }[] = [
   { value: 'director', label: '导演视角' },
@@ -29,7 +29,8 @@ export function ViewModeSwitch() {
   );
 }
 
-function sendAll(onClose: () => void) {
+async function sendAll(onClose: () => void) {
+  await capturesTaken();
   const { cameras } = useDirectorStore.getState().project;
   const captures = cameras.flatMap(camera => camera.captures).map(captureFile);
   if (captures.length === 0) toast.info('暂无可发送的截图');
@@ -67,7 +68,7 @@ export function DeskActions({ onClose }: { onClose(): void }) {
       >
         截图
       </Button>
-      <Button size="sm" iconLeft={<Send />} onClick={() => sendAll(onClose)}>
+      <Button size="sm" iconLeft={<Send />} onClick={() => void sendAll(onClose)}>
         发送到画布
       </Button>
     </>
