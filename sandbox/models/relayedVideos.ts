@@ -34,7 +34,12 @@ const viduRoutes = {
   'start-end2video': z.strictObject({ ...viduShared, images: z.array(address).length(2), audio }),
   reference2video: z
     .strictObject({ ...viduShared, subjects: z.array(subject).min(1).max(7), audio })
-    .refine(({ prompt }) => prompt.includes('@'), 'prompt: mentions no subject'),
+    .refine(
+      ({ prompt, subjects }) =>
+        [...prompt.matchAll(/@(\S+)/g)].every(([, name]) => subjects.some(({ id }) => id === name)) &&
+        subjects.every(({ id }) => prompt.includes(`@${id}`)),
+      'prompt: mentions not just its subjects',
+    ),
 };
 type ViduBody = z.output<(typeof viduRoutes)[keyof typeof viduRoutes]>;
 

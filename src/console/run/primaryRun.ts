@@ -63,6 +63,8 @@ export function startPrimaryRun(): () => void {
   usePrimaryRun.setState(usePrimaryRun.getInitialState());
   const stopChat = onWindowEvent('orvex_chat_generate_node', ({ prompt }) => {
     if (!prompt.trim()) return;
+    // It takes no words: the press would order the same lip-sync once more.
+    if (isLipSyncTask()) return toast.warning('当前功能是对口型，不使用文字。请先选择要生成图片或视频的模型');
     useConsole.setState({ prompt: expandCapsules(prompt.trim()), mentionedAssets: [] });
     void handlePrimaryRun();
   });

@@ -8,6 +8,7 @@ import type { GenerationParams, MidjourneyResult } from '../contract/generationP
 import { ratioOf } from '../contract/requestFields';
 import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
 import { readMjTaskId } from '../image/midjourney/mjImagine';
+import { shrinkImagesForWeb } from '../image/shrinkImages';
 import { runMediaJob } from '../media/runMediaJob';
 import { awaitOrder } from '../tasks/awaitOrder';
 import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
@@ -26,7 +27,7 @@ const log = createLog('Midjourney');
 
 const noKeyText = '请在左侧全局设置中配置 API Key';
 const maxReferences = 5;
-const maxKilobytes = 3072;
+const maxReferenceBytes = 3 * 1024 * 1024;
 
 type Paying = Pick<GenerationParams, 'apiKey' | 'apiEndpoint' | 'order' | 'debugResultId'>;
 
@@ -48,13 +49,12 @@ function promptWithFlags({ model, prompt, aspectRatio }: ImageRequest): string {
   return [prompt, ...flags.filter(Boolean)].join(' ');
 }
 
+/** A reference that can't travel ends the run before it is ordered: made without it, the image would be paid too. */
 async function embed(image: Blob | undefined, name: string): Promise<string> {
-  if (!image) throw new Error(`${name} 无法加载`);
-  const kilobytes = Math.round(image.size / 1024);
-  if (kilobytes > maxKilobytes) {
-    throw new Error(`${name} 太大 (${kilobytes}KB > ${maxKilobytes}KB)，跳过`);
-  }
-  return runMediaJob('dataUrl', image.type ? image : new Blob([image], { type: 'image/png' }));
+  if (!image) throw new Error(`${name}读取失败，请重新添加后再试`);
+  const [fitted = image] = await shrinkImagesForWeb([image], maxReferenceBytes);
+  if (fitted.size > maxReferenceBytes) throw new Error(`${name}超过 3 MB，请压缩后再试`);
+  return runMediaJob('dataUrl', fitted.type ? fitted : new Blob([fitted], { type: 'image/png' }));
 }
 
 function readButtons(reply: GatewayReply): unknown[] | undefined {
@@ -162,16 +162,10 @@ export class MidjourneyProvider extends BaseProvider {
     );
   }
 
-  /** The run goes on without the references that can't travel. */
-  private async embedReferences(urls: readonly string[]): Promise<string[]> {
-    const embedded: string[] = [];
-    for (const [index, url] of urls.slice(0, maxReferences).entries()) {
-      try {
-        embedded.push(await embed(await this.imageToBlob(url), `垫图 ${index + 1}`));
-      } catch (error) {
-        log.warn(errorMessage(error));
-      }
-    }
-    return embedded;
+  private embedReferences(urls: readonly string[]): Promise<string[]> {
+    const embedded = urls
+      .slice(0, maxReferences)
+      .map(async (url, index) => embed(await this.imageToBlob(url), `第 ${index + 1} 张参考图`));
+    return Promise.all(embedded);
   }
 }

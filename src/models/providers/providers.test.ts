@@ -113,12 +113,18 @@ describe('Midjourney', () => {
     await expect(expired).rejects.toThrow(/原始任务是否已过期/);
   });
 
-  it('takes flags for style and ratio, and leaves out a reference that is too large', async () => {
+  it('takes flags for style and ratio, and orders nothing without a reference that cannot be sent', async () => {
+    // Here is no canvas that could make it smaller.
     const large = `data:image/png;base64,${btoa('x'.repeat(4 * 1024 * 1024))}`;
-    await midjourneyProvider.callApi(
-      wish('midjourney-v6-raw', { aspectRatio: '1:1', referenceImages: [large, png('a')] }),
-    );
-    expect(await lastBody()).toMatchObject({ prompt: '猫 --style raw --ar 1:1', base64Array: [png('a')] });
+    for (const [lost, reason] of [
+      [large, '第 2 张参考图超过 3 MB'],
+      ['asset://lost', '第 2 张参考图读取失败'],
+    ] as const) {
+      const request = wish('midjourney-v6', { referenceImages: [png('a'), lost] });
+      await expect(midjourneyProvider.callApi(request)).rejects.toThrow(reason);
+    }
+    await midjourneyProvider.callApi(wish('midjourney-v6-raw', { aspectRatio: '1:1' }));
+    expect(await lastBody()).toMatchObject({ prompt: '猫 --style raw --ar 1:1' });
     await midjourneyProvider.callApi(wish('midjourney-v6', { aspectRatio: 'auto' }));
     expect(await lastBody()).toMatchObject({ botType: 'MID_JOURNEY', prompt: '猫' });
   });

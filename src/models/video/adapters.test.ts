@@ -83,6 +83,11 @@ describe.each(videoAdapters.map(adapter => [adapter.modelIds[0] ?? '', adapter] 
   },
 );
 
+it('a mentioned picture is the subject that Vidu knows it by', async () => {
+  const request = { ...run('viduq3', 'MULTI_REF', [3]), prompt: '@图片2追 @图片1' };
+  expect(await getVideoAdapter('viduq3')?.callApi(request)).toMatch(/^vidu:/);
+});
+
 describe('the video form', () => {
   it.each<[Partial<GenerationParams> & { model: string }, string, number, object]>([
     [{ model: 'veo_3_1-fast', videoSize: '4K', aspectRatio: '4:3' }, 'veo_3_1-fast:', 2, { size: '16x9' }],

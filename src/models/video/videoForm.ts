@@ -23,8 +23,9 @@ export async function submitVideoForm(
   for (const [name, value] of Object.entries(fields)) body.append(name, value);
   const files = await Promise.all(references.map(loadMediaBlob));
   for (const [index, file] of files.entries()) {
-    // What can't be read is left out; the others keep their numbers.
-    if (file) body.append('input_reference', file, `reference_${index + 1}.png`);
+    // A film made from words alone would be paid all the same.
+    if (!file) throw new Error(`第 ${index + 1} 张参考图读取失败，请重新添加后再试`);
+    body.append('input_reference', file, `reference_${index + 1}.png`);
   }
   return submitVideo(request, { url: `${productBase(request.apiEndpoint)}/v1/videos`, body, scope });
 }

@@ -33,12 +33,12 @@ function routeOf(request: GenerationParams): [route: string, fields: object] {
     images: [image],
     voice_id: voiceIds[place],
   }));
+  const prompt = request.prompt.replace(/@图片(\d+) ?/g, (written, number) =>
+    subjects[number - 1] ? `@subject${number} ` : written,
+  );
   // A subject that the prompt doesn't mention isn't shown.
-  const mentions = request.prompt.includes('@') ? [] : subjects.map(({ id }) => `@${id}`);
-  return [
-    'reference2video',
-    { subjects, audio, prompt: [...mentions, request.prompt.trim()].join(' ').trim() },
-  ];
+  const mentions = subjects.map(({ id }) => `@${id}`).filter(mention => !prompt.includes(`${mention} `));
+  return ['reference2video', { subjects, audio, prompt: [...mentions, prompt.trim()].join(' ').trim() }];
 }
 
 /** Vidu's own routes, as the product's gateway relays them. */

@@ -47,25 +47,15 @@ interface EmotionSubmission {
   face: FaceBox | undefined;
 }
 
-function tellWhatWasSent(pictures: number, hasFace: boolean): void {
-  const noFace = hasFace ? '（未能带上人脸参考）' : '';
-  if (pictures === 2) toast.success('表情调整任务已提交');
-  else if (pictures === 1) toast.success(`表情调整任务已提交${noFace}`);
-  else toast.warning(`表情参考帧生成失败，已按纯文字描述提交，效果可能偏弱${noFace}`);
-}
-
-/** What shows the model which face to change and how it shall look, as far as the pictures for that can be had. */
+/** What shows the model how the face shall look, and which one it is. Without the former nothing is ordered. */
 async function drawRequest({ image, frame: chosen, face, emotion, config }: EmotionSubmission) {
   const [size, frame, person] = await Promise.all([
     getImageNaturalSize(image),
-    orNothing(
-      typeof chosen === 'string' ? Promise.resolve(chosen) : cropEmotionFrame(chosen.row, chosen.col),
-      '表情参考帧裁剪失败，退化为纯提示词生成：',
-    ),
+    typeof chosen === 'string' ? chosen : cropEmotionFrame(chosen.row, chosen.col),
     face && orNothing(cropFaceBox(image, face), '人脸裁剪失败，退化为两图形态：'),
   ]);
-  const extraImages = frame ? [person, frame].filter(picture => picture !== undefined) : [];
-  const pictures = (['none', 'frame', 'face'] as const)[extraImages.length] ?? 'none';
+  const extraImages = person ? [person, frame] : [frame];
+  const pictures = person ? 'face' : 'frame';
   const output = size ?? { width: 1024, height: 1024 };
   return { prompt: buildEmotionPrompt(emotion, output, pictures, config.template), extraImages };
 }
@@ -75,5 +65,10 @@ export function submitEmotionRequest(submission: EmotionSubmission): void {
   const { nodeId, modelId, emotion: prompt, face } = submission;
   const drawing = drawRequest(submission);
   if (orderRun('orvex_emotion_request', { nodeId, modelId, prompt, extraImages: [], drawing }))
-    void drawing.then(({ extraImages }) => tellWhatWasSent(extraImages.length, face !== undefined));
+    void drawing.then(
+      ({ extraImages }) =>
+        toast.success(`表情调整任务已提交${face && extraImages.length < 2 ? '（未能带上人脸参考）' : ''}`),
+      // The run's node tells of it.
+      () => {},
+    );
 }
