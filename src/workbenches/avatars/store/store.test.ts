@@ -244,6 +244,40 @@ test('after a restart what was ordered arrives, and the rest says what became of
   expect(database.records.get('clip_lost')).toMatchObject({ status: 'failed' });
 });
 
+test('a clip whose studio was closed before its film was ordered goes on, and pays for its voice once', async () => {
+  const database = createStore();
+  const device = orderDevice();
+  const charged = vi.fn();
+  const speaks: PendingClipOptions['generate'] = async (_input, { run }) => {
+    await run.order<never, string>(
+      { name: 'test.voice' },
+      {
+        wish: 'voice',
+        async send({ order }) {
+          await order.leaves();
+          charged();
+          return 'asset://voice.mp3';
+        },
+      },
+    );
+    return clip;
+  };
+  const first = device.openPage();
+  const cutOff = vi.fn<PendingClipOptions['generate']>(async (...args) => {
+    await speaks(...args);
+    return new Promise(() => {});
+  });
+  clips(database, { book: first.book, generate: cutOff }).store.start(request);
+  await vi.waitFor(() => expect([...device.orders.values()]).toMatchObject([{ state: 'fetched' }]), 10_000);
+  first.kill();
+
+  const { store, save } = clips(database, { book: device.openPage().book, generate: speaks });
+  const arrived = ended(store);
+  await store.hydrate();
+  expect(await arrived).toMatchObject({ status: 'done' });
+  expect([charged.mock.calls.length, save.mock.calls.length]).toEqual([1, 1]);
+});
+
 test('a second window leaves a running job alone, and hears what became of it', async () => {
   const database = createStore();
   const lock = createLocks();
