@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
-import { nodeWork, saveCurrentProject, updateNodeData } from '@/projects/services';
+import { nodeWork, saveSoon, updateNodeData } from '@/projects/services';
 import { holdLock, withJobLock } from '@/storage/jobLock';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
 import { runLock } from './runner/runTables';
@@ -19,9 +19,7 @@ export const runtime = createRuntime({
   announce: run => withJobLock(runLock, run, 'shared'),
   orders: orderBook,
   holdLock,
-  save() {
-    if (currentProject() && !peekCanvasReadonly()) void saveCurrentProject({ updateProjectListState: false });
-  },
+  saveSoon,
   pageLoadedAt: performance.timeOrigin,
 });
 

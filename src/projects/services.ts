@@ -15,6 +15,7 @@ import { createProjectPackages } from './packages/projectPackages';
 import { createProjectManager } from './projectManager';
 import { createEmbeddedMediaStore } from './saving/embeddedMedia';
 import { createSaveCurrentProject } from './saving/saveCurrentProject';
+import { createSaveSoon } from './saving/saveSoon';
 import { type NodeWrite, nodeWrites } from './work/nodeWrites';
 import { createPageNodeWork } from './work/pageNodeWork';
 
@@ -33,8 +34,10 @@ const stored = createStoredProjects({ bodies, mirror, index });
 const packages = createProjectPackages({ ...manager, assets: assetManager });
 const save = createSaveCurrentProject({ document: openDocument, manager, index });
 
+const { saveSoon, saveDue } = createSaveSoon(save);
+
 /** Whoever has work for it takes it from nodeWork.ts. */
-export const nodeWork = createPageNodeWork(save);
+export const nodeWork = createPageNodeWork(saveSoon);
 
 nodeWork.registerNodeWork(nodeWrites);
 
@@ -56,12 +59,13 @@ export {
   packages as projectPackages,
   persistMedia as persistEmbeddedMedia,
   save as saveCurrentProject,
+  saveSoon,
   stored as storedProjects,
 };
 
 /** What the home and the editor do with projects. Each tells the user itself when it fails. */
 export const projectActions = {
-  ...createProjectOpener({ document: openDocument, manager, index }),
+  ...createProjectOpener({ document: openDocument, manager, index, saveDue }),
   ...createNewProjects({ manager, packages, index }),
   ...createListActions({ index, manager, persistMedia, forgetWork: nodeWork.forgetProject }),
   handleExportProject: createJsonExport({ manager, save }),

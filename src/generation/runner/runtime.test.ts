@@ -120,7 +120,7 @@ function openPage(
     announce: run => run(),
     orders: orderDevice().openPage().book,
     holdLock: () => () => {},
-    save,
+    saveSoon: save,
     pageLoadedAt,
   });
   return {

@@ -23,13 +23,10 @@ export interface RuntimeCollaborators {
   announce: RunnerCollaborators['announce'];
   orders: RunnerCollaborators['orders'];
   holdLock(name: string): () => void;
-  /** Saves the open project. */
-  save(): void;
+  /** Has the open project saved in a moment. */
+  saveSoon(): void;
   pageLoadedAt: number;
 }
-
-/** Long enough for the tasks of one batch to share a save. */
-const saveDelayMs = 100;
 
 /** Puts running, storing, resuming and watching together over one document. */
 export function createRuntime({
@@ -42,24 +39,15 @@ export function createRuntime({
   announce,
   orders,
   holdLock,
-  save,
+  saveSoon,
   pageLoadedAt,
 }: RuntimeCollaborators) {
-  let saveTimer: ReturnType<typeof setTimeout> | undefined;
-  // A later wish doesn't put the save off: under many runs it would never come.
-  function triggerTaskStateSave() {
-    saveTimer ??= setTimeout(() => {
-      saveTimer = undefined;
-      save();
-    }, saveDelayMs);
-  }
-
   const nodes = createRunNodes({ document, isReadonly, projectId, updateNodeData, work, holdLock });
   const common = {
     nodes,
     orders,
-    saveSoon: triggerTaskStateSave,
-    ...createTaskStates(nodes, triggerTaskStateSave),
+    saveSoon,
+    ...createTaskStates(nodes, saveSoon),
   };
   const results = createResultHandler(common);
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>

@@ -51,6 +51,8 @@ interface Collaborators {
   document: Pick<DocumentStore, 'nodes'>;
   manager: Pick<ProjectLoader, 'loadProject'>;
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
+  /** Saves now what was to be saved in a moment. */
+  saveDue(): void;
   locks?: Pick<LockManager, 'request'>;
 }
 
@@ -60,7 +62,13 @@ async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   toast.warning('存储目录无法访问，部分素材暂时显示不了。请连接存储盘，再重新打开项目。', 8000);
 }
 
-export function createProjectOpener({ document, manager, index, locks }: Collaborators): ProjectOpener {
+export function createProjectOpener({
+  document,
+  manager,
+  index,
+  saveDue,
+  locks,
+}: Collaborators): ProjectOpener {
   /** Of the open project; another one waits until this has been opened or has failed. */
   let heldLock: ProjectTabLock | null = null;
   const opening = createSingleFlight<string, boolean>();
@@ -77,6 +85,7 @@ export function createProjectOpener({ document, manager, index, locks }: Collabo
     const isEditedElsewhere = isSameProject && projectReadonlyReason() === 'device';
     const isKnownReadonly = heldLock?.projectId === projectId && !heldLock.acquired;
 
+    if (!isSameProject) saveDue();
     leaveImports();
     const mended = mendNodes(record.nodes);
     const nodes = normalizeLoadedNodes(mended, takeLeftImports(projectId));
@@ -150,6 +159,7 @@ export function createProjectOpener({ document, manager, index, locks }: Collabo
     handleOpenProject,
 
     handleCloseProject() {
+      saveDue();
       leaveImports();
       neighbours.settleStaleTaskTelemetry(document.nodes);
       useOpenProject.setState({ project: null, baseline: null, cut: undefined, isOutdated: false });

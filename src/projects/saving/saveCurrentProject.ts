@@ -55,7 +55,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
   const isHeld = (projectId: string) => isSaveHeld(projectId) || cloud.isGivingWay();
   /** What was asked for during a save, of each project the last state. */
   const waiting = new Map<string, Snapshot>();
-  let running: Promise<Outcome> | undefined;
+  let running: Promise<ReadonlyMap<string, Outcome>> | undefined;
   let showsList = false;
 
   /** The canvas names the new files too. That is no change of the user's, so it must not cause another save. */
@@ -129,15 +129,15 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     }
   }
 
-  async function saveWaiting(): Promise<Outcome> {
-    let outcome: Outcome = { isSaved: false };
+  async function saveWaiting() {
+    const outcomes = new Map<string, Outcome>();
     // Also finds what is added meanwhile.
     for (const [projectId, snapshot] of waiting) {
       waiting.delete(projectId);
-      outcome = isHeld(projectId) ? { isSaved: false } : await save(snapshot);
+      outcomes.set(projectId, isHeld(projectId) ? { isSaved: false } : await save(snapshot));
     }
     running = undefined;
-    return outcome;
+    return outcomes;
   }
 
   return async function saveCurrentProject({ updateProjectListState = true } = {}) {
@@ -156,7 +156,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     waiting.set(project.id, { project, nodes, connections, originality, cut: useOpenProject.getState().cut });
     showsList ||= updateProjectListState;
     running ??= saveWaiting();
-    const { isSaved, pushed } = await running;
+    const { isSaved = false, pushed } = (await running).get(project.id) ?? {};
     return pushed ?? isSaved;
   };
 }

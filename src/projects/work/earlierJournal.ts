@@ -51,6 +51,8 @@ export async function takeOverEarlierJournal(
     .sort((one, other) => one.write.startedAt - other.write.startedAt);
   // The latest entry of a node holds all of the earlier ones.
   const latest = new Map(results.map(entry => [`${entry.projectId ?? ''} ${entry.nodeId}`, entry]));
+  // Some don't say when they came: how long they are kept counts from now on.
+  let at = Date.now();
   for (const entry of [...read(settingsKeys.awayTasks).flatMap(awayTask), ...latest.values()]) {
     const { nodeId, projectId = '', write } = entry;
     await outcomes.put({
@@ -60,7 +62,7 @@ export async function takeOverEarlierJournal(
       nodeId,
       kind: nodeWrites.name,
       outcome: write,
-      at: write.startedAt,
+      at: at++,
     });
   }
   for (const { id } of copied) await copies.remove(id);

@@ -5,14 +5,11 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { getNodeWorkDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { currentProject, useOpenProject } from '../open/openProject';
-import type { SaveCurrentProject } from '../saving/saveCurrentProject';
 import { createNodeWork } from './createNodeWork';
 import { takeOverEarlierJournal } from './earlierJournal';
 import { createOutcomeStore, type WaitingOutcome } from './outcomeStore';
 
 const log = createLog('nodeWork');
-
-const saveDelayMs = 100;
 
 /** What waits for its node, with what earlier versions have left waiting. */
 function openOutcomes(): Persistence<WaitingOutcome> | null {
@@ -52,9 +49,8 @@ function onProjectChange(listener: () => void): () => void {
 }
 
 /** The page's node work: its document, its database, and word from and to the other windows. */
-export function createPageNodeWork(save: SaveCurrentProject) {
+export function createPageNodeWork(saveSoon: () => void) {
   const channel = new BroadcastChannel('tavrel-node-work');
-  let saving: ReturnType<typeof setTimeout> | undefined;
 
   return createNodeWork({
     document: openDocument,
@@ -73,12 +69,7 @@ export function createPageNodeWork(save: SaveCurrentProject) {
       onFailure: () =>
         toast.error('刚完成的结果还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
     }),
-    saveSoon() {
-      saving ??= setTimeout(() => {
-        saving = undefined;
-        if (currentProject() && !peekCanvasReadonly()) void save({ updateProjectListState: false });
-      }, saveDelayMs);
-    },
+    saveSoon,
     locks: globalThis.navigator?.locks,
   });
 }
