@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, rememberSetting, writeJsonSetting } from '@/common/settings';
+import { toast } from '@/kit/dialogs/toast';
 
 /**
  * A list under one settings key. It is read anew before each change, so that two tabs don't write over each other.
@@ -63,4 +64,9 @@ export function createSettingsList<Item extends { id: string }>(
 export function withItem<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
   const isThere = items.some(({ id }) => id === item.id);
   return isThere ? items.map(other => (other.id === item.id ? item : other)) : [...items, item];
+}
+
+/** Writes what the user has made. He reads it when that lasts only as long as the page; success that is told after it stays behind. */
+export function writeOrTell<Item>(list: Pick<SettingsList<Item>, 'write'>, items: Item[]): void {
+  if (!list.write(items)) toast.error('刚才的改动没能写入本机，仅在本次使用中有效。请清理存储空间后再改一次');
 }

@@ -26,9 +26,12 @@ export interface ToolboxRecord extends ToolboxMeta {
   updatedAt: number;
 }
 
+const persistence = storePersistence<ToolboxRecord>(getToolboxDB, 'toolboxes');
+
 export const toolboxStore = createPersistentCollection<ToolboxRecord>({
   tag: 'toolboxes',
-  persistence: storePersistence(getToolboxDB, 'toolboxes'),
+  persistence,
+  shared: { channel: 'tavrel-toolboxes', persistence },
   failureMessage: '工具箱保存到本地失败',
   rollsBack: true,
 });

@@ -1,7 +1,7 @@
 import { newTimedId } from '@/common/recordId';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { type CloudSyncEngine, cloudSync } from '../cloudSync';
-import { createSettingsList, withItem } from '../settingsList';
+import { createSettingsList, withItem, writeOrTell } from '../settingsList';
 
 /** A prompt that the user wrote, or took over from the marketplace. */
 export interface PromptEntry {
@@ -52,7 +52,7 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
   }
 
   function commit(entries: PromptEntry[]) {
-    stored.write(entries);
+    writeOrTell(stored, entries);
     announce(entries);
   }
 

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
-import { createSettingsList, withItem } from '../settingsList';
+import { createSettingsList, withItem, writeOrTell } from '../settingsList';
 
 /** A prompt preset that the user made: a film filter, a style, a view. */
 export interface CustomOption {
@@ -60,7 +60,7 @@ export function createCustomOptionsManager(): CustomOptionsManager {
   }
 
   function writeAll(options: CustomOption[]) {
-    stored.write(options);
+    writeOrTell(stored, options);
     known = options;
   }
 

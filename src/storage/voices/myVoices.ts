@@ -1,12 +1,8 @@
 import { isRecord } from '@/common/isRecord';
-import {
-  onSettingChangedElsewhere,
-  readJsonSetting,
-  settingsKeys,
-  writeJsonSetting,
-} from '@/common/settings';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { cloudSync } from '../cloudSync';
+import { createSettingsList, writeOrTell } from '../settingsList';
 
 const providers = ['seed-audio', 'qwen', 'cosyvoice-v3-flash', 'cosyvoice-v3-plus'] as const;
 
@@ -49,12 +45,16 @@ export function sanitizeMyVoices(stored: unknown): MyVoice[] {
   return [...voices.values()];
 }
 
+const stored = createSettingsList(
+  settingsKeys.myVoices,
+  (value): value is MyVoice => isRecord(value) && typeof value.id === 'string',
+);
+
 /** Newest first. */
-export const loadMyVoices = (): MyVoice[] =>
-  sanitizeMyVoices(readJsonSetting<unknown[]>(settingsKeys.myVoices, Array.isArray, []));
+export const loadMyVoices = (): MyVoice[] => sanitizeMyVoices(stored.read());
 
 function write(voices: MyVoice[]): void {
-  writeJsonSetting(settingsKeys.myVoices, voices);
+  writeOrTell(stored, voices);
   sendWindowEvent('tts-my-voices-changed');
 }
 

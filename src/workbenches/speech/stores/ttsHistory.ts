@@ -6,9 +6,12 @@ import { createPersistentCollection } from '@/storage/collections/persistentColl
 import type { TtsHistoryEntry } from '../records';
 import '../events';
 
+const persistence = storePersistence<TtsHistoryEntry>(getSpeechDB, 'history');
+
 const entries = createPersistentCollection<TtsHistoryEntry>({
   tag: 'ttsHistory',
-  persistence: storePersistence(getSpeechDB, 'history'),
+  persistence,
+  shared: { channel: 'tavrel-speeches', persistence },
   failureMessage: '配音记录保存失败',
 });
 
