@@ -1,3 +1,5 @@
+import { readAccountId } from '@/platform/identity';
+
 /** The collections that the record sync keeps in step with the account's cloud, in the order in which it takes them. */
 export const syncedStores = [
   'libraryFolders',
@@ -39,12 +41,23 @@ export interface CloudSync extends CloudSyncEngine {
   install(engine: CloudSyncEngine): () => void;
 }
 
-/** The road to the running record sync. While none runs, changes are not recorded: its next start finds them. */
+type Mark = Parameters<CloudSyncEngine['markDirty']>;
+
+/**
+ * The road to the running record sync. Its next start finds what was changed while none runs, but not what was deleted:
+ * that is told to it then, if it runs for the same account.
+ */
 function createCloudSyncService(): CloudSync {
   let engine = noEngine;
+  let deletions: { mark: Mark; accountId: string }[] = [];
   const callbacks = new Set<(store: SyncedStore) => void>();
   return {
-    markDirty: (store, localId, op) => engine.markDirty(store, localId, op),
+    markDirty(...mark) {
+      const [store, localId, op] = mark;
+      deletions = deletions.filter(({ mark: [other, id] }) => other !== store || id !== localId);
+      if (engine === noEngine && op === 'delete') deletions.push({ mark, accountId: readAccountId() });
+      engine.markDirty(...mark);
+    },
     pendingCount: () => engine.pendingCount(),
     flush: options => engine.flush(options),
     stop: () => engine.stop(),
@@ -58,6 +71,9 @@ function createCloudSyncService(): CloudSync {
     },
     install(started) {
       engine = started;
+      const own = deletions.filter(({ accountId }) => accountId !== '' && accountId === readAccountId());
+      deletions = [];
+      for (const { mark } of own) started.markDirty(...mark);
       return () => {
         if (engine === started) engine = noEngine;
       };
