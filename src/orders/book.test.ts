@@ -158,8 +158,26 @@ test('a refusal and a failed task are over; the same wish is a new order', async
   vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new TaskFailedError('内容违规'));
   await expect(make(device.openPage(), service)).rejects.toThrow('内容违规');
   await expect(make(device.openPage(), service)).resolves.toBe('asset://task-3');
-  // And so is another take of what was delivered.
+  // And so is another take of what was delivered, also by a clock that was ahead.
+  device.time -= 3_600_000;
   await expect(make(device.openPage(), service)).resolves.toBe('asset://task-4');
+});
+
+test('a task that never brings anything holds its wish only until the user orders it again', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as (task: string) => unknown).mockImplementation(async task => {
+    if (task === 'task-1') throw new Error('任务已成功，但未返回媒体 URL');
+    return `https://cdn/${task}`;
+  });
+  const mayOrderAgain = vi.fn(async () => false);
+  const page = device.openPage({ mayOrderAgain });
+  await expect(make(page, service)).rejects.toThrow('未返回');
+  expect(mayOrderAgain).not.toHaveBeenCalled();
+  await expect(make(page, service)).rejects.toThrow('未返回');
+  mayOrderAgain.mockResolvedValue(true);
+  await expect(make(page, service)).resolves.toBe('asset://task-2');
+  expect(service.charged).toHaveLength(2);
 });
 
 test('two windows that want the same get one order', async () => {
@@ -194,8 +212,11 @@ test('another page finds what was begun, and collects the latest of it without k
   first.kill();
   const { book } = device.openPage();
   expect(await book.begunParts({ projectId: 'p', id: 'n' })).toEqual(['film']);
-  const collect = () =>
-    book.during(somePlace, { signal: signal(), isResumed: true }, run => run.collect(service.film));
+  const collect = (known?: string) =>
+    book.during(somePlace, { signal: signal(), isResumed: true }, run => run.collect(service.film, known));
+  // A document may mean another task: an earlier one, or another device's.
+  await expect(collect('task-1')).resolves.toBe('asset://task-1');
+  await expect(collect('task-9')).resolves.toBe('asset://task-9');
   await expect(collect()).resolves.toBe('asset://task-2');
   expect(await book.begunParts({ projectId: 'p', id: 'n' })).toEqual([]);
   expect(service.charged).toHaveLength(2);

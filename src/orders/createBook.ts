@@ -1,4 +1,6 @@
 import { untilAborted } from '@/common/async';
+import { canonicalJson } from '@/common/canonicalJson';
+import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
@@ -7,6 +9,7 @@ import {
   markOutcomeUnknown,
   unmarkOutcome,
 } from '@/models/transport/deliveryOutcome';
+import { statusOf } from '@/models/transport/errors';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { isTransientFailure } from '@/models/transport/retry';
 import type { Persistence } from '@/storage/collections/databases';
@@ -53,7 +56,7 @@ export interface BookCollaborators {
   /** The place, in the project to which its node has been moved meanwhile. */
   placeNow(place: OrderPlace): OrderPlace;
   /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
-  mayOrderAgain(): Promise<boolean>;
+  mayOrderAgain(place: OrderPlace): Promise<boolean>;
   /** Hears what the orders of a place wait for. */
   inTheAir: Set<string>;
   onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
@@ -108,6 +111,9 @@ const isOf = (place: OrderPlace, owner: OrderPlace) =>
 
 const isDeadLink = (error: unknown) =>
   error instanceof RefusedMediaError && [403, 404, 410].includes(error.status);
+
+/** What tells a task from others, however much a document has kept of it. */
+const taskKey = (task: unknown) => canonicalJson((isRecord(task) && task.taskId) || task);
 
 /** Neither a hand nor this device's book stands behind what would have to be ordered. */
 export class NotOrderedHereError extends Error {
@@ -270,7 +276,11 @@ export function createBook(collaborators: BookCollaborators) {
 
   function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
     const { signal, isResumed, isOwnKey } = options;
-    let mayPayAgain: Promise<boolean> | undefined;
+    let answer: Promise<boolean> | undefined;
+    function mayPayAgain(): Promise<boolean> {
+      answer ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain(run.place);
+      return answer;
+    }
 
     /** The order that there is for a wish, unless it is over. */
     async function standing(
@@ -281,11 +291,12 @@ export function createBook(collaborators: BookCollaborators) {
       const record = await find(id);
       if (!record || record.state === 'noted') return undefined;
       if (record.state === 'fetched' && now() - record.changedAt > lastsMs) return undefined;
-      // Of an earlier run. Whoever has waited for this very order gets what it brought, though.
-      if (record.state === 'delivered' && record.changedAt < askedAt) return undefined;
+      // Of an earlier run. Whoever has waited for this very order gets what it brought, though. A clock that was ahead has
+      // left times that are still to come.
+      const isEarlier = record.changedAt < askedAt || record.changedAt > now();
+      if (record.state === 'delivered' && isEarlier) return undefined;
       if (record.state !== 'sent') return record;
-      mayPayAgain ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain();
-      if (await mayPayAgain) return undefined;
+      if (await mayPayAgain()) return undefined;
       throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
     }
 
@@ -296,12 +307,19 @@ export function createBook(collaborators: BookCollaborators) {
         record = newRecord(run, kind, wish.wish);
         await advance(record, { state: 'accepted', task: wish.known });
       }
-      if (!record) {
-        if (!mayOrder) throw new NotOrderedHereError();
-        if (!isResumed && !isOwnKey) collaborators.requireAccess();
-        record = await place(run, kind, wish, options);
+      if (record) {
+        try {
+          return await bring(record, kind, signal);
+        } catch (error) {
+          // Asked for once more, it has brought nothing, and the upstream names no failure: without a word of the user's
+          // the same wish would end here each time.
+          const isOpen = !signal.aborted && !hasTaskFailed(error) && statusOf(error) === undefined;
+          if (!isOpen || !(await mayPayAgain())) throw error;
+        }
       }
-      return bring(record, kind, signal);
+      if (!mayOrder) throw new NotOrderedHereError();
+      if (!isResumed && !isOwnKey) collaborators.requireAccess();
+      return bring(await place(run, kind, wish, options), kind, signal);
     }
 
     const askedAt = now();
@@ -325,10 +343,12 @@ export function createBook(collaborators: BookCollaborators) {
           )
           .sort((a, b) => b.notedAt - a.notedAt);
         // One that nobody has answered is only good for saying so.
-        const open = known === undefined ? records[0] : records.find(({ state }) => state !== 'sent');
+        // A document may mean another task than the latest: one of another device, or of an earlier version of its node.
+        const key = taskKey(known);
+        const open = known === undefined ? records[0] : records.find(({ task }) => taskKey(task) === key);
         if (!open && known === undefined) throw new NotOrderedHereError();
         const send = () => Promise.reject(new NotOrderedHereError());
-        return order(kind, { wish: open ? open.wish : 'known', known, send });
+        return order(kind, { wish: open ? open.wish : `known ${key}`, known, send });
       },
     };
   }

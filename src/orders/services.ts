@@ -1,7 +1,7 @@
 import { getParloApiKey, getParloEndpoint, onAccountKey } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { openDocument } from '@/canvas/model/openDocument';
-import { untilAborted, wait } from '@/common/async';
+import { createSingleFlight, untilAborted, wait } from '@/common/async';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { makerBase } from '@/models/contract/endpoints';
@@ -39,6 +39,9 @@ const placeNow = ({ projectId, ...place }: OrderPlace): OrderPlace => ({
   projectId: projectId && nodeWork.projectNow(projectId, place.id),
 });
 
+/** One question for all pictures of a node. */
+const questions = createSingleFlight<string, boolean>();
+
 /** The page's book of orders. */
 export const orderBook = createBook({
   orders,
@@ -70,12 +73,14 @@ export const orderBook = createBook({
     placeNow,
   }),
   placeNow,
-  mayOrderAgain: () =>
-    confirmDialog({
-      title: '重新提交？',
-      message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
-      confirmLabel: '重新提交',
-    }),
+  mayOrderAgain: ({ id }) =>
+    questions.run(id, () =>
+      confirmDialog({
+        title: '重新提交？',
+        message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
+        confirmLabel: '重新提交',
+      }),
+    ),
   inTheAir,
   onNote: noteOrder,
   wait,

@@ -10,6 +10,7 @@ import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowE
 import { serverManagedMarker } from '@/platform/credentials';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import type { RunNodeData } from '../records';
+import { wishOf } from '../runner/nodeOrder';
 import { runningTasks } from '../runner/runTables';
 import { onGenerateBatch } from './generateBatch';
 import { buildGenerationSnapshot, inPlaceRequest } from './generationSnapshot';
@@ -250,6 +251,12 @@ describe('regenerating', () => {
       refImages: ['a.png'],
     });
     expect(['seed', 'filmFilter', 'image'].filter(key => key in dataOf('n'))).toEqual([]);
+
+    // Its retry wants the same, so it gets what was paid for.
+    openDocument.setNodes(made => made.map(one => withData(one, { status: 'error' })));
+    await regenerate({ sourceNodeId: 'n' });
+    const [first, retry] = started.map(({ record }) => wishOf(record, 'IMAGE', record.apiRefImages ?? []));
+    expect(retry).toBe(first);
   });
 });
 

@@ -2,7 +2,7 @@ import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
-import { mediaUrlToBlob } from '@/models/media/loadMedia';
+import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { fileStorageService } from '@/storage/fileStorage';
 import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
@@ -39,6 +39,12 @@ function resultFilename(resultId: string, mediaType: ResultMediaType): string {
   return `${Date.now()}_${name}_${random}.${mediaType === 'video' ? 'mp4' : 'png'}`;
 }
 
+/** Of the files that this page has fetched. */
+const links = new Map<string, string>();
+
+/** The link that a medium had before it was a file; any other address as it is. */
+export const linkOf = (address: string): string => links.get(address) ?? address;
+
 /** Has the host download or decode a medium into the storage root. Never fails: a failure is an answer. */
 export async function saveToFileSystem(
   resultId: string,
@@ -59,6 +65,7 @@ export async function saveToFileSystem(
     return { success: false, error };
   }
   const saved: SavedResult = { success: true, assetUrl: toAssetUrl(path), localFilePath: path, hash };
+  if (isWebAddress(mediaUrl)) links.set(saved.assetUrl, mediaUrl);
   if (mediaType !== 'video' || !hash || !size) return saved;
   try {
     const { assetId } = await assetManager.createOrGetAsset(path, hash, size, mimeType || 'video/mp4');

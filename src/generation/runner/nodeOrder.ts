@@ -4,6 +4,7 @@ import type { OnProgress } from '@/models/contract/generationParams';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { collectTask } from '../families/collectTask';
 import type { GenerationTaskState, RunNodeData } from '../records';
+import { linkOf } from '../results/mediaFiles';
 import type { RunResult } from './dispatchContract';
 import { accessForTask } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
@@ -28,20 +29,34 @@ export const placeOfResult = (projectId: string | undefined, resultId: string): 
   part: resultId,
 });
 
-/** What a node shows of its run, and what is noted of where it was begun. Nothing of it is sent. */
-const unsent: readonly (keyof RunNodeData)[] = [
+/**
+ * What a node shows of its run, and what is noted of where it was begun. Nothing of it is sent: the prompt holds the looks,
+ * and the pictures are told apart from the record.
+ */
+const unsent: readonly string[] = [
   'modelName',
+  'workbenchModel',
   'paramsSummary',
   'midjourney',
   'originalPrompt',
   'sentPrompt',
   'mktTemplateIds',
+  'mentionedNodes',
+  'promptSourceNodeIds',
   'apiRefChannel',
-];
+  'references',
+  'refImage',
+  'refImages',
+  'refNodeIds',
+  'refVideoNodeIds',
+  'refAudioNodeIds',
+] satisfies (keyof RunNodeData | 'workbenchModel')[];
 
 /** The same for the same settings, words and references: then it is the same order. */
 export function wishOf(data: RunNodeData, ...more: unknown[]): string {
-  const sent = Object.entries(data).filter(([field]) => !unsent.some(name => name === field));
-  const stored: unknown = JSON.parse(JSON.stringify([Object.fromEntries(sent), more]));
+  const sent = Object.entries(data).filter(([field]) => !unsent.includes(field));
+  // A reference may have become a file since.
+  const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? linkOf(value) : value);
+  const stored: unknown = JSON.parse(JSON.stringify([Object.fromEntries(sent), more], asFetched));
   return (fnv1a(canonicalJson(stored)) >>> 0).toString(36);
 }

@@ -26,6 +26,7 @@ import {
   unstoredMedia,
 } from '../results/unstoredMedia';
 import type { DispatchGeneration } from './dispatchContract';
+import { wishOf } from './nodeOrder';
 import { resumingTasks } from './runTables';
 import { createRuntime } from './runtime';
 
@@ -176,7 +177,10 @@ describe('a run', () => {
     await vi.waitFor(() =>
       expect(page.data()).toMatchObject({ status: 'success', image: stored, keyProvider: 'parlo' }),
     );
-    expect(page.data().sourceUrl).toContain(gateways.address);
+    const { image, sourceUrl } = page.data();
+    expect(sourceUrl).toContain(gateways.address);
+    // What was ordered with its link is the same wish with its file.
+    expect(wishOf(video, 'VIDEO', [image])).toBe(wishOf(video, 'VIDEO', [sourceUrl]));
 
     await openPage({}, async () => ({
       media: { mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' },
