@@ -8,9 +8,12 @@ import { onWindowEvents } from '@/common/windowEvents';
 import { connectCommandNeighbours as connectAgentCommands } from '@/generation/commands/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { latePart } from '@/kit/late/latePart';
+import { orderBook } from '@/orders/services';
+import { registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
 import { readReversedVideo, sendReverseResultToVideo } from './canvas/result/handOver';
-import { findResumableReverseNode, isReverseResult, resolveRerunRequest } from './canvas/runs/rerun';
+import { findResumableReverseNode, resolveRerunRequest } from './canvas/runs/rerun';
+import { isReverseResult, reverseWork } from './canvas/runs/reverseWork';
 import { validateReverseRequest } from './config/options';
 import type { PromptReverseRequest } from './records';
 
@@ -22,10 +25,10 @@ const Bar = latePart(
 );
 
 /** What analyses pictures and films comes when it is first needed. */
+const startLate = (begin: () => Promise<void>) =>
+  void begin().catch(() => toast.error('提示词反推未能启动，请重试'));
 const start = (request: PromptReverseRequest) =>
-  void import('./canvas/runs/startReverse')
-    .then(({ startPromptReverse }) => startPromptReverse(request))
-    .catch(() => toast.error('提示词反推未能启动，请重试'));
+  startLate(async () => (await import('./canvas/runs/startReverse')).startPromptReverse(request));
 
 function startAsked(detail: unknown): boolean {
   const request = validateReverseRequest(detail);
@@ -43,6 +46,11 @@ function runAgain(resultId: string): void {
   const request = resolveRerunRequest(resultId, openDocument.nodes);
   if (request) start(request);
   else toast.error('找不到反推的源节点，请回到图片或视频节点上重新点「反推」');
+}
+
+function regenerateAgain(resultId: string): void {
+  if (isCanvasReadonly()) return;
+  startLate(async () => (await import('./canvas/runs/regenerate')).retryRegenerate(resultId));
 }
 
 const isFailedReadapt = ({ promptReverseReadaptOf, status }: CanvasNodeData) =>
@@ -67,8 +75,7 @@ function startCanvas(): () => void {
         },
       },
       retries: {
-        // Its old result writes it again.
-        promptReverseReadapt: { appliesTo: isFailedReadapt },
+        promptReverseReadapt: { appliesTo: isFailedReadapt, retry: regenerateAgain, alsoRegenerates: true },
         promptReverse: { appliesTo: isReverseResult, retry: runAgain, alsoRegenerates: true },
       },
     }),
@@ -78,4 +85,12 @@ function startCanvas(): () => void {
   };
 }
 
-export const promptReverseEntry: WorkbenchEntry = { startCanvas };
+export const promptReverseEntry: WorkbenchEntry = {
+  startPage() {
+    registerNodeWork(reverseWork);
+    orderBook.registerKinds({
+      'promptReverse.answer': async () => (await import('./asking/orderAnswer')).answerOrder,
+    });
+  },
+  startCanvas,
+};

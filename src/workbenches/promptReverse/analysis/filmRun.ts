@@ -1,6 +1,7 @@
 import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
-import { type AnalysisDeps, type AnalysisQuestion, requestAnalysisJson } from '../asking/requestAnalysisJson';
+import { type OrderedQuestion, type Orders, orderAnalysis } from '../asking/orderAnswer';
+import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import type { PromptReverseConfig } from '../config/config';
 import type { ExtractedFrame, MediaBridge, MediaProbe } from '../media/bridge';
 import { referenceImage, renderSheet, scoreFrameQuality } from '../media/sheets/drawFrames';
@@ -30,6 +31,7 @@ export interface FilmRun {
   checkpoint: PromptReverseCheckpoint;
   saveCheckpoint(): void;
   signal: AbortSignal;
+  orders: Orders;
   progress(progress: ReverseProgress): void;
   log(stage: string, detail: string): void;
   tools: RunTools;
@@ -44,13 +46,12 @@ export interface SeenFilm {
 }
 
 export const askModel = (
-  { deps, signal }: Pick<FilmRun, 'deps' | 'signal'>,
-  question: AnalysisQuestion,
-): Promise<ModelAnswer> => requestAnalysisJson({ signal, ...question }, deps);
+  { deps, signal, orders }: Pick<FilmRun, 'deps' | 'signal' | 'orders'>,
+  question: Omit<OrderedQuestion, 'signal'>,
+): Promise<ModelAnswer> => orderAnalysis(orders, { ...question, signal }, deps);
 
 /**
- * The answer to the question of this name, which is asked once: an answer outlives the run that paid for it. What
- * `ask` refuses isn't kept, so it should read the answer as well.
+ * The answer to the question of this name, as the document keeps it for other devices; else it is asked for.
  */
 export async function askOnce(
   { checkpoint: { aux }, saveCheckpoint }: Pick<FilmRun, 'checkpoint' | 'saveCheckpoint'>,

@@ -1,4 +1,5 @@
 import { startGateways } from '@tests/builders/gateways';
+import { orderDevice } from '@tests/builders/orderBook';
 import sharp from 'sharp';
 import { expect, it, vi } from 'vitest';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
@@ -20,17 +21,22 @@ it('writes the prompt of a picture, and pays for its analysis once when the writ
   };
   const imageDataUrl = `data:image/jpeg;base64,${(await jpeg.toBuffer()).toString('base64')}`;
   const send = vi.fn(requestTextCompletion);
+  const { book } = orderDevice().openPage();
+  const { signal } = new AbortController();
   const run = () =>
-    runImage(
-      {
-        imageDataUrl,
-        ...size,
-        options,
-        cfg: buildPromptReverseConfig({ options }),
-        signal: new AbortController().signal,
-        onProgress() {},
-      },
-      { apiKey: gateways.key, apiEndpoint: gateways.address, send },
+    book.during({ id: 'picture' }, { signal }, orders =>
+      runImage(
+        {
+          imageDataUrl,
+          ...size,
+          options,
+          cfg: buildPromptReverseConfig({ options }),
+          signal,
+          orders,
+          onProgress() {},
+        },
+        { apiKey: gateways.key, apiEndpoint: gateways.address, send },
+      ),
     );
   send.mockImplementationOnce(requestTextCompletion).mockResolvedValueOnce('{"prompt":');
   await expect(run()).rejects.toMatchObject({ code: 'AI_RESPONSE_INVALID' });

@@ -1,17 +1,12 @@
-import { sha256Hex } from '@/common/contentHash';
-import { LruMap } from '@/common/lruMap';
-import { requestAnalysisJson } from '../asking/requestAnalysisJson';
-import type { Analysis, ModelAnswer } from '../records';
+import { orderAnalysis } from '../asking/orderAnswer';
+import type { Analysis } from '../records';
 import { sourceGeometry } from '../writing/geometry';
 import { writeImagePrompt } from '../writing/imagePrompt';
 import type { RunImage } from './runs';
 
-/** Analyses that still wait for their prompt: whoever tries again pays for the prompt alone. */
-const unwritten = new LruMap<string, ModelAnswer>(20);
-
 /** Turns a picture into a prompt. */
 export const runImage: RunImage = async (
-  { imageDataUrl, width, height, options, cfg, signal, onProgress },
+  { imageDataUrl, width, height, options, cfg, signal, orders, onProgress },
   deps,
 ) => {
   const { models, prompts, tuning } = cfg;
@@ -22,30 +17,26 @@ export const runImage: RunImage = async (
     label: '正在分析图片',
     detail: '正在识别主体、构图、光影和材质细节。',
   });
-  const question = new TextEncoder().encode([models.vision, system, user, imageDataUrl].join('\n'));
-  const key = await sha256Hex(question);
-  const seen =
-    unwritten.get(key) ??
-    (await requestAnalysisJson(
-      {
-        model: models.vision,
-        system,
-        user,
-        images: [imageDataUrl],
-        temperature: tuning.temperature.image,
-        timeoutMs: tuning.timeoutMs.visual,
-        maxAttempts: tuning.maxAttempts.image,
-        signal,
-        onRetry: () =>
-          onProgress({
-            stage: 'visual',
-            label: '正在重试分析图片',
-            detail: '上一次请求未成功，正在自动重试。',
-          }),
-      },
-      deps,
-    ));
-  unwritten.set(key, seen);
+  const seen = await orderAnalysis(
+    orders,
+    {
+      model: models.vision,
+      system,
+      user,
+      images: [imageDataUrl],
+      temperature: tuning.temperature.image,
+      timeoutMs: tuning.timeoutMs.visual,
+      maxAttempts: tuning.maxAttempts.image,
+      signal,
+      onRetry: () =>
+        onProgress({
+          stage: 'visual',
+          label: '正在重试分析图片',
+          detail: '上一次请求未成功，正在自动重试。',
+        }),
+    },
+    deps,
+  );
   const analysis: Analysis = {
     ...seen.json,
     source_geometry: sourceGeometry(width, height),
@@ -56,8 +47,7 @@ export const runImage: RunImage = async (
     label: '正在生成提示词',
     detail: '素材和音频结果已保存，正在整理目标模型的分镜提示词。',
   });
-  const written = await writeImagePrompt({ analysis, options, cfg, signal }, deps);
-  unwritten.delete(key);
+  const written = await writeImagePrompt({ analysis, options, cfg, signal, orders }, deps);
   return {
     ...written,
     analysis,

@@ -1,10 +1,13 @@
 import { startGateways } from '@tests/builders/gateways';
+import { orderDevice } from '@tests/builders/orderBook';
 import sharp from 'sharp';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { wavFile } from '@/common/wav';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
 import { ApiRequestError, TransportError } from '@/models/transport/errors';
+import type { Book } from '@/orders/createBook';
+import type { Orders } from '../asking/orderAnswer';
 import { buildPromptReverseConfig } from '../config/config';
 import type { ExtractedFrame, MediaBridge } from '../media/bridge';
 import type { PromptReverseCheckpoint, PromptReverseOptions } from '../records';
@@ -90,6 +93,8 @@ type Stage = keyof typeof marks;
 const stages = Object.keys(marks) as Stage[];
 
 interface Practice {
+  /** Of the device on which the film is analysed. */
+  book?: Pick<Book, 'during'>;
   /** The stages whose questions were answered, in their order, and the questions themselves. */
   answered: { stage: Stage; text: string }[];
   /** Answers in the model's place, or throws. */
@@ -108,38 +113,48 @@ const askPractice =
     return answer;
   };
 
+const accessOf = async () => {
+  const { key: apiKey, address } = gateways;
+  return { apiKey, apiEndpoint: address, baseUrl: address };
+};
+
 function start(film: Film, practice: Practice, run: Partial<VideoRun> = {}) {
   const { options = general } = run;
   const media = openFilm(film);
   const kept: { checkpoint?: PromptReverseCheckpoint } = {};
   const onProgress = vi.fn<VideoRun['onProgress']>();
   const onAnalysisReady = vi.fn<VideoRun['onAnalysisReady']>();
-  const result = runVideo(
-    {
-      videoUrl: 'asset:film.mp4',
-      media,
-      cfg: buildPromptReverseConfig({ options }),
-      options,
-      signal: new AbortController().signal,
-      onCheckpoint: checkpoint => {
-        kept.checkpoint = structuredClone(checkpoint);
+  practice.book ??= orderDevice().openPage({ accessOf }).book;
+  const { signal = new AbortController().signal } = run;
+  const analyse = (orders: Orders) =>
+    runVideo(
+      {
+        videoUrl: 'asset:film.mp4',
+        media,
+        cfg: buildPromptReverseConfig({ options }),
+        options,
+        signal,
+        orders,
+        onCheckpoint: checkpoint => {
+          kept.checkpoint = structuredClone(checkpoint);
+        },
+        onKeyframesReady: async references => references.map(({ name }) => `asset:${name}.jpg`),
+        onProgress,
+        onAnalysisReady,
+        ...run,
       },
-      onKeyframesReady: async references => references.map(({ name }) => `asset:${name}.jpg`),
-      onProgress,
-      onAnalysisReady,
-      ...run,
-    },
-    {
-      apiKey: gateways.key,
-      apiEndpoint: gateways.address,
-      send: askPractice(practice),
-      quality: async () => 1,
-      renderSheet: async () => picture,
-      referenceImage: async dataUrl => ({ dataUrl, width: 1280, height: 720 }),
-      transcribe: request =>
-        transcribeInParts(request, { split: async audio => [{ audio, offsetSec: 0, durationSec: 12 }] }),
-    },
-  );
+      {
+        apiKey: gateways.key,
+        apiEndpoint: gateways.address,
+        send: askPractice(practice),
+        quality: async () => 1,
+        renderSheet: async () => picture,
+        referenceImage: async dataUrl => ({ dataUrl, width: 1280, height: 720 }),
+        transcribe: request =>
+          transcribeInParts(request, { split: async audio => [{ audio, offsetSec: 0, durationSec: 12 }] }),
+      },
+    );
+  const result = practice.book.during({ id: 'film' }, { signal }, analyse);
   return { result, media, kept, onProgress, onAnalysisReady };
 }
 
@@ -216,7 +231,8 @@ it.each<[Stage, () => string, failure: RegExp | undefined]>([
   await expect(first.result).rejects.toThrow(message);
   expect(first.onAnalysisReady).toHaveBeenCalledTimes(stage === 'window' ? 0 : 1);
 
-  practice.fail = undefined;
+  // On another device, which has the document alone.
+  Object.assign(practice, { fail: undefined, book: undefined });
   const again = start(talking, practice, { options: withBgm, checkpoint: first.kept.checkpoint });
   expect((await again.result).analysis.warnings).toEqual([]);
   const texts = practice.answered.map(({ text }) => text);
@@ -272,4 +288,17 @@ it('ends at once when it is cancelled, and frees the film', async () => {
   expect(media.cancel).toHaveBeenCalledOnce();
   expect(media.cleanup).toHaveBeenCalledOnce();
   expect(practice.answered).toEqual([]);
+});
+
+it('finds what was answered after the run was stopped, also when the document has forgotten it', async () => {
+  const stopping = new AbortController();
+  const practice: Practice = { answered: [] };
+  practice.fail = stage => void (stage === 'window' && stopping.abort());
+  const { result } = start(talking, practice, { signal: stopping.signal });
+  await expect(result).rejects.toMatchObject({ code: 'TASK_CANCELLED' });
+  practice.fail = undefined;
+  await start(talking, practice).result;
+  const texts = practice.answered.map(({ text }) => text);
+  expect(texts).toHaveLength(new Set(texts).size);
+  expect(countOf(practice, 'window')).toBe(3);
 });

@@ -28,7 +28,7 @@ interface Prepared {
 
 /** Takes the film apart and analyses it, but for what the checkpoint still knows. */
 async function prepare(
-  { media, cfg, options, signal, onProgress, onKeyframesReady }: VideoRun,
+  { media, cfg, options, signal, orders, onProgress, onKeyframesReady }: VideoRun,
   kit: Pick<FilmRun, 'checkpoint' | 'saveCheckpoint' | 'log' | 'tools' | 'deps'>,
 ): Promise<Prepared> {
   const { checkpoint, saveCheckpoint, log } = kit;
@@ -40,7 +40,7 @@ async function prepare(
     return { film, references: keyframes.map(keptReference) };
   }
 
-  const common = { ...kit, cfg, media, signal, progress: onProgress };
+  const common = { ...kit, cfg, media, signal, orders, progress: onProgress };
   const { probe, ...seen } = await takeApart(common);
   const references = await makeReferences(seen, common);
   const paths = await onKeyframesReady(references);
@@ -54,7 +54,7 @@ async function prepare(
 }
 
 async function analyseAndWrite(run: VideoRun, deps: RunDeps): Promise<VideoRunResult> {
-  const { cfg, options, signal, onCheckpoint } = run;
+  const { cfg, options, signal, orders, onCheckpoint } = run;
   const startedAt = Date.now();
   const stageLog: VideoRunResult['stageLog'] = [];
   const log = (stage: string, detail: string) =>
@@ -81,7 +81,10 @@ async function analyseAndWrite(run: VideoRun, deps: RunDeps): Promise<VideoRunRe
     label: '正在生成提示词',
     detail: '素材分析已保存，正在整理目标模型的分镜提示词。',
   });
-  const written = await buildSeedancePrompt({ analysis, references, audio, options, cfg, signal, log }, deps);
+  const written = await buildSeedancePrompt(
+    { analysis, references, audio, options, cfg, signal, orders, log },
+    deps,
+  );
   log('prompts', written.promptSource);
   return {
     ...written,

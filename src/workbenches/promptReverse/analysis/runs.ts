@@ -1,4 +1,5 @@
 import type { PromptReverseModels } from '@/platform/features/promptReverse/tuning';
+import type { Orders } from '../asking/orderAnswer';
 import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import type { PromptReverseConfig } from '../config/config';
 import type { MediaBridge } from '../media/bridge';
@@ -28,6 +29,7 @@ interface RunBase {
   options: PromptReverseOptions;
   cfg: PromptReverseConfig;
   signal: AbortSignal;
+  orders: Orders;
   onProgress(progress: ReverseProgress): void;
 }
 
@@ -50,7 +52,7 @@ export interface ImageRunResult {
 }
 
 export interface VideoRun extends RunBase {
-  /** The film's address, which the checkpoint names. */
+  /** The address by which the checkpoint knows the film. */
   videoUrl: string;
   media: MediaBridge;
   /** As `readCheckpoint` gives it. The run itself leaves out what no longer holds. */

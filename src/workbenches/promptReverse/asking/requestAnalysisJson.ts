@@ -8,10 +8,11 @@ import { missingKeyText } from '@/models/text/prepareCall';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import { ApiRequestError, isTransportError } from '@/models/transport/errors';
 import { describeUnknownOutcome, mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { pause } from '@/models/transport/pause';
 import type { ModelAnswer } from '../records';
 import { invalidReplyText, parseAnalysisReply } from './parseAnalysisReply';
-import { checkCancelled, PromptReverseError } from './reverseError';
+import { cancelledText, checkCancelled, PromptReverseError } from './reverseError';
 import { reverseErrorFromStatus, scrubUpstreamError } from './upstreamErrors';
 
 export interface AnalysisQuestion {
@@ -28,6 +29,7 @@ export interface AnalysisQuestion {
   /** One when missing. */
   maxAttempts?: number;
   signal?: AbortSignal;
+  order?: PaidOrder;
   /** Hears the number of the attempt that is about to start. */
   onRetry?: (attempt: number) => void;
 }
@@ -42,7 +44,6 @@ export interface AnalysisDeps {
 
 const maxTokens = 8192;
 const missingAccessText = '未登录或登录已失效，拿不到 AI 服务凭据。';
-const cancelledText = '任务已取消。';
 const blockedText = '素材或生成的内容未通过模型的安全审核，请更换素材或分析模型后重试。';
 
 const refusal =
@@ -114,7 +115,7 @@ export async function requestAnalysisJson(
     apiEndpoint = getParloEndpoint(),
   }: AnalysisDeps = {},
 ): Promise<ModelAnswer> {
-  const { system, user, images = [], audio, temperature, timeoutMs, signal, onRetry } = question;
+  const { system, user, images = [], audio, temperature, timeoutMs, signal, order, onRetry } = question;
   const model = question.model.trim();
   if (!apiKey || !apiEndpoint || !model) {
     throw new PromptReverseError('AI_CONFIG_INCOMPLETE', missingAccessText);
@@ -137,6 +138,7 @@ export async function requestAnalysisJson(
     temperature,
     maxTokens,
     featureKey: 'tool.prompt-reverse',
+    order,
   };
   const attempts = Math.max(1, Math.trunc(question.maxAttempts ?? 1));
   for (let attempt = 1; ; attempt++) {

@@ -63,6 +63,8 @@ export const isReverseError = <Code extends ReverseErrorCode>(
   code: Code,
 ): error is PromptReverseError & { code: Code } => error instanceof PromptReverseError && error.code === code;
 
+export const cancelledText = '任务已取消。';
+
 /** "已取消" when the run has been stopped. */
 export function checkCancelled(signal: AbortSignal | undefined, message = '已取消'): void {
   if (signal?.aborted) throw new PromptReverseError('TASK_CANCELLED', message, undefined, signal.reason);

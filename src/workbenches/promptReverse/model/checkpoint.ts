@@ -37,6 +37,13 @@ export function readCheckpoint(text: unknown): PromptReverseCheckpoint | undefin
   };
 }
 
+/** The address by which a checkpoint knows a node's film. It may have been reversed before it was stored as a file. */
+export const knownAddressOf = (
+  video: string,
+  sourceUrl: unknown,
+  saved: PromptReverseCheckpoint | undefined,
+): string => (saved && saved.videoUrl === sourceUrl ? saved.videoUrl : video);
+
 /**
  * What of a checkpoint still holds. Nothing does for another film; with other options the models would have been asked
  * something else, except where they only checked movement.

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
-import { type AnalysisDeps, requestAnalysisJson } from '../asking/requestAnalysisJson';
+import { orderAnalysis } from '../asking/orderAnswer';
+import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { PromptReverseError } from '../asking/reverseError';
 import { ruleIdentity } from '../config/ruleLibrary';
 import { fillTemplate } from '../config/templates';
@@ -50,12 +51,13 @@ export function finishImagePrompt(
 
 /** Writes a picture's prompt from its analysis. Costs one request. */
 export async function writeImagePrompt(
-  { analysis, options, cfg, signal }: ImageStageInput,
+  { analysis, options, cfg, signal, orders }: ImageStageInput,
   deps?: AnalysisDeps,
 ): Promise<ImageStageResult> {
   const { prompts, ruleLibrary, models, tuning } = cfg;
   const { sceneMode, targetModel } = options;
-  const { json, raw } = await requestAnalysisJson(
+  const { json, raw } = await orderAnalysis(
+    orders,
     {
       model: models.text,
       system: prompts.adapterSystem,
@@ -71,12 +73,13 @@ export async function writeImagePrompt(
       temperature: tuning.temperature.adapter,
       timeoutMs: tuning.timeoutMs.prompt,
       signal,
+      check(answer) {
+        if (!textOf(answer.prompt)) throw new PromptReverseError('AI_RESPONSE_INVALID', '图片提示词为空。');
+      },
     },
     deps,
   );
-  const written = textOf(json.prompt);
-  if (!written) throw new PromptReverseError('AI_RESPONSE_INVALID', '图片提示词为空。');
-  const prompt = finishImagePrompt(written, analysis, {
+  const prompt = finishImagePrompt(textOf(json.prompt), analysis, {
     lightingGuidance: prompts.lightingGuidance,
     geometryTemplate: prompts.imageGeometryTemplate,
   });

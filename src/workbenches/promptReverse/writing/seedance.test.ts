@@ -1,4 +1,5 @@
 import { startGateways } from '@tests/builders/gateways';
+import { orderDevice } from '@tests/builders/orderBook';
 import { expect, it, vi } from 'vitest';
 import { buildPromptReverseConfig } from '../config/config';
 import type { Analysis, PromptReverseOptions, PromptStoryboard } from '../records';
@@ -57,17 +58,25 @@ const analysisOf = (fields: Analysis = {}): Analysis => ({
   ...fields,
 });
 
+const { signal } = new AbortController();
+
 const build = (analysis = analysisOf()) =>
-  buildSeedancePrompt(
-    {
-      analysis,
-      references,
-      options,
-      cfg: buildPromptReverseConfig({ options }),
-      audio: { has_audio: true, bgm_enabled: analysis.bgm_enabled !== false, segments: [] },
-    },
-    { apiKey: gateways.key, apiEndpoint: gateways.address },
-  );
+  orderDevice()
+    .openPage()
+    .book.during({ id: 'film' }, { signal }, orders =>
+      buildSeedancePrompt(
+        {
+          analysis,
+          references,
+          options,
+          signal,
+          orders,
+          cfg: buildPromptReverseConfig({ options }),
+          audio: { has_audio: true, bgm_enabled: analysis.bgm_enabled !== false, segments: [] },
+        },
+        { apiKey: gateways.key, apiEndpoint: gateways.address },
+      ),
+    );
 
 it('writes both versions from the analysis, and takes only the bindings from the model', async () => {
   const { prompts, promptSource } = await build();

@@ -1,11 +1,12 @@
 import { isRecord } from '@/common/isRecord';
 import { promptReverseVideoTarget } from '@/platform/features/promptReverse/ruleLibrary';
-import { type AnalysisDeps, requestAnalysisJson } from '../asking/requestAnalysisJson';
+import { orderAnalysis } from '../asking/orderAnswer';
+import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { canFallBack, isReverseError } from '../asking/reverseError';
 import { ruleIdentity } from '../config/ruleLibrary';
 import { fillTemplate } from '../config/templates';
 import { addText, isEmptyValue, numberOr } from '../model/values';
-import type { PromptStoryboard, PromptVariant, PromptVersion } from '../records';
+import type { Fields, PromptStoryboard, PromptVariant, PromptVersion } from '../records';
 import { buildAdapterUserText } from './adapterRequest';
 import { assembleSeedanceText } from './assembleSeedanceText';
 import { composeStoryboardPrompts } from './composing/composeStoryboardPrompts';
@@ -33,9 +34,22 @@ function checkBoth({ pure, referenced }: BothVersions, { analysis }: VideoStageI
 }
 
 async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
-  const { analysis, references, audio, options, cfg, signal } = input;
+  const { analysis, references, audio, options, cfg, signal, orders } = input;
   const { prompts, ruleLibrary, models, tuning, videoPrompts } = cfg;
-  const { json, raw } = await requestAnalysisJson(
+  function read(answer: Fields): BothVersions {
+    const versions = readBothVersions(
+      answer,
+      references.map(({ name }) => name),
+    );
+    checkAgainstAnalysis(versions.pure, analysis);
+    checkAgainstAnalysis(versions.referenced, analysis);
+    composeStoryboardPrompts(versions.pure, analysis, videoPrompts);
+    composeStoryboardPrompts(versions.referenced, analysis, videoPrompts);
+    checkBoth(versions, input);
+    return versions;
+  }
+  const { json, raw } = await orderAnalysis(
+    orders,
     {
       model: models.text,
       system: prompts.adapterSystem,
@@ -51,19 +65,11 @@ async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<
       temperature: tuning.temperature.adapter,
       timeoutMs: tuning.timeoutMs.prompt,
       signal,
+      check: read,
     },
     deps,
   );
-  const versions = readBothVersions(
-    json,
-    references.map(({ name }) => name),
-  );
-  checkAgainstAnalysis(versions.pure, analysis);
-  checkAgainstAnalysis(versions.referenced, analysis);
-  composeStoryboardPrompts(versions.pure, analysis, videoPrompts);
-  composeStoryboardPrompts(versions.referenced, analysis, videoPrompts);
-  checkBoth(versions, input);
-  return { versions, promptSource: 'adapter', rawAdapter: raw };
+  return { versions: read(json), promptSource: 'adapter', rawAdapter: raw };
 }
 
 /** Prompts from the analysis alone; nothing when it doesn't tell every shot. */

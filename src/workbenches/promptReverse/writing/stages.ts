@@ -1,3 +1,4 @@
+import type { Orders } from '../asking/orderAnswer';
 import type { PromptReverseConfig } from '../config/config';
 import type { Analysis, AudioRecord, PromptReference, PromptReverseOptions, VideoPrompts } from '../records';
 
@@ -6,7 +7,8 @@ interface StageInput {
   analysis: Analysis;
   options: PromptReverseOptions;
   cfg: PromptReverseConfig;
-  signal?: AbortSignal;
+  signal: AbortSignal;
+  orders: Orders;
 }
 
 export type ImageStageInput = StageInput;

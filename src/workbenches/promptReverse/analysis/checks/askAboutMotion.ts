@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import type { OrderedQuestion } from '../../asking/orderAnswer';
 import { checkCancelled } from '../../asking/reverseError';
 import type { ExtractedFrame } from '../../media/bridge';
 import { motionLayout, planSheets } from '../../media/sheets/planSheets';
@@ -36,6 +37,7 @@ export async function askAboutMotion(
   { run, cuts }: Check,
   frames: readonly ExtractedFrame[],
   window: Interval,
+  checkAnswer?: OrderedQuestion['check'],
 ): Promise<ModelAnswer> {
   const { cfg, probe, tools, signal } = run;
   const { videoPrompts, tuning } = cfg;
@@ -68,6 +70,7 @@ export async function askAboutMotion(
     images,
     temperature: tuning.temperature.aux,
     timeoutMs: tuning.timeoutMs.aux,
+    check: checkAnswer,
   });
 }
 

@@ -7,7 +7,7 @@ import {
 import { intervalKey } from '../../model/checkpoint';
 import { normaliseMotionPhases } from '../../model/motionPhases';
 import { spanText, textOf } from '../../model/values';
-import type { Interval, ModelAnswer, MotionPhase } from '../../records';
+import type { Fields, Interval, ModelAnswer, MotionPhase } from '../../records';
 import { askOnce } from '../filmRun';
 import { askAboutMotion, type Check, FramesMissing, framesOf } from './askAboutMotion';
 import { motionWindows } from './motionWindows';
@@ -48,8 +48,9 @@ export async function verifyMotion(check: Check): Promise<ModelAnswer> {
 
   const askAboutWindow = (window: Interval) =>
     askOnce(run, `motion ${intervalKey(window)}`, async () => {
-      const answer = await askAboutMotion(check, await framesOf(check, window), window);
-      return { ...answer, json: { ...answer.json, segments: parseMotionSegments(answer.json, window) } };
+      const read = (json: Fields) => parseMotionSegments(json, window);
+      const answer = await askAboutMotion(check, await framesOf(check, window), window, read);
+      return { ...answer, json: { ...answer.json, segments: read(answer.json) } };
     });
 
   /** Whether the remaining windows may be asked about. */

@@ -117,18 +117,17 @@ export async function reviewAudio(
     const expectsSpeech = pass === 1 && candidates.length > 0;
     const read = (answer: Fields) => readReview(answer, { durationMs, expectsSpeech, model });
     try {
-      const { json } = await askOnce(run, `sound review ${pass}`, async () => {
-        const answer = await askModel(run, {
+      const { json } = await askOnce(run, `sound review ${pass}`, () =>
+        askModel(run, {
           model,
           system: texts.audioReviewSystem,
           user,
           audio: sound.dataUrl,
           temperature: tuning.temperature.aux,
           timeoutMs: tuning.timeoutMs.aux,
-        });
-        read(answer.json);
-        return answer;
-      });
+          check: read,
+        }),
+      );
       review = read(json);
       if (review.status === 'verified') return review;
       user += texts.audioReviewRepairSuffix + JSON.stringify(review);

@@ -1,7 +1,8 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { errorCode, errorMessage } from '@/common/errors';
+import type { PartsRequest } from '@/models/transcription/transcribeInParts';
 import { emptyTranscriptCode } from '@/models/transcription/transcript';
-import { checkCancelled, isReverseError } from '../../asking/reverseError';
+import { orderAnswer } from '../../asking/orderAnswer';
+import { cancelledText, checkCancelled, isReverseError } from '../../asking/reverseError';
 import { recordsIn, textOf } from '../../model/values';
 import type { VoiceSegment } from '../../records';
 import { stopsAllQuestions } from '../checks/stopping';
@@ -21,23 +22,19 @@ export interface Transcription {
   warnings: string[];
 }
 
-const cancelledText = '任务已取消。';
-
 /** Speech recognition's sentences. They tell neither who speaks nor how. */
 async function recognise(
-  { cfg, deps, tools }: FilmRun,
+  { cfg, tools }: FilmRun,
   { file }: FilmSound,
-  signal: AbortSignal,
+  payment: Pick<PartsRequest, 'apiKey' | 'baseUrl' | 'order' | 'signal'>,
 ): Promise<VoiceSegment[]> {
   const { segments } = await tools
     .transcribe({
-      baseUrl: deps.apiEndpoint ?? getParloEndpoint() ?? '',
-      apiKey: deps.apiKey ?? getParloApiKey() ?? '',
+      ...payment,
       audio: file,
       name: 'prompt-reverse',
       model: cfg.models.asr,
       language: cfg.tuning.asrLanguage,
-      signal,
     })
     .catch(error => {
       if (errorCode(error) === emptyTranscriptCode) return { segments: [] };
@@ -68,10 +65,12 @@ export async function transcribeForReverse(run: FilmRun, sound: FilmSound): Prom
   const warnings: string[] = [];
   const limit = AbortSignal.timeout(tuning.timeoutMs.asr);
   try {
-    const heard = await askOnce(run, 'transcription', async () => {
-      const segments = await recognise(run, sound, AbortSignal.any([signal, limit]));
-      return { json: { segments }, raw: '' };
-    });
+    const heard = await askOnce(run, 'transcription', () =>
+      orderAnswer(run.orders, `speech ${models.asr}`, signal, async ({ apiKey, baseUrl, order }) => ({
+        json: { segments: await recognise(run, sound, { apiKey, baseUrl, order, signal: limit }) },
+        raw: '',
+      })),
+    );
     const segments = recordsIn(heard.json.segments) as unknown as VoiceSegment[];
     if (segments.length > 0) return { segments, model: models.asr, warnings };
     warnings.push('语音转写①未识别到语句');

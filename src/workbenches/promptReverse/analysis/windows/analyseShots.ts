@@ -44,6 +44,7 @@ async function analyseShot(run: FilmRun, film: SeenFilm, shot: Interval): Promis
         images: [frame.dataUrl],
         temperature: tuning.temperature.video,
         timeoutMs: tuning.timeoutMs.fallback + attempt * moreTimeMs,
+        check: json => normaliseWindowAnswer(json, shot),
       });
       return { ...answer, json: normaliseWindowAnswer(answer.json, shot) };
     } catch (error) {

@@ -30,6 +30,7 @@ async function analyseSheet(run: FilmRun, film: SeenFilm, window: Interval): Pro
     images: [picture],
     temperature: temperature.video,
     timeoutMs: timeoutMs.batch,
+    check: json => normaliseWindowAnswer(json, window),
   });
   return { ...answer, json: normaliseWindowAnswer(answer.json, window) };
 }

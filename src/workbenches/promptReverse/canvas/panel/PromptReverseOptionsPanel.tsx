@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { TutorialButton } from '@/account/tutorials/TutorialDialog';
-import { openDocument } from '@/canvas/model/openDocument';
 import type { ToolbarMenuProps } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
@@ -14,7 +13,7 @@ import { listCanvasTextModels } from '@/models/text/catalogue/models';
 import { platformHost } from '@/platform/platformHost';
 import { defaultReverseOptions, rememberReverseOptions } from '../../config/options';
 import type { PromptReverseOptions } from '../../records';
-import { findResumableReverseNode } from '../runs/rerun';
+import { wouldGoOn } from '../runs/rerun';
 import { GoalFields } from './GoalFields';
 import styles from './panel.module.css';
 
@@ -40,8 +39,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
     return isOffered ? { ...kept, analysisModel } : kept;
   });
   const [openHint, setOpenHint] = useState<keyof typeof hints>();
-  const canResume =
-    mediaKind === 'video' && findResumableReverseNode(openDocument.nodes, node.id) !== undefined;
+  const canResume = mediaKind === 'video' && wouldGoOn(node, options);
   const change = (patch: Partial<PromptReverseOptions>) => setOptions({ ...options, ...patch });
 
   const hint = (name: keyof typeof hints, label: string) => (

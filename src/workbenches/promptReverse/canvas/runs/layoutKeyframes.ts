@@ -7,7 +7,7 @@ const gap = 24;
 const keyframeCount = 3;
 
 /** A key frame takes the shape of its film. */
-export const keyframeSize = (film: ContentNode): Size => sizeLikeMediumOf(film) ?? newNodeSize;
+export const keyframeSize = (film: ContentNode | undefined): Size => sizeLikeMediumOf(film) ?? newNodeSize;
 
 const columnHeight = ({ height }: Size) => keyframeCount * (height + gap) - gap;
 

@@ -1,10 +1,11 @@
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { clearedErrorFields } from '@/canvas/model/runFields';
 import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
 import { toast } from '@/kit/dialogs/toast';
 import type { PromptReverseSceneMode } from '@/platform/features/promptReverse/ruleLibrary';
-import { buildPromptReverseConfig } from '../../config/config';
+import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config/config';
 import { readReverseResult } from '../../model/checkpoint';
 import { textsIn } from '../../model/values';
 import type { PromptReverseOptions, PromptReverseResult, VideoReverseResult } from '../../records';
@@ -12,7 +13,7 @@ import { citationOf, shownPrompt } from '../../writing/citations';
 import { writeImagePrompt } from '../../writing/imagePrompt';
 import { buildSeedancePrompt } from '../../writing/seedancePrompt';
 import type { ImageStageInput } from '../../writing/stages';
-import { runInNode } from './runInNode';
+import { runInNode, writeResult } from './runInNode';
 import { localPromptsText, switchedOffText, waitingFields } from './startReverse';
 
 export interface RegenerateRequest {
@@ -21,6 +22,8 @@ export interface RegenerateRequest {
   /** Of pictures only. */
   targetModel?: string;
 }
+
+const waitingText = '正在重新生成提示词';
 
 type StageInput = Omit<ImageStageInput, 'analysis'>;
 
@@ -59,6 +62,44 @@ async function writePicturePrompt({ analysis }: PromptReverseResult, input: Stag
   };
 }
 
+/** Writes the prompts of a node that holds the result to write them from. `subject` is the node that it comes from. */
+function writeAnew(
+  nodeId: string,
+  subject: string,
+  record: PromptReverseResult,
+  cfg: PromptReverseConfig,
+): Promise<void> {
+  const { options } = record;
+  const variant = contentNode(nodeId)?.data.promptReverseVariant;
+  return runInNode({
+    nodeId,
+    // The source may be reversed meanwhile: this only writes.
+    sourceId: nodeId,
+    modelId: cfg.models.text,
+    entry: 'readapt',
+    describeFailure: text => `重新生成提示词失败：${text}`,
+    async work({ signal, pay }) {
+      await pay(subject, async orders => {
+        const input = { options, cfg, signal, orders };
+        const { shown, fields } =
+          record.mediaKind === 'video'
+            ? await writeFilmPrompts(record, variant, input)
+            : await writePicturePrompt(record, input);
+        const models = { ...record.models, text: cfg.models.text };
+        const next = { ...record, ...fields, models, finishedAt: Date.now() };
+        return { patch: { prompt: shown, promptReverse: JSON.stringify(next) } };
+      });
+      toast.success('已生成新的反推结果');
+    },
+  });
+}
+
+function openConfig(options: PromptReverseOptions): PromptReverseConfig | undefined {
+  const cfg = buildPromptReverseConfig({ options });
+  if (!cfg.enabled) toast.error(switchedOffText);
+  return cfg.enabled && !isCanvasReadonly() ? cfg : undefined;
+}
+
 /** Writes a result's prompts anew into a node beside it. Costs one request, and leaves the old node as it is. */
 export async function regeneratePromptReverse(request: RegenerateRequest): Promise<void> {
   const old = contentNode(request.nodeId);
@@ -71,22 +112,24 @@ export async function regeneratePromptReverse(request: RegenerateRequest): Promi
     ...(request.sceneMode && { sceneMode: request.sceneMode }),
     ...(record.mediaKind === 'image' && request.targetModel && { targetModel: request.targetModel }),
   };
-  const cfg = buildPromptReverseConfig({ options });
-  if (!cfg.enabled) return void toast.error(switchedOffText);
-  if (isCanvasReadonly()) return;
+  const cfg = openConfig(options);
+  if (!cfg) return;
 
   const { promptReverseVariant: variant, autoName, refNodeIds = [] } = old.data;
   const nodeId = createNewNodeId();
   const sourceIds = refNodeIds.filter(Boolean);
+  const wanted = { ...record, options };
   const data = {
     mode: 'TEXT' as const,
     prompt: '',
-    ...waitingFields(cfg, '正在重新生成提示词'),
+    ...waitingFields(cfg, waitingText),
     modelName: promptReverseViewMode,
     viewModeName: promptReverseViewMode,
     refNodeIds: sourceIds,
     textOrigin: 'ai' as const,
     promptReverseReadaptOf: old.id,
+    // From this it is tried again, also when the old node is gone.
+    promptReverse: JSON.stringify(wanted),
     autoName: autoName?.trim() || autoNameFrom(promptReverseViewMode, contentNode(sourceIds[0])),
     ...(record.mediaKind === 'video' && { promptReverseVariant: variant }),
   };
@@ -94,23 +137,17 @@ export async function regeneratePromptReverse(request: RegenerateRequest): Promi
   const size = { width, height };
   const feature = promptReverseViewMode;
   if (!addBesideSource(old.id, data, { id: nodeId, feature, size, fedBy: sourceIds, select: false })) return;
-  await runInNode({
-    nodeId,
-    // The source may be reversed meanwhile: this only writes.
-    sourceId: nodeId,
-    modelId: cfg.models.text,
-    entry: 'readapt',
-    describeFailure: text => `重新生成提示词失败：${text}`,
-    async work({ signal }) {
-      const input = { options, cfg, signal };
-      const { shown, fields } =
-        record.mediaKind === 'video'
-          ? await writeFilmPrompts(record, variant, input)
-          : await writePicturePrompt(record, input);
-      const models = { ...record.models, text: cfg.models.text };
-      const next = { ...record, options, ...fields, models, finishedAt: Date.now() };
-      toast.success('已生成新的反推结果');
-      return { prompt: shown, promptReverse: JSON.stringify(next) };
-    },
-  });
+  await writeAnew(nodeId, old.id, wanted, cfg);
+}
+
+/** Tries again in a node whose prompts couldn't be written. One of an earlier version knows only where it comes from. */
+export async function retryRegenerate(nodeId: string): Promise<void> {
+  const { promptReverseReadaptOf, promptReverse } = contentNode(nodeId)?.data ?? {};
+  const oldId = String(promptReverseReadaptOf);
+  const record = readReverseResult(promptReverse);
+  if (!record) return regeneratePromptReverse({ nodeId: oldId });
+  const cfg = openConfig(record.options);
+  if (!cfg) return;
+  writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, waitingText) });
+  await writeAnew(nodeId, oldId, record, cfg);
 }

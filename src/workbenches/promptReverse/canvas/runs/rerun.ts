@@ -1,11 +1,16 @@
-import { promptReverseViewMode } from '@/canvas/model/promptReverse';
-import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { openDocument } from '@/canvas/model/openDocument';
+import { resumeHintText } from '@/canvas/model/promptReverse';
+import { type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { defaultReverseOptions, validateReverseOptions } from '../../config/options';
-import { readCheckpoint, readReverseResult } from '../../model/checkpoint';
-import type { PromptReverseRequest } from '../../records';
-
-export const isReverseResult = ({ mode, viewModeName }: CanvasNodeData): boolean =>
-  mode === 'TEXT' && viewModeName === promptReverseViewMode;
+import {
+  knownAddressOf,
+  readCheckpoint,
+  readReverseResult,
+  reusableCheckpoint,
+} from '../../model/checkpoint';
+import type { PromptReverseOptions, PromptReverseRequest } from '../../records';
+import { isReverseResult } from './reverseWork';
 
 /** The newest failed result of a film that can go on from its checkpoint. */
 export function findResumableReverseNode(nodes: readonly CanvasNode[], sourceId: string): string | undefined {
@@ -46,4 +51,16 @@ export function resolveRerunRequest(
     options,
     ...(isFailedFilm && { resumeNodeId: resultId, entry: 'error-card' }),
   };
+}
+
+/** Whether a film's new run finds something that was paid for before. */
+export function wouldGoOn(
+  { id, data }: Pick<ContentNode, 'id' | 'data'>,
+  options: PromptReverseOptions,
+): boolean {
+  const { nodes } = openDocument;
+  const resultId = findResumableReverseNode(nodes, id);
+  const saved = readCheckpoint(contentNode(resultId)?.data.promptReverseCheckpoint);
+  const address = knownAddressOf(data.video ?? '', data.sourceUrl, saved);
+  return resumeHintText(reusableCheckpoint(saved, address, options)) !== '';
 }

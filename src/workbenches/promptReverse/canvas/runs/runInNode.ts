@@ -2,10 +2,27 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { buildNodeErrorState } from '@/generation/results/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { orderBook } from '@/orders/services';
 import { settleTaskTelemetry, startTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
+import { startNodeWork } from '@/projects/nodeWork';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
+import type { Orders } from '../../asking/orderAnswer';
 import { reverseFailureText } from '../../asking/reverseError';
-import { openRun } from './liveRuns';
+import { type ReverseOutcome, reverseWork } from './reverseWork';
+
+export interface RunTools {
+  projectId: string;
+  signal: AbortSignal;
+  showLabel(label: string): void;
+  /** Shows what is there already. It stays when the run fails. */
+  keep(outcome: ReverseOutcome): void;
+  /**
+   * Pays for questions about a medium or an analysis, until the node has what `body` answers. After a failure the next run
+   * on the same gets the answers that there are, whichever node it is for.
+   */
+  pay(subject: string, body: (orders: Orders) => Promise<ReverseOutcome>): Promise<void>;
+}
 
 export interface NodeRun {
   /** Waits for the result. */
@@ -15,11 +32,16 @@ export interface NodeRun {
   modelId: string;
   /** Where the user has started it. */
   entry: string;
-  /** Answers what the finished node holds. */
-  work(run: { signal: AbortSignal; showLabel(label: string): void }): Promise<CanvasNodeData>;
+  work(run: RunTools): Promise<void>;
   /** What stands on the failed node; the user's text of the failure when missing. */
   describeFailure?(text: string): string;
 }
+
+/** The nodes whose media are being reversed, in all projects. */
+const sources = new Set<string>();
+const keyOf = (sourceId: string) => `${currentProject()?.id} ${sourceId}`;
+
+export const isBeingReversed = (sourceId: string): boolean => sources.has(keyOf(sourceId));
 
 /** Writes into the node while it is there. */
 export function writeResult(nodeId: string, data: CanvasNodeData): void {
@@ -33,10 +55,9 @@ const deleted = {
   errorText: '用户删除了反推节点',
 } as const;
 
-/** Runs until the node holds a result or a failure. Never rejects: the user reads of a failure here. */
+/** Runs until the node holds a result or a failure. Never rejects: the user reads of a failure there. */
 export async function runInNode(run: NodeRun): Promise<void> {
   const { nodeId, sourceId, modelId, entry, work, describeFailure = text => text } = run;
-  const { signal, close } = openRun(nodeId, sourceId);
   const uid = startTaskTelemetry({
     nodeId,
     featureKey: 'tool.prompt-reverse',
@@ -47,28 +68,43 @@ export async function runInNode(run: NodeRun): Promise<void> {
   });
   writeResult(nodeId, { telemetryTaskUids: [uid] });
   const ended = { loadingLabel: undefined, telemetryTaskUids: undefined };
-  let label: string | undefined;
-  /** Many steps report the same one. */
-  function showLabel(next: string) {
-    if (next === label) return;
-    label = next;
-    writeResult(nodeId, { loadingLabel: next });
-  }
-  try {
-    const data = await work({ signal, showLabel });
-    if (signal.aborted) return settleTaskTelemetry(uid, deleted);
-    writeResult(nodeId, { ...data, ...ended, status: 'success' });
-    settleTaskTelemetry(uid, { status: 'success' });
-  } catch (error) {
-    if (signal.aborted) return settleTaskTelemetry(uid, deleted);
-    const text = reverseFailureText(error);
-    writeResult(nodeId, {
-      ...buildNodeErrorState(error, text, { nodeId }),
-      ...ended,
-      errorMessage: describeFailure(text),
-    });
-    toast.error(text);
-  } finally {
-    close();
-  }
+  const source = keyOf(sourceId);
+  sources.add(source);
+  const { ended: whenEnded } = startNodeWork(reverseWork, { nodeId }, async ({ projectId, signal, land }) => {
+    const kept: CanvasNodeData = {};
+    let label: string | undefined;
+    const tools: RunTools = {
+      projectId,
+      signal,
+      /** Many steps report the same one. */
+      showLabel(next) {
+        if (next === label || leftOriginProject(projectId)) return;
+        label = next;
+        writeResult(nodeId, { loadingLabel: next });
+      },
+      keep({ patch, keyframes }) {
+        Object.assign(kept, patch);
+        // While the project is closed it would pile up.
+        if (keyframes || !leftOriginProject(projectId)) void land({ patch, keyframes });
+      },
+      pay: (subject, body) =>
+        orderBook.during({ id: `promptReverse:${subject}` }, { signal }, async orders => {
+          const { patch, keyframes } = await body(orders);
+          signal.throwIfAborted();
+          await land({ patch: { ...patch, ...ended, status: 'success' }, keyframes });
+        }),
+    };
+    try {
+      await work(tools);
+      settleTaskTelemetry(uid, { status: 'success' });
+    } catch (error) {
+      if (signal.aborted) return settleTaskTelemetry(uid, deleted);
+      const text = reverseFailureText(error);
+      const failure = buildNodeErrorState(error, text, { nodeId });
+      await land({ patch: { ...kept, ...failure, ...ended, errorMessage: describeFailure(text) } });
+      if (!leftOriginProject(projectId)) toast.error(text);
+    }
+  });
+  await whenEnded;
+  sources.delete(source);
 }

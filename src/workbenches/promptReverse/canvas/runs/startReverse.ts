@@ -9,11 +9,12 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
 import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { sha256OfText } from '@/common/contentHash';
 import { toast } from '@/kit/dialogs/toast';
-import { saveCurrentProject } from '@/projects/services';
+import { persistImageBlob } from '@/storage/assets/persistImage';
 import { promptReverseRunner } from '../../analysis/runner';
 import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config/config';
-import { readCheckpoint } from '../../model/checkpoint';
+import { knownAddressOf, readCheckpoint } from '../../model/checkpoint';
 import type {
   AudioReview,
   ImageReverseResult,
@@ -22,10 +23,9 @@ import type {
 } from '../../records';
 import { shownPrompt } from '../../writing/citations';
 import { sourceImageReference } from '../../writing/imagePrompt';
-import { keyframeNodeId, restoreKeyframes, showKeyframes } from './keyframeNodes';
+import { type FilmKeyframes, keyframeNodeId } from './keyframeNodes';
 import { placeFilmResult } from './layoutKeyframes';
-import { isBeingReversed } from './liveRuns';
-import { runInNode, writeResult } from './runInNode';
+import { isBeingReversed, runInNode, writeResult } from './runInNode';
 
 /** Text nodes are given up after some minutes. Here every request has a limit of its own. */
 export const reverseBudgetMs = 6 * 3_600_000;
@@ -81,127 +81,146 @@ function reversePicture(run: StartedRun, image: string): Promise<void> | undefin
     sourceId: source.id,
     modelId: cfg.models.text,
     entry,
-    async work({ signal, showLabel }) {
+    async work({ signal, showLabel, pay }) {
       const { dataUrl: imageDataUrl, ...size } = await runner.readSourcePicture(image);
-      const { analysis, prompt, displayText, ruleKey, ruleVersion, models } = await runner.runImage({
-        imageDataUrl,
-        ...size,
-        options,
-        cfg,
-        signal,
-        onProgress: ({ label }) => showLabel(label),
+      await pay(await sha256OfText(imageDataUrl), async orders => {
+        const { analysis, prompt, displayText, ruleKey, ruleVersion, models } = await runner.runImage({
+          imageDataUrl,
+          ...size,
+          options,
+          cfg,
+          signal,
+          orders,
+          onProgress: ({ label }) => showLabel(label),
+        });
+        const record: ImageReverseResult = {
+          version: 1,
+          mediaKind: 'image',
+          options,
+          analysis,
+          prompts: { image: { prompt, displayText } },
+          references: [sourceImageReference],
+          ruleKey,
+          ruleVersion,
+          models,
+          sourceNodeId: source.id,
+          finishedAt: Date.now(),
+        };
+        return { patch: { prompt: displayText, promptReverse: JSON.stringify(record) } };
       });
-      const record: ImageReverseResult = {
-        version: 1,
-        mediaKind: 'image',
-        options,
-        analysis,
-        prompts: { image: { prompt, displayText } },
-        references: [sourceImageReference],
-        ruleKey,
-        ruleVersion,
-        models,
-        sourceNodeId: source.id,
-        finishedAt: Date.now(),
-      };
-      return { prompt: displayText, promptReverse: JSON.stringify(record) };
     },
   });
 }
 
-function reverseFilm(run: StartedRun, videoUrl: string): Promise<void> | undefined {
+function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined {
   const { request, source, cfg, runner } = run;
   const { options, resumeNodeId, entry = 'toolbar' } = request;
   const resumed = contentNode(resumeNodeId);
   const nodeId = resumed ? resumed.id : addResultNode(run);
   if (!nodeId) return undefined;
   if (resumed) writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, '准备分析') });
-  const place = { resultId: nodeId, sourceId: source.id };
   const base = {
     version: 1,
     mediaKind: 'video',
     options: { ...options, bgmEnabled: options.bgmEnabled === true },
   } as const;
-  const checkpointNow = () => readCheckpoint(contentNode(nodeId)?.data.promptReverseCheckpoint);
-  const write = (data: CanvasNodeData) => {
-    writeResult(nodeId, data);
-    // It was paid for: a crash must not take it along.
-    void saveCurrentProject({ updateProjectListState: false });
-  };
+  let checkpoint = readCheckpoint(resumed?.data.promptReverseCheckpoint);
+  const videoUrl = knownAddressOf(video, source.data.sourceUrl, checkpoint);
   return runInNode({
     nodeId,
     sourceId: source.id,
     modelId: cfg.models.text,
     entry,
-    describeFailure: text => [text, resumeHintText(checkpointNow())].filter(Boolean).join(' '),
-    async work({ signal, showLabel }) {
-      const result = await runner.runVideo({
-        videoUrl,
-        media: runner.createMediaBridge({ videoUrl, jobId: `reverse-${crypto.randomUUID()}`, signal }),
-        cfg,
-        options,
-        signal,
-        checkpoint: checkpointNow(),
-        onProgress: ({ label }) => showLabel(label),
-        onCheckpoint: saved => write({ promptReverseCheckpoint: JSON.stringify(saved) }),
-        onKeyframesReady: references => showKeyframes(references, place),
-        onAnalysisReady(analysis) {
-          const interim: VideoReverseResult = {
-            ...base,
-            analysis,
-            prompts: null,
-            references: (checkpointNow()?.keyframes ?? []).map(({ name, role, source, timestamp_ms }) => ({
-              name,
-              role,
-              nodeId: null,
-              timestampMs: timestamp_ms,
-              source,
-            })),
-            audio: {
-              hasAudio: typeof analysis.has_audio === 'boolean' ? analysis.has_audio : null,
-              review: (analysis.audio_review as AudioReview | undefined) ?? null,
-              segments: [],
-              transcriptionModel: null,
-            },
-            ruleKey: '',
-            ruleVersion: '',
-            models: cfg.models,
-            stageLog: [],
-          };
-          write({ promptReverse: JSON.stringify(interim) });
-        },
-      });
-      restoreKeyframes(checkpointNow()?.keyframes ?? [], place);
-      if (result.promptSource === 'fallback') toast.warning(localPromptsText);
-      const { analysis, prompts, ruleKey, ruleVersion, models, stageLog, audio, adapterAudio } = result;
-      const record: VideoReverseResult = {
-        ...base,
-        analysis,
-        prompts,
-        references: result.references.map(({ name, role, source: kind, timestamp_ms }, index) => ({
-          name,
-          role,
-          nodeId: keyframeNodeId(nodeId, index),
-          timestampMs: timestamp_ms,
-          source: kind,
-        })),
-        audio: { hasAudio: adapterAudio.has_audio, ...audio },
-        adapterAudio,
-        ruleKey,
-        ruleVersion,
-        models,
-        stageLog,
-        sourceNodeId: source.id,
-        finishedAt: Date.now(),
-      };
-      return {
-        prompt: shownPrompt(prompts.referenced.displayText),
-        promptReverse: JSON.stringify(record),
-        promptReverseVariant: 'referenced',
-        // Every save would carry it.
-        promptReverseCheckpoint: undefined,
-      };
-    },
+    describeFailure: text => [text, resumeHintText(checkpoint)].filter(Boolean).join(' '),
+    work: ({ projectId, signal, showLabel, keep, pay }) =>
+      pay(videoUrl, async orders => {
+        const keyframes = (pictures: FilmKeyframes['pictures']) => ({ sourceId: source.id, pictures });
+        const jobId = `reverse-${crypto.randomUUID()}`;
+        const result = await runner.runVideo({
+          videoUrl,
+          media: runner.createMediaBridge({ videoUrl: video, jobId, signal }),
+          cfg,
+          options,
+          signal,
+          orders,
+          checkpoint,
+          onProgress: ({ label }) => showLabel(label),
+          onCheckpoint(saved) {
+            checkpoint = saved;
+            keep({ patch: { promptReverseCheckpoint: JSON.stringify(saved) } });
+          },
+          async onKeyframesReady(references) {
+            const pictures = await Promise.all(
+              references.map(async ({ name, dataUrl }, index) => {
+                const path = checkpoint?.keyframes[index]?.path;
+                if (path) return { image: path };
+                return persistImageBlob(await (await fetch(dataUrl)).blob(), { projectId, baseName: name });
+              }),
+            );
+            keep({ patch: {}, keyframes: keyframes(pictures) });
+            return pictures.map(({ image }) => (image.startsWith('data:') ? null : image));
+          },
+          onAnalysisReady(analysis) {
+            const interim: VideoReverseResult = {
+              ...base,
+              analysis,
+              prompts: null,
+              references: (checkpoint?.keyframes ?? []).map(({ name, role, source, timestamp_ms }) => ({
+                name,
+                role,
+                nodeId: null,
+                timestampMs: timestamp_ms,
+                source,
+              })),
+              audio: {
+                hasAudio: typeof analysis.has_audio === 'boolean' ? analysis.has_audio : null,
+                review: (analysis.audio_review as AudioReview | undefined) ?? null,
+                segments: [],
+                transcriptionModel: null,
+              },
+              ruleKey: '',
+              ruleVersion: '',
+              models: cfg.models,
+              stageLog: [],
+            };
+            keep({ patch: { promptReverse: JSON.stringify(interim) } });
+          },
+        });
+        if (result.promptSource === 'fallback') toast.warning(localPromptsText);
+        const { analysis, prompts, ruleKey, ruleVersion, models, stageLog, audio, adapterAudio } = result;
+        const record: VideoReverseResult = {
+          ...base,
+          analysis,
+          prompts,
+          references: result.references.map(({ name, role, source: kind, timestamp_ms }, index) => ({
+            name,
+            role,
+            nodeId: keyframeNodeId(nodeId, index),
+            timestampMs: timestamp_ms,
+            source: kind,
+          })),
+          audio: { hasAudio: adapterAudio.has_audio, ...audio },
+          adapterAudio,
+          ruleKey,
+          ruleVersion,
+          models,
+          stageLog,
+          sourceNodeId: source.id,
+          finishedAt: Date.now(),
+        };
+        const stored = checkpoint?.keyframes.map(({ path }) => (path ? { image: path } : null));
+        return {
+          patch: {
+            prompt: shownPrompt(prompts.referenced.displayText),
+            promptReverse: JSON.stringify(record),
+            promptReverseVariant: 'referenced',
+            // Every save would carry it.
+            promptReverseCheckpoint: undefined,
+          },
+          // A resumed run may find them gone from the canvas.
+          keyframes: keyframes(stored ?? []),
+        };
+      }),
   });
 }
 
