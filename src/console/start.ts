@@ -1,7 +1,8 @@
 import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
+import { orderBook } from '@/orders/services';
 import { startConsoleDraft } from './draft';
 import { fillConsole, focusPrompt } from './fill';
-import { startLipSync } from './model/lipSync/task';
+import { facesOrder, startLipSync } from './model/lipSync/task';
 import { startModelState } from './model/modelState';
 import { startConsoleOptions } from './options/consoleOptions';
 import { followMentions } from './prompt/controller';
@@ -24,6 +25,7 @@ export function startConsole(): () => void {
   useCandidates.setState(useCandidates.getInitialState());
   resetConsoleVisibility();
   const stops = [
+    orderBook.registerKinds({ [facesOrder.name]: async () => facesOrder }),
     startModelState(),
     startLipSync(),
     startConsoleOptions(),

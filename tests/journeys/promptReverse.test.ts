@@ -13,7 +13,6 @@ import {
   patience,
   pressRun,
   readDocument,
-  sandboxRequests,
   sandboxTasks,
   setFault,
 } from './steps';
@@ -103,22 +102,28 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
   const paid = (await questions('window')).slice(0, done).map(({ text }) => text);
   await clearFaults(studio);
   await button(studio, '重试').click();
+  // Nobody knows whether the question that was under way is charged.
+  await button(studio, '重新提交').click();
   await expect.poll(statusNow, { timeout: 90_000 }).toBe('success');
   const again = (await questions('window')).filter(({ text }) => paid.includes(text));
   expect(again).toHaveLength(done);
 });
 
-test('deleting the result ends its run at once, and an undo brings back a node that can go on', async () => {
+test('a result that is deleted and restored gets its prompts, and nothing is paid twice', async () => {
+  const earlier = (await questions('window')).length;
   await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
   await page.keyboard.press('Delete');
   await expect.poll(resultNow, patience).toBeUndefined();
-  const requests = (await sandboxRequests(studio, '/v1beta')).length;
   await page.keyboard.press('Control+z');
   await expect.poll(statusNow, patience).toBe('error');
   expect((await resultNow())?.errorMessage).toContain('点「重试」会从这里继续');
-  expect((await sandboxRequests(studio, '/v1beta')).length).toBe(requests);
+  await button(studio, '重试').click();
+  await expect.poll(statusNow, { timeout: 90_000 }).toBe('success');
+  expect((await resultNow())?.prompt).toContain('分镜 04');
+  const asked = (await questions('window')).slice(earlier).map(({ text }) => text);
+  expect(asked).toHaveLength(new Set(asked).size);
 
   // The step before made the node: its key frames go with it.
   const nodeCount = async () => (await readDocument(studio)).nodes.length;

@@ -4,6 +4,7 @@ import type { TextMessage } from '@/models/text/content/attachments';
 import { mostTokens } from '@/models/text/protocols/protocol';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
+import { inTheAir } from '@/orders/inTheAir';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import { splitThinking } from '../results/splitThinking';
 
@@ -35,6 +36,9 @@ export async function askTextModel(
 ): Promise<string> {
   if (!modelId) throw new Error('当前没有可用的文本分组，请稍后重试');
   const apiKey = requireGatewayKey();
+  const id = crypto.randomUUID();
+  // The book tells of its own orders.
+  if (!order) inTheAir.add(id);
   const answer = await requestTextCompletion(
     [{ role: 'user', content: user, ...(attachments && { attachments }) }],
     {
@@ -48,6 +52,6 @@ export async function askTextModel(
       maxTokens: tokensFor(Math.max(user.length, answerLength)),
     },
     signal,
-  );
+  ).finally(() => inTheAir.delete(id));
   return splitThinking(answer).answer.trim();
 }

@@ -3,9 +3,13 @@ import { parseJson } from '../tasks/readFields';
 import type { GatewayReply } from '../transport/gateway';
 import { throwLostConnection } from '../transport/gatewayFetch';
 
+/** Reasoning may take long, but it arrives in pieces too. */
+const stallMs = 180_000;
+
 /** The upstream has been silent for so long that no more is expected of it. */
 export class StalledStream extends Error {
   override name = 'StalledStream';
+  override message = 'AI 服务中途没有了回应';
 }
 
 /** The upstream has said why there is no answer, in a reply that began well. */
@@ -14,20 +18,19 @@ export class UpstreamFailure extends Error {
 }
 
 export interface StreamOptions {
-  /** How long a wait for the next piece may take. The first piece may take as long as it likes. */
-  stallMs?: number;
   /** What is said of an answer that can't be read piece by piece. */
   noReaderText?: string;
 }
 
 type Reader = ReadableStreamDefaultReader<Uint8Array>;
 
-function readPiece(reader: Reader, withinMs = 0) {
+/** The first piece may take as long as it likes. */
+function readPiece(reader: Reader, isFirst: boolean) {
   const piece = reader.read().catch(throwLostConnection);
-  if (!withinMs) return piece;
+  if (isFirst) return piece;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stalled = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new StalledStream()), withinMs);
+    timer = setTimeout(() => reject(new StalledStream()), stallMs);
   });
   return Promise.race([piece, stalled]).finally(() => clearTimeout(timer));
 }
@@ -38,7 +41,7 @@ function readPiece(reader: Reader, withinMs = 0) {
  */
 async function* readLines(
   response: Response,
-  { stallMs, noReaderText = '响应缺少流读取器' }: StreamOptions,
+  { noReaderText = '响应缺少流读取器' }: StreamOptions,
 ): AsyncGenerator<string, void> {
   if (!response.body) throw new Error(noReaderText);
   const reader: Reader = response.body.getReader();
@@ -47,7 +50,7 @@ async function* readLines(
   let isFirst = true;
   try {
     for (;;) {
-      const { done, value } = await readPiece(reader, isFirst ? 0 : stallMs);
+      const { done, value } = await readPiece(reader, isFirst);
       isFirst = false;
       const lines = (rest + decoder.decode(value, { stream: !done })).split('\n');
       rest = done ? '' : (lines.pop() ?? '');

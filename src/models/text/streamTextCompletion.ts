@@ -7,9 +7,6 @@ import { missingKeyText, prepareCall, type TextOptions } from './prepareCall';
 import { countAttachments } from './requestTextCompletion';
 import { openTextTask } from './taskTelemetry';
 
-/** Reasoning may take long, but it arrives in pieces too. */
-const stallMs = 180_000;
-
 /**
  * A chat's thread as the model gets it: without the notices that the studio wrote into it, and without the model's
  * earlier reasoning, which would cost more than the answers.
@@ -27,14 +24,14 @@ function threadOf(messages: readonly TextMessage[]): TextMessage[] {
 
 /**
  * Asks a text model and hands on its text piece by piece. Ends with one call of `onDone` or `onError` and never fails
- * itself. An aborted answer is done with what has arrived.
+ * itself. An aborted answer is done with what has arrived, and so is one that the upstream leaves unfinished.
  */
 export async function streamTextCompletion(
   messages: readonly TextMessage[],
   options: TextOptions,
   signal: AbortSignal | undefined,
   onPiece: (piece: string) => void,
-  onDone: (text: string) => void,
+  onDone: (text: string, hasBrokenOff?: boolean) => void,
   onError: (error: Error) => void,
 ): Promise<void> {
   if (!options.apiKey) return onError(new Error(missingKeyText));
@@ -44,12 +41,13 @@ export async function streamTextCompletion(
     attachmentCount: countAttachments(messages),
   });
   let text = '';
+  let hasBrokenOff = false;
   try {
     const call = await prepareCall(threadOf(messages), options, true);
     await callTextModel({
       ...call,
       signal,
-      reading: { stallMs, noReaderText: 'API 响应缺少流读取器' },
+      reading: { noReaderText: 'API 响应缺少流读取器' },
       onUpdate(whole, piece) {
         text = whole;
         onPiece(piece);
@@ -62,7 +60,8 @@ export async function streamTextCompletion(
       settle({ code: 'STREAM_ERROR' });
       return onError(error instanceof Error ? error : new Error(errorMessage(error)));
     }
+    hasBrokenOff = !signal?.aborted;
   }
   settle(signal?.aborted ? { code: 'USER_ABORTED' } : undefined);
-  onDone(text);
+  onDone(text, hasBrokenOff);
 }

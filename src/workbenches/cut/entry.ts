@@ -1,3 +1,4 @@
+import { orderBook } from '@/orders/services';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { useOpenProject } from '@/projects/open/openProject';
 import { hostedOverlay } from '../frame/hostedOverlay';
@@ -30,6 +31,11 @@ function keepCutsOfOpened(): () => void {
 }
 
 export const cutEntry: WorkbenchEntry = {
+  startPage() {
+    orderBook.registerKinds({
+      'cut.captions': async () => (await import('./services/transcribe')).captionOrder,
+    });
+  },
   startCanvas: keepCutsOfOpened,
   overlays: [
     hostedOverlay({

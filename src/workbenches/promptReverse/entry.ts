@@ -75,8 +75,18 @@ function startCanvas(): () => void {
         },
       },
       retries: {
-        promptReverseReadapt: { appliesTo: isFailedReadapt, retry: regenerateAgain, alsoRegenerates: true },
-        promptReverse: { appliesTo: isReverseResult, retry: runAgain, alsoRegenerates: true },
+        promptReverseReadapt: {
+          appliesTo: isFailedReadapt,
+          retry: regenerateAgain,
+          alsoRegenerates: true,
+          asksItself: true,
+        },
+        promptReverse: {
+          appliesTo: isReverseResult,
+          retry: runAgain,
+          alsoRegenerates: true,
+          asksItself: true,
+        },
       },
     }),
   ];

@@ -111,4 +111,6 @@ export interface SpecialRetry {
   retry?(nodeId: string, data: CanvasNodeData): void;
   /** It is also how a finished node is made anew from its details. */
   alsoRegenerates?: boolean;
+  /** It asks by itself before it orders again what may have been charged. */
+  asksItself?: boolean;
 }

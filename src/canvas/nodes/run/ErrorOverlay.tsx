@@ -14,7 +14,7 @@ import { nodeReportText } from './feedback/reportText';
 import { parseServiceQr } from './feedback/submitFeedback';
 import { copyText } from './runFacts';
 import { SolutionDialog } from './SolutionDialog';
-import { canReconnect, nodeWayOut, retryOf, trackSolutionView } from './waysOut';
+import { canReconnect, nodeWayOut, retryOf, specialRetryOf, trackSolutionView } from './waysOut';
 
 interface ErrorOverlayProps {
   node: Pick<NodeView, 'id' | 'data'>;
@@ -58,7 +58,11 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
         title={data.errorMessage}
         className={styles.card}
         wayOut={nodeWayOut(data)}
-        onRetry={retry && (async () => (await mayOrderAgain(data.errorMessage)) && retry())}
+        onRetry={
+          retry &&
+          (async () =>
+            (specialRetryOf(data)?.asksItself || (await mayOrderAgain(data.errorMessage))) && retry())
+        }
         onReconnect={
           canReconnect(data) ? () => sendWindowEvent('orvex_reconnect_task', { nodeId }) : undefined
         }

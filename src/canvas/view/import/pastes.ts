@@ -17,7 +17,7 @@ function withName(file: File): File {
 const textOf = (clipboardData: DataTransfer) => clipboardData.getData('text/plain').trim();
 
 /** Office programs put a picture of what was copied beside its text. Beside a real file stands at most its name. */
-const holdsText = (clipboardData: DataTransfer) =>
+export const holdsText = (clipboardData: DataTransfer) =>
   textOf(clipboardData) !== '' &&
   (clipboardData.files.length === 0 || clipboardData.types.includes('text/html'));
 

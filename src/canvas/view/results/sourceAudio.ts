@@ -79,7 +79,8 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
     select: false,
     comesByItself: true,
   };
-  if (!addBesideSource(nodeId, madeFrom([generated], film, id), options)) return;
+  const isAdded = addBesideSource(nodeId, madeFrom([generated], film, id), options) !== undefined;
   recordOpSettle({ ...operation, status: 'success' });
-  toast.success('已保留原音轨，新视频已添加到画布');
+  if (isAdded) toast.success('已保留原音轨，新视频已添加到画布');
+  else toast.info(`已保留原音轨。原视频节点不在当前画布上，新视频保存在 ${path}`, 15_000);
 }

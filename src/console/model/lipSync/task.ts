@@ -5,13 +5,18 @@ import { onGenerateBatch } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { startRun } from '@/generation/launch/startRun';
 import type { RunNodeData } from '@/generation/records';
-import { resolveAccessForModel } from '@/generation/runner/modelAccess';
+import { isPaidWithOwnKey, resolveAccessForModel } from '@/generation/runner/modelAccess';
 import type { LipSyncSettings } from '@/models/contract/generationParams';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { probeMediaSeconds } from '@/models/media/probes';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { atMost } from '@/models/video/hostReferences';
 import { LipSyncClient } from '@/models/video/relays/klingLipSync';
+import type { OrderKind, OrderPayment } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 import type { References } from '../../references/derive';
 import { ofKind } from '../../references/selection/kinds';
 import { useReferences } from '../../references/store';
@@ -99,17 +104,28 @@ export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSe
   useLipSync.setState(({ edits }) => ({ edits: { ...edits, [audioUrl]: { ...edits[audioUrl], ...patch } } }));
 }
 
-async function findFaces(videoUrl: string): Promise<FoundFaces> {
+/** The answer is what was found. */
+export const facesOrder: OrderKind<never, Omit<FoundFaces, 'selectedFaceId'>> = { name: 'lipSync.faces' };
+
+async function orderFaces(videoUrl: string, order: PaidOrder) {
   const hosting = { ...atMost(100, '对口型视频不能超过 100MB'), kind: 'video' as const };
   const [video_url] = await hostReferenceMedia([videoUrl], hosting);
-  const answer = await LipSyncClient.identifyFace({
-    ...resolveAccessForModel(klingLipSyncModelId),
-    video_url,
+  const access = resolveAccessForModel(klingLipSyncModelId);
+  const answer = await LipSyncClient.identifyFace({ ...access, order, video_url });
+  // What was refused is no order any more.
+  if (!answer.success) throw new (mayBeCharged(answer.error) ? Error : TaskFailedError)(answer.error);
+  return { sessionId: answer.session_id, faces: answer.faces };
+}
+
+function findFaces(videoUrl: string): Promise<FoundFaces> {
+  const isOwnKey = isPaidWithOwnKey({ model: klingLipSyncModelId });
+  const { signal } = new AbortController();
+  return orderBook.during({ id: `lipSync.faces:${videoUrl}` }, { signal, isOwnKey }, async run => {
+    const send = ({ order }: OrderPayment<never>) => orderFaces(videoUrl, order);
+    const { sessionId, faces } = await run.order(facesOrder, { wish: 'faces', send });
+    if (!faces[0]) throw new Error('没有在视频中识别到人脸，请换一段人脸清晰的视频');
+    return { sessionId, faces, selectedFaceId: faces[0].face_id };
   });
-  if (!answer.success) throw new Error(answer.error);
-  const { session_id: sessionId, faces } = answer;
-  if (!faces[0]) throw new Error('没有在视频中识别到人脸，请换一段人脸清晰的视频');
-  return { sessionId, faces, selectedFaceId: faces[0].face_id };
 }
 
 export async function identifyFace(): Promise<void> {

@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import type { CanvasCommand, CanvasCommandErrorCode, CanvasCommandReply } from '@/common/canvasCommands';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { LruMap } from '@/common/lruMap';
 import type { Caller } from '../../channels';
 import { isFile, isInsideFolder } from '../../storage/paths';
 
@@ -50,14 +51,17 @@ async function fileWithin(folder: string, path: unknown): Promise<string | undef
 export function createCanvasBridge(options: CanvasBridgeOptions) {
   const { child, canvasInUse, attachmentsDir, resolveLocalPath, log } = options;
   const pending = new Map<string, Pending>();
+  /** What was said of paid commands: asked again, they cost nothing again. */
+  const answered = new LruMap<string, CanvasCommandReply>(200);
   let isOver = false;
 
-  function send(reply: CanvasCommandReply): void {
+  function send(reply: CanvasCommandReply, name = ''): void {
+    if (paidCommands.has(name)) answered.set(reply.id, reply);
     if (!child.connected) return;
     child.send(reply, error => error && log(`画布回包发送失败：${errorMessage(error)}`));
   }
-  const refuse = (id: string, code: CanvasCommandErrorCode, message: string) =>
-    send({ v: 1, id, ok: false, error: { code, message } });
+  const refuse = (id: string, code: CanvasCommandErrorCode, message: string, name?: string) =>
+    send({ v: 1, id, ok: false, error: { code, message } }, name);
 
   async function receive(frame: unknown): Promise<void> {
     if (isOver || !isRecord(frame)) return;
@@ -71,6 +75,8 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
       return refuse(id, 'UNKNOWN_COMMAND', `未知画布命令：${name}`);
     // Once more would pay once more.
     if (pending.has(id)) return;
+    const earlier = answered.get(id);
+    if (earlier) return send(earlier);
 
     const canvas = canvasInUse();
     if (!canvas) return refuse(id, 'CANVAS_NOT_READY', '画布窗口不在，请回到Tavrel主窗口的画布页');
@@ -81,7 +87,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
     const timer = setTimeout(() => {
       pending.delete(id);
       const fate = paidCommands.has(name) ? '，可能已提交并计费，请先查看画布再决定是否重试' : '';
-      refuse(id, 'TIMEOUT', `画布 ${ms}ms 内未响应${fate}`);
+      refuse(id, 'TIMEOUT', `画布 ${ms}ms 内未响应${fate}`, name);
     }, ms);
     timer.unref();
     pending.set(id, { name, pageId: canvas.page.id, timer });
@@ -153,7 +159,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
       if (isOver || !isRecord(reply) || typeof reply.id !== 'string' || typeof reply.ok !== 'boolean') return;
       if (pending.get(reply.id)?.pageId !== from.id) return;
       const asked = settle(reply.id);
-      if (asked) send(await withPaths(asked.name, reply as unknown as CanvasCommandReply));
+      if (asked) send(await withPaths(asked.name, reply as unknown as CanvasCommandReply), asked.name);
     },
   };
 }

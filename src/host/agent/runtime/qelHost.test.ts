@@ -201,14 +201,24 @@ test('a command of the agent is answered once, by the page that was asked', asyn
     result: { media: { url: 'asset://cat.png', localPath: '/media/cat.png' } },
   });
 
+  ask('paid', 'generate');
+  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2), 10_000);
+  await bridge.reply({ id: 'page' }, { id: 'paid', ok: true, result: {} });
+  ask('paid', 'generate');
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(3), 10_000);
+  expect(push).toHaveBeenCalledTimes(2);
+  expect(send.mock.lastCall?.[0]).toMatchObject({ id: 'paid', ok: true });
+  push.mockClear();
+  send.mockClear();
+
   ask('b', 'addImage', { localPath: join(attachments, 'link.png') });
-  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2), 10_000);
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce(), 10_000);
   expect(send.mock.lastCall?.[0]).toMatchObject({ id: 'b', ok: false, error: { code: 'INVALID_ARGS' } });
   ask('c', 'addImage', { localPath: join(attachments, 'cat.png') });
-  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2), 10_000);
+  await vi.waitFor(() => expect(push).toHaveBeenCalledOnce(), 10_000);
   ask('d', 'generate');
   bridge.dispose();
-  expect(send.mock.calls.slice(2).map(([{ id, error }]) => [id, error.code])).toEqual([
+  expect(send.mock.calls.slice(1).map(([{ id, error }]) => [id, error.code])).toEqual([
     ['c', 'CANVAS_NOT_READY'],
     ['d', 'CANVAS_NOT_READY'],
   ]);

@@ -45,7 +45,9 @@ export async function parseDeniedRows(
   const packages = await packagesIn(profileDir);
   const found = new Map<string, IncompatiblePlugin>();
   for (const { entryId, reason } of rows) {
-    const id = packages.get(entryId) ?? entryId;
+    const id = packages.get(entryId);
+    // One of the runtime's own can't be uninstalled.
+    if (!id) continue;
     const version = /is incompatible with qel (\S+):/.exec(reason)?.[1];
     const told = version
       ? `它声明的TavrelAgent 版本范围不包含当前版本 ${version}，TavrelAgent 已在启动时停用它`

@@ -119,11 +119,8 @@ export const LipSyncClient = {
   identifyFace: ({ video_id, video_url, ...call }: Call & { video_id?: string; video_url?: string }) =>
     asResult(async () => {
       requireOneOf({ video_id, video_url });
-      const found = await ask(
-        call,
-        '/kling/v1/videos/identify-face',
-        video_id ? { video_id } : { video_url },
-      );
+      const film = video_id ? { video_id } : { video_url };
+      const found = await submitPaid(call.order, () => ask(call, '/kling/v1/videos/identify-face', film));
       const listed = valueAt(found, 'face_data');
       const faces = (Array.isArray(listed) ? listed : []).filter(isRecord).flatMap((face): LipSyncFace[] => {
         const face_id = firstId(face, ['face_id']);

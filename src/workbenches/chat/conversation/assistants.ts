@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
 import type { ChatAssistant } from '@/storage/conversations/records';
 import { withItem } from '@/storage/settingsList';
 import { changeConversation, useChatController } from './chatStore';
@@ -13,7 +14,10 @@ const log = createLog('useMessages');
 /** Another tab may have changed the list meanwhile. */
 function changeAssistants(change: (assistants: ChatAssistant[]) => ChatAssistant[]): void {
   const customAssistants = change(storedAssistants.read());
-  if (!storedAssistants.write(customAssistants)) log.error('保存助手设置失败:', 'localStorage');
+  if (!storedAssistants.write(customAssistants)) {
+    log.error('保存助手设置失败:', 'localStorage');
+    toast.error('助手没有存下来：本机的设置空间已满，关闭窗口后会丢失');
+  }
   useChatController.setState({ customAssistants });
 }
 

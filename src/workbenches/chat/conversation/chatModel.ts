@@ -36,8 +36,10 @@ export function useChatModel() {
   };
 }
 
+export const needsLogin = (): boolean => currentChannel() !== 'tavrel';
+
 /** Where the chat's questions go, under which name of the model, and with whose key; that is empty until there is one. */
 export function chatAccess(modelId = currentChatModel()) {
-  const model = currentChannel() === 'tavrel' ? modelId : addParloPrefix(modelId);
+  const model = needsLogin() ? addParloPrefix(modelId) : modelId;
   return { model, ...resolveAccessForModel(model) };
 }

@@ -4,6 +4,7 @@ import { credentialNames } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { inTheAir } from '@/orders/inTheAir';
 import { saveCredential } from '@/platform/credentials';
 import type { ChatConversation, ChatMessage } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
@@ -34,7 +35,7 @@ const asked = vi.hoisted(
       thread: Parameters<Ask>[0];
       signal: Parameters<Ask>[2];
       say(piece: string): void;
-      end(): void;
+      end(hasBrokenOff?: boolean): void;
       fail(error: Error): void;
     }[],
 );
@@ -46,8 +47,8 @@ vi.mock('@/models/text/streamTextCompletion', () => ({
         thread,
         signal,
         say: onPiece,
-        end() {
-          onDone('');
+        end(hasBrokenOff) {
+          onDone('', hasBrokenOff);
           resolve();
         },
         fail(error) {
@@ -104,7 +105,9 @@ test('a stopped reply keeps what has arrived, and the next question loses nothin
   asked[0]?.say('一半');
   await expect.poll(said).toEqual(['user: 第一问', 'assistant: 一半']);
   const [question] = state().currentMessages;
+  expect(inTheAir.size).toBe(1);
   stopGeneration();
+  expect(inTheAir.size).toBe(0);
   expect(asked[0]?.signal?.aborted).toBe(true);
   void sendMessage('第二问');
   await nextQuestion(2);
@@ -136,6 +139,29 @@ test('a failure leaves a notice; trying again keeps the old answer until the new
   asked[2]?.say('新答案');
   asked[2]?.end();
   expect(said()).toEqual(['user: 一', 'assistant: 新答案']);
+});
+
+test('what another tab has said meanwhile stays, and an answer that breaks off says so', async () => {
+  const otherTab = new BroadcastChannel('orvex_chat');
+  await converse('一', '甲');
+  void sendMessage('二');
+  await nextQuestion(2);
+  asked[1]?.say('乙的一半');
+  const conversation = structuredClone(state().conversations[0]) as ChatConversation;
+  const elsewhere = { id: 'other', role: 'user' as const, content: '三', timestamp: Date.now() + 1000 };
+  conversation.messages = [...conversation.messages.slice(0, 2), elsewhere];
+  otherTab.postMessage({ saved: conversation });
+  await expect.poll(said).toContain('user: 三');
+  asked[1]?.end(true);
+  otherTab.close();
+  expect(said().slice(0, 5)).toEqual([
+    'user: 一',
+    'assistant: 甲',
+    'user: 二',
+    'assistant: 乙的一半',
+    'user: 三',
+  ]);
+  expect(said().at(-1)).toContain('可能不完整');
 });
 
 test('an edited question asks before later messages go', async () => {

@@ -1,5 +1,6 @@
 import type { ChatConversation } from '@/storage/conversations/records';
-import { showConversations, useChatController } from './chatStore';
+import { changeMessages, showConversations, useChatController } from './chatStore';
+import { messageKey } from './messageText';
 
 /** What tabs of the browser edition tell each other. Without it, one would write its old copy over another's answers. */
 type News = { saved: ChatConversation } | { deletedId: string };
@@ -8,11 +9,24 @@ const channel = typeof BroadcastChannel === 'undefined' ? undefined : new Broadc
 
 export const tellOtherTabs = (news: News): void => channel?.postMessage(news);
 
+/** Another tab has gone on in the conversation in which a reply is written here: what was said there joins it. */
+function joinMessages({ id, messages: theirs }: ChatConversation, ownReply: string): void {
+  changeMessages(id, messages => {
+    const said = new Map(messages.map(message => [messageKey(message), message]));
+    for (const message of theirs)
+      if (messageKey(message) !== ownReply) said.set(messageKey(message), message);
+    return [...said.values()].sort((one, other) => one.timestamp - other.timestamp);
+  });
+}
+
 /** A conversation that others have deleted is gone; of two copies, the newer counts, but for one that is written here. */
 function hear(news: News): void {
   const { conversations, currentConversationId, reply } = useChatController.getState();
   const id = 'saved' in news ? news.saved.id : news.deletedId;
-  if (reply && id === currentConversationId) return;
+  if (reply && id === currentConversationId) {
+    if ('saved' in news) joinMessages(news.saved, reply.key);
+    return;
+  }
   const own = conversations.find(conversation => conversation.id === id);
   if ('saved' in news && own && own.updatedAt >= news.saved.updatedAt) return;
   const others = conversations.filter(conversation => conversation !== own);

@@ -1,4 +1,5 @@
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { holdsText } from '@/canvas/view/import/pastes';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { closeSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
@@ -51,7 +52,7 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
   }
   function onPaste(event: ClipboardEvent) {
     const files = [...event.clipboardData.files];
-    if (files.length === 0 || !isWithin(event)) return;
+    if (files.length === 0 || holdsText(event.clipboardData) || !isWithin(event)) return;
     event.preventDefault();
     addComposerFiles(files);
   }

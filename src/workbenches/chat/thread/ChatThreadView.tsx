@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useDeferredValue } from 'react';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { useChatModel } from '../conversation/chatModel';
 import { useChatController } from '../conversation/chatStore';
@@ -25,6 +25,11 @@ interface MessageProps extends Pick<ThreadActions, 'onZoom'> {
   dayLine?: string;
 }
 
+interface MessagesProps extends Pick<ThreadActions, 'onZoom'> {
+  messages: readonly ChatMessage[];
+  replyKey?: string;
+}
+
 /** While a reply streams, only its own message is drawn again. */
 const Message = memo(function Message({ message, isRunning, dayLine, onZoom }: MessageProps) {
   return (
@@ -39,6 +44,26 @@ const Message = memo(function Message({ message, isRunning, dayLine, onZoom }: M
   );
 });
 
+/** So many messages fill any screen. */
+const firstShown = 30;
+
+/** The messages: the last ones at once, and those before them when the window has nothing else to do. */
+function Messages({ messages, replyKey, onZoom }: MessagesProps) {
+  const from = useDeferredValue(0, Math.max(0, messages.length - firstShown));
+  const days = dayLines(messages);
+  return messages
+    .slice(from)
+    .map((message, index) => (
+      <Message
+        key={messageKey(message)}
+        message={message}
+        isRunning={messageKey(message) === replyKey}
+        dayLine={days[from + index]}
+        onZoom={onZoom}
+      />
+    ));
+}
+
 /** The current conversation. */
 export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
   const messages = useChatController(state => state.currentMessages);
@@ -47,26 +72,16 @@ export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
   const { currentModel } = useChatModel();
   const id = useChatController(state => state.currentConversationId);
   const { viewport, content } = useStickToBottom(messages.length, id);
-  const days = dayLines(messages);
-  const isRunning = (message: ChatMessage) => messageKey(message) === reply?.key;
   return (
     <div ref={viewport} className={styles.viewport}>
       <div ref={content} className={styles.thread} role="log" aria-busy={reply !== undefined}>
         {messages.length === 0 && <ChatEmptyState assistant={assistant} onFill={onFillComposer} />}
-        {messages.map((message, index) => (
-          <Message
-            key={messageKey(message)}
-            message={message}
-            isRunning={isRunning(message)}
-            dayLine={days[index]}
-            onZoom={onZoom}
-          />
-        ))}
+        <Messages key={id} messages={messages} replyKey={reply?.key} onZoom={onZoom} />
         {reply && (
           <ReplyWaitIndicator
             model={currentModel}
             since={reply.since}
-            slowHintOnly={messages.some(isRunning)}
+            slowHintOnly={messages.some(message => messageKey(message) === reply.key)}
           />
         )}
       </div>

@@ -1,4 +1,3 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isAssetReference } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
@@ -81,8 +80,7 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
   fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),
 
   searchSounds,
-  transcribe: params =>
-    transcribeTimelineAudio(params, { baseUrl: getParloEndpoint(), apiKey: getParloApiKey() }),
+  transcribe: params => transcribeTimelineAudio(params),
 
   pickSavePath,
   deliverExport: request =>

@@ -1,14 +1,27 @@
+import { getParloApiKey } from '@/account/apiConfig';
 import { askToLogIn } from '@/account/login/askToLogIn';
+import { sha256Hex } from '@/common/contentHash';
 import type { FetchedMedia, TranscriptSegment } from '@/common/cutBridge/methods';
 import { splitAudioForAsr } from '@/models/transcription/splitAudio';
+import { transcribeAudio } from '@/models/transcription/transcribeAudio';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
+import type { Book } from '@/orders/createBook';
+import type { OrderKind } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 
-/** The speech of a whole cut. */
+interface Heard {
+  segments: TranscriptSegment[];
+}
+
+/** The answer is what was heard. */
+export const captionOrder: OrderKind<never, Heard> = { name: 'cut.captions' };
+
+/** The speech of a whole cut. Each part is an order of its own: after a failure only what is missing is asked for. */
 export async function transcribeTimelineAudio(
   { bytes, mimeType }: FetchedMedia,
-  { baseUrl, apiKey }: { baseUrl: string; apiKey?: string },
-): Promise<{ segments: TranscriptSegment[] }> {
-  if (!baseUrl || !apiKey) {
+  book: Pick<Book, 'during'> = orderBook,
+): Promise<Heard> {
+  if (!getParloApiKey()) {
     void askToLogIn('请先登录后再识别字幕');
     throw new Error('转写服务未配置，请先登录后重试');
   }
@@ -17,5 +30,19 @@ export async function transcribeTimelineAudio(
       throw new Error('时间线音频解码失败，无法识别字幕', { cause });
     });
   const audio = new Blob([bytes], { type: mimeType });
-  return transcribeInParts({ baseUrl, apiKey, audio, name: 'timeline' }, { split });
+  const { signal } = new AbortController();
+  return book.during({ id: `cut.captions:${await sha256Hex(audio)}` }, { signal }, run =>
+    transcribeInParts(
+      // Each order knows with what it is paid.
+      { baseUrl: '', apiKey: '', audio, name: 'timeline' },
+      {
+        split,
+        transcribe: async part =>
+          run.order(captionOrder, {
+            wish: await sha256Hex(part.audio),
+            send: ({ order, apiKey, baseUrl }) => transcribeAudio({ ...part, order, apiKey, baseUrl }),
+          }),
+      },
+    ),
+  );
 }

@@ -231,8 +231,7 @@ it.each<[Stage, () => string, failure: RegExp | undefined]>([
   await expect(first.result).rejects.toThrow(message);
   expect(first.onAnalysisReady).toHaveBeenCalledTimes(stage === 'window' ? 0 : 1);
 
-  // On another device, which has the document alone.
-  Object.assign(practice, { fail: undefined, book: undefined });
+  practice.fail = undefined;
   const again = start(talking, practice, { options: withBgm, checkpoint: first.kept.checkpoint });
   expect((await again.result).analysis.warnings).toEqual([]);
   const texts = practice.answered.map(({ text }) => text);
@@ -260,6 +259,8 @@ it('looks at single frames when a sheet is refused, and pays for no shot twice',
   const first = start(talking, practice);
   await expect(first.result).rejects.toMatchObject({ code: 'AI_REQUEST_FAILED' });
   practice.fail = asked => (asked === 'window' ? halfAnAnswer() : undefined);
+  // On another device, which has the document alone.
+  practice.book = undefined;
   await start(talking, practice, { checkpoint: first.kept.checkpoint }).result;
   expect(countOf(practice, 'shot')).toBe(3);
 });

@@ -15,8 +15,14 @@ export function buildChatErrorNotice(raw = '', model?: string): Omit<ChatMessage
   };
 }
 
-export const missingKeyNotice = (): Omit<ChatMessage, 'id'> => ({
+const warning = (content: string): Omit<ChatMessage, 'id'> => ({
   role: 'system',
-  content: '⚠️ 请先在系统设置中配置当前供应商的 API Key',
+  content: `⚠️ ${content}`,
   timestamp: Date.now(),
 });
+
+/** The key of the maker's gateway comes with the login. */
+export const missingKeyNotice = (needsLogin: boolean) =>
+  warning(needsLogin ? '请先登录，再点「重试」' : '请先在系统设置中配置当前供应商的 API Key');
+
+export const brokenOffNotice = () => warning('模型中途没有了回应，上面的回答可能不完整');

@@ -1,14 +1,16 @@
 import { useAuthState } from '@/account/authState';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { errorMessage } from '@/common/errors';
 import { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { inTheAir } from '@/orders/inTheAir';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { fitThread } from '../attachments/fitThread';
-import { chatAccess, currentChatModel } from '../chatModel';
+import { chatAccess, currentChatModel, needsLogin } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
 import { messageKey, rememberParts } from '../messageText';
 import { saveConversation } from '../saving';
-import { buildChatErrorNotice, missingKeyNotice } from './notices';
+import { brokenOffNotice, buildChatErrorNotice, missingKeyNotice } from './notices';
 import { createReplyText } from './replyText';
 
 /** So much of a long answer is lost at most when the page is killed. */
@@ -50,7 +52,8 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const addNotice = (notice: Omit<ChatMessage, 'id'>) =>
     changeMessages(conversationId, messages => [...messages, withId(notice)]);
   if (!access.apiKey) {
-    addNotice(missingKeyNotice());
+    if (needsLogin()) void askToLogIn('请先登录，再继续对话。');
+    addNotice(missingKeyNotice(needsLogin()));
     return saveConversation(conversationId, { now: true });
   }
 
@@ -84,12 +87,13 @@ export async function answerQuestion(conversationId: string, questionKey: string
     show();
     await saveConversation(conversationId, { now: true });
   }
-  function end({ stopped, error }: { stopped?: true; error?: Error } = {}) {
+  function end({ stopped, error, hasBrokenOff }: { stopped?: true; error?: Error; hasBrokenOff?: boolean }) {
     if (running !== reply) return;
     running = undefined;
     for (const stop of stops) stop();
     show(stopped && { stopped });
     if (error) addNotice(buildChatErrorNotice(errorMessage(error), modelId));
+    if (hasBrokenOff) addNotice(brokenOffNotice());
     useChatController.setState({ reply: undefined });
     void saveConversation(conversationId, { now: true });
   }
@@ -102,6 +106,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const timer = setInterval(() => void save(), saveEveryMs);
   const stops = [
     () => clearInterval(timer),
+    () => inTheAir.delete(message.id),
     joinPendingWrites(save),
     // The next account doesn't pay for this one's question.
     useAuthState.subscribe(
@@ -109,6 +114,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     ),
   ];
   running = reply;
+  inTheAir.add(message.id);
   useChatController.setState({ reply: { key: message.id, since } });
 
   const { currentAssistant, currentMaxTokens, currentTemperature } = useChatController.getState();
@@ -127,7 +133,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
       written.add(piece);
       if (running === reply) frame ||= requestAnimationFrame(() => show());
     },
-    () => end(),
+    (_, hasBrokenOff) => end({ hasBrokenOff }),
     error => end({ error }),
   );
 }

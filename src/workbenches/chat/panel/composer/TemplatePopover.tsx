@@ -72,14 +72,15 @@ function Templates({ currentInput, onInsert }: TemplatesProps) {
   const [deleted, setDeleted] = useState<PromptTemplate>();
   const [isSaving, setSaving] = useState(false);
 
-  function change(templates: PromptTemplate[]) {
+  function change(templates: PromptTemplate[]): boolean {
     setOwn(templates);
-    saveCustomTemplates(templates);
+    return saveCustomTemplates(templates);
   }
   function save(title: string) {
     const template = newTemplate(title, currentInput);
-    change([...loadCustomTemplates(), template]);
-    toast.success(`已保存为模板「${template.title}」`);
+    const isStored = change([...loadCustomTemplates(), template]);
+    if (isStored) toast.success(`已保存为模板「${template.title}」`);
+    else toast.error('模板没有存下来：本机的设置空间已满，关闭窗口后会丢失');
   }
   const hasInput = currentInput.trim() !== '';
   return (

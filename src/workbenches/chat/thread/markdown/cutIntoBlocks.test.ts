@@ -34,6 +34,8 @@ test.each([
   ['brackets', '!['.repeat(9000), true],
   ['a long list', '- **项** [链接](https://a.test)\n'.repeat(500), false],
   ['a wide table', '| **a** | `b` |\n'.repeat(500), false],
+  ['a shot list without blank lines', '**镜头**：*雨*落在 `窗` 前\n'.repeat(300), false],
+  ['code in a longer fence', `\`\`\`\`md\n\`\`\`js\n${'a[b = `c;\n'.repeat(500)}\`\`\`\n\`\`\`\``, false],
   ['code', `\`\`\`js\n${'a[b] = `c`;\n'.repeat(500)}\`\`\``, false],
 ])('what would hold the page is told from what is only long: %s', (_name, text, isTangled) => {
   expect(cutIntoBlocks(text).isTangled ?? false).toBe(isTangled);

@@ -13,7 +13,13 @@ const mostSigns = 400;
 const marker = String.raw`(?:>|(?:[-+*]|\d{1,9}[.)])(?=[ \t]|$))`;
 const markersAhead = new RegExp(String.raw`^(?:[ \t]*${marker})+`);
 const singleMarker = new RegExp(marker, 'g');
-const fence = /^[ \t]*(?:```|~~~)/;
+const fence = /^[ \t]*(`{3,}|~{3,})/;
+/** What closes on its own line is read at once. */
+const paired = /(\*\*|~~|[*_~`])[^*_~`[\]]+\1|\[[^*_~`[\]]*\]/g;
+/** So much less it costs. */
+const pairedShare = 0.1;
+
+const countSigns = (text: string) => text.match(/[*_~`[\]]/g)?.length ?? 0;
 
 /**
  * Whether parsing a text would take far too long: quotes and lists stand in each other more deeply than anybody writes
@@ -23,14 +29,19 @@ export function isTangled(text: string): boolean {
   /** Where the items begin inside which a line stands. */
   let open: number[] = [];
   let signs = 0;
-  let isCode = false;
+  let openFence = '';
   for (const line of text.split('\n')) {
-    if (fence.test(line)) isCode = !isCode;
+    const mark = fence.exec(line)?.[1] ?? '';
+    const wasCode = openFence !== '';
+    if (!wasCode) openFence = mark;
+    else if (mark.startsWith(openFence)) openFence = '';
+    const isCode = wasCode || openFence !== '';
     const indent = line.search(/\S/);
     const ahead = markersAhead.exec(line)?.[0];
     if (isCode || indent < 0 || ahead || line[indent] === '|') signs = 0;
     if (isCode || indent < 0) continue;
-    signs += line.match(/[*_~`[\]]/g)?.length ?? 0;
+    const loose = countSigns(line.replace(paired, ''));
+    signs += loose + (countSigns(line) - loose) * pairedShare;
     open = open.filter(column => column < indent);
     const markers = ahead?.match(singleMarker)?.length ?? 0;
     if (signs > mostSigns || open.length + markers > deepest) return true;
