@@ -18,6 +18,7 @@ import { LeavingContent } from './LeavingContent';
 import { PublishResult } from './PublishResult';
 import styles from './publish.module.css';
 import { getSubmissionGaps, readableChain, type SubmissionForm, type SubmissionKind } from './submission';
+import { readMktSubmission } from './submissionState';
 import { TopicChips } from './topics/TopicChips';
 import { TopicEditor } from './topics/TopicEditor';
 import { type PublishedWork, useSubmission } from './useSubmission';
@@ -47,6 +48,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
     const projectId = currentProject()?.id;
     return {
       place: `${projectId}/${nodeId}`,
+      earlier: readMktSubmission(openDocument.node(nodeId)?.data.mktSubmission),
       nodes,
       chain: readableChain(serializeChain(nodeId, nodes, connections)),
       onSubmitted(mktSubmission) {

@@ -7,7 +7,7 @@ import { canonicalJson } from '@/common/canonicalJson';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
 import type { MktWork } from '../records';
 import { isGeneratedResult } from './isGeneratedResult';
-import { computeContentHash, readableChain } from './submission';
+import { computeContentHash, computeWorkHash, readableChain } from './submission';
 import { diffMktSubmission, readMktSubmission } from './submissionState';
 
 const chainOf = (data: ChainNodeData, id = 'a', x = 0): RecipeChain => ({
@@ -25,6 +25,13 @@ test('a work is known again by what made it, wherever it lies and whatever came 
   const same = chainOf({ prompt: '猫', refImages: ['2', '1'], name: '新', output: { image: 'i' } }, 'b', 9);
   expect(await computeContentHash(same)).toBe(hash);
   expect(await computeContentHash(chainOf({ prompt: '狗', refImages: ['1', '2'] }))).not.toBe(hash);
+});
+
+test('another picture of the same recipe is a work of its own, and the same one is found again', async () => {
+  const hashOf = (image: string, place: string) =>
+    computeWorkHash(chainOf({ prompt: '猫', output: { image } }), place);
+  const hashes = await Promise.all([hashOf('1', 'a'), hashOf('1', 'a'), hashOf('2', 'a'), hashOf('1', 'b')]);
+  expect(new Set(hashes).size).toBe(3);
 });
 
 test('published prompts read as their author reads them', () => {

@@ -22,6 +22,9 @@ export interface MktSubmission {
   takenDown?: boolean;
   /** A buyer owns it now. */
   transferred?: boolean;
+  title?: string;
+  /** By which the plaza finds its record. Without it, that is the hash of the recipe alone. */
+  contentHash?: string;
 }
 
 const hashedFields = [
@@ -47,7 +50,7 @@ const sorted = (views: object[]) =>
     .sort((a, b) => order.compare(a.text, b.text))
     .map(({ view }) => view);
 
-/** By which the plaza knows a work that is handed in again. Names, places and results don't count. */
+/** What a recipe is known by. Names, places and results don't count. */
 export function computeContentHash({ version, nodes, connections }: RecipeChain): Promise<string> {
   const nodeViews = nodes.map(({ type, mode = null, data }) => ({
     type,
@@ -61,6 +64,13 @@ export function computeContentHash({ version, nodes, connections }: RecipeChain)
   const text = canonicalJson({ version, nodes: sorted(nodeViews), connections: sorted(connectionViews) });
   return sha256OfText(text);
 }
+
+/**
+ * By which the plaza knows a work that is handed in again, as after a lost answer: it replaces the record. Another picture
+ * of the same recipe is a work of its own.
+ */
+export const computeWorkHash = async (chain: RecipeChain, place: string): Promise<string> =>
+  sha256OfText(canonicalJson([await computeContentHash(chain), place, rootOf(chain)?.data.output ?? null]));
 
 /** The chain as others may read it: without the user's names for his nodes, and without hidden marks in its prompts. */
 export function readableChain(chain: RecipeChain): RecipeChain {
@@ -164,7 +174,14 @@ export function buildCreatePayload({ chain, ...form }: Payload) {
   };
 }
 
-export const submissionOf = (work: CreatedWork, kind: SubmissionKind, at: number): MktSubmission => ({
+export const submissionOf = (
+  work: CreatedWork,
+  { kind, title }: SubmissionForm,
+  contentHash: string,
+  at: number,
+): MktSubmission => ({
+  title: title.trim(),
+  contentHash,
   templateId: work.id,
   reviewStatus: work.review_status ?? 'pending',
   kind,

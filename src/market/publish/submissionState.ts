@@ -20,6 +20,8 @@ export function readMktSubmission(stored: unknown): MktSubmission | null {
     ...(listingStatus && { listingStatus }),
     ...(stored.takenDown === true && { takenDown: true }),
     ...(stored.transferred === true && { transferred: true }),
+    ...(typeof stored.title === 'string' && { title: stored.title }),
+    ...(typeof stored.contentHash === 'string' && { contentHash: stored.contentHash }),
   };
 }
 

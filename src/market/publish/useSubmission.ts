@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { errorCode, errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import type { RecipeChain } from '../chain/records';
 import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
@@ -11,6 +12,7 @@ import {
   buildCreatePayload,
   buildOrigins,
   computeContentHash,
+  computeWorkHash,
   type MktSubmission,
   rehostChainMedia,
   type SubmissionForm,
@@ -22,14 +24,32 @@ export interface PublishedWork {
   chain: RecipeChain;
   /** What the chain was made of. */
   nodes: readonly CanvasNode[];
+  /** As which it was handed in before. */
+  earlier?: MktSubmission | null;
   /** Whoever holds the work keeps this. The dialog may have closed by then. */
   onSubmitted(submission: MktSubmission): void;
   /** What the user writes about it is kept under this name until it was accepted. */
   place: string;
 }
 
-async function send({ chain, nodes }: PublishedWork, form: SubmissionForm): Promise<CreatedWork> {
-  const contentHash = await computeContentHash(chain);
+/** The record that the work goes into; nothing when the user thinks better of it. */
+async function chooseRecord({ chain, place, earlier }: PublishedWork): Promise<string | undefined> {
+  if (!earlier || earlier.transferred) return computeWorkHash(chain, place);
+  const answer = await chooseDialog({
+    title: '这件作品已经提交过',
+    message: `更新会替换「${earlier.title ?? '原作品'}」的标题、画面和配方，重新审核通过之前不在广场展示。`,
+    confirmLabel: '更新原作品',
+    altLabel: '发布为新作品',
+  });
+  if (answer === 'confirm') return earlier.contentHash ?? computeContentHash(chain);
+  return answer === 'alt' ? computeWorkHash(chain, `${place}/${earlier.templateId}`) : undefined;
+}
+
+async function send(
+  { chain, nodes }: PublishedWork,
+  form: SubmissionForm,
+  contentHash: string,
+): Promise<CreatedWork> {
   const hosted = await rehostChainMedia(chain);
   return createTemplate(
     buildCreatePayload({
@@ -59,14 +79,17 @@ export function useSubmission(published: PublishedWork, onAccepted: () => void) 
   async function submit(form: SubmissionForm) {
     if (isBusy.current) return;
     isBusy.current = true;
+    const contentHash = await chooseRecord(published);
+    isBusy.current = contentHash !== undefined;
+    if (!contentHash) return;
     setSubmitting(true);
     setError(undefined);
     const { kind } = form;
     const report = { featureKey: PLAZA_PROMPT, kind } as const;
     try {
-      const work = await send(published, form);
+      const work = await send(published, form, contentHash);
       onAccepted();
-      if (work.id) published.onSubmitted(submissionOf(work, kind, Date.now()));
+      if (work.id) published.onSubmitted(submissionOf(work, form, contentHash, Date.now()));
       trackPlazaUpload({ ...report, status: 'success' });
       sendWindowEvent('orvex_market_changed');
       setCreated(work);

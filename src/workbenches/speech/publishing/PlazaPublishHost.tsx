@@ -3,6 +3,7 @@ import { onWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { latePart } from '@/kit/late/latePart';
 import type { SubmissionKind } from '@/market/publish/submission';
+import { readMktSubmission } from '@/market/publish/submissionState';
 import type { PublishedWork } from '@/market/publish/useSubmission';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { buildVoiceNameMap, publicVoices, voiceLabelOf } from '../history/voiceNames';
@@ -30,6 +31,7 @@ async function prepare(entry: TtsHistoryEntry): Promise<PublishedWork> {
       isPublicVoice: voice => known.has(voice),
     }),
     place: `speech/${entry.id}`,
+    earlier: readMktSubmission(entry.mktSubmission),
     onSubmitted: mktSubmission => void ttsHistoryStore.patch(entry.id, { mktSubmission }),
   };
 }
