@@ -148,6 +148,24 @@ test('a login while a voice is being made leaves it alone', async () => {
   expect(paid).toEqual(['voice']);
 });
 
+test('a voice that is picked while a new one is being made stays, and so does the new one', async () => {
+  const until: { voice?: Promise<void> } = {};
+  const { runner, jobs, assets } = studio({ until });
+  await runner.synthesize(runner.createJob(avatar()).id, speech);
+  let end = () => {};
+  until.voice = new Promise(resolve => (end = resolve));
+  const { id } = runner.createJob(avatar());
+  runner.setOpen(id);
+  const speaking = runner.synthesize(id, { ...speech, text: '再见。' });
+  const voice = () => jobs.get(id)?.data.koubo.stages.voice;
+  await vi.waitFor(() => expect(voice()?.status).toBe('running'));
+  runner.pickVoice(id, assets.list()[0]?.id ?? '');
+  end();
+  await speaking;
+  expect(voice()?.output?.audioUrl).toBe('asset://voice-1');
+  expect(assets.list()).toHaveLength(2);
+});
+
 test('a film that renders while its job gets another voice is kept, with the voice that it says', async () => {
   let end = () => {};
   const { runner, jobs, assets } = studio({ until: { avatar: new Promise(resolve => (end = resolve)) } });

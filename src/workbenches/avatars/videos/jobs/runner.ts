@@ -142,7 +142,11 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const owner = outcome.write?.status === 'done' && jobs.get(id);
         const product = owner ? await keepProduct(owner, stage, made) : {};
         const newest = stateOf(id);
-        if (newest) await writeJob(id, changedKoubo(newest, mergeKouboOutcome(newest, outcome)), product);
+        // The user has picked another voice meanwhile. This one is kept beside it.
+        const isReplaced =
+          stage === 'voice' && newest?.stages.voice.status === 'done' && outcome.write?.status !== 'running';
+        const next = newest && !isReplaced && changedKoubo(newest, mergeKouboOutcome(newest, outcome));
+        if (newest) await writeJob(id, next || newest, product);
       };
       await runStage(stage, { place: { id }, state, isResumed, signal: stop.signal, land, book }, request);
       const { [stage]: _ended, ...begun } = jobs.get(id)?.begun ?? {};
