@@ -21,13 +21,15 @@ export async function deleteMadeVoice(
   if (!(await confirmDialog({ title: '删除音色', message: '确定要删除这个音色吗？' }))) return false;
   try {
     await deleteAtService();
-    removeMyVoice(voiceId);
-    await voiceRoleService.deleteVoiceRole(voiceId);
-    return true;
   } catch (error) {
     toast.error(speechErrorText(error, 'delete'));
     return false;
   }
+  removeMyVoice(voiceId);
+  await voiceRoleService
+    .deleteVoiceRole(voiceId)
+    .catch(error => log.warn('音色已删除，本机的角色名未能清除', error));
+  return true;
 }
 
 /** What a service lists with the user's key, anew when it begins or ends to make one. `list` must keep its identity. */

@@ -3,7 +3,6 @@ import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
-import { resolveAssetUrl } from '@/storage/media/displayUrl';
 import { commandNeighbours } from '../commands/neighbours';
 import { useSelectedToolbarNodes } from '../flow/selecting/selectionSummary';
 import { focusEditorStore } from '../modes/focusEditor';
@@ -11,10 +10,6 @@ import { referencePickStore } from '../modes/referencePick';
 import { viewNeighbours } from '../neighbours';
 import { FoldByButton } from './FoldByButton';
 import styles from './menus.module.css';
-
-async function editVideo(nodeId: string, url: string) {
-  sendWindowEvent('orvex_open_frame_extractor', { nodeId, videoUrl: (await resolveAssetUrl(url)) ?? url });
-}
 
 /** The small bar at the top of the canvas while one node is selected. */
 export function SelectionDragBar() {
@@ -42,7 +37,7 @@ export function SelectionDragBar() {
           size="sm"
           iconLeft={<Scissors />}
           title="打开视频编辑工具"
-          onClick={() => editVideo(id, videoUrl)}
+          onClick={() => sendWindowEvent('orvex_open_frame_extractor', { nodeId: id, videoUrl })}
         >
           编辑
         </Button>

@@ -45,11 +45,15 @@ export function setEdgeAtPlayhead(edge: 'start' | 'end'): void {
   if (edit?.selection && duration > 0) setSelection(setEdge(edit.selection, edge, time, duration));
 }
 
-const tellNoWaveform = () => toast.error('音频波形加载失败，无法截取');
+/** Cutting needs a sound's length. Its waveform is only to look at. */
+const isUnreadable = (nodeId: string) =>
+  useSounds.getState()[nodeId]?.status === 'error' && durationOf(nodeId) === 0;
+
+const tellUnreadable = () => toast.error('音频加载失败，无法截取');
 
 function open({ nodeId, audioUrl, tab: mode }: { nodeId: string; audioUrl: string; tab: AudioEditMode }) {
   if (!nodeId || !audioUrl || !openDocument.node(nodeId) || isCanvasReadonly()) return;
-  if (mode === 'trim' && useSounds.getState()[nodeId]?.status === 'error') return tellNoWaveform();
+  if (mode === 'trim' && isUnreadable(nodeId)) return tellUnreadable();
   const wasOpen = nodeToolOn(nodeId, 'audioEdit') && useAudioEdit.getState().edit;
   const hasSelectedNode = wasOpen ? wasOpen.hasSelectedNode : !openDocument.selectedNodeIds.includes(nodeId);
   openNodeTool({ nodeId, kind: 'audioEdit', subject: mode });
@@ -63,8 +67,8 @@ export function reportSound(nodeId: string, news: SoundNews): void {
   const { edit } = useAudioEdit.getState();
   if (edit?.nodeId !== nodeId || edit.mode !== 'trim') return;
   const duration = durationOf(nodeId);
-  if (news.status === 'error') {
-    tellNoWaveform();
+  if (isUnreadable(nodeId)) {
+    tellUnreadable();
     closeNodeTool();
   } else if (edit.selection && duration > 0) setSelection(fitWindow(edit.selection, duration));
 }

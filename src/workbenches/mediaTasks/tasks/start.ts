@@ -1,6 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue } from '@/common/async';
-import { onWindowEvents } from '@/common/windowEvents';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { isAudioConcatRequest, runAudioConcatTask } from './audioConcat';
 import { isAudioEditRequest, runAudioEditTask } from './audioEdit';
@@ -24,7 +24,11 @@ export function startMediaTasks(): () => void {
       orvex_submit_audio_separation_task: request => void runAudioSeparationTask(request),
       orvex_extract_audio_task(request) {
         const { nodeId } = request;
-        if (extracting.has(nodeId) || isCanvasReadonly()) return;
+        if (extracting.has(nodeId)) return;
+        if (isCanvasReadonly()) {
+          toast.info('只读查看中，不能分离音频');
+          return sendWindowEvent('orvex_extract_audio_settled', { nodeId, status: 'error' });
+        }
         extracting.add(nodeId);
         void runExtractAudioTask(request).finally(() => extracting.delete(nodeId));
       },

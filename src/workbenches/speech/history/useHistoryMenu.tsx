@@ -88,7 +88,10 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       label: '删除',
       icon: <Trash2 size={14} />,
       danger: true,
-      onSelect: () => void ttsHistoryStore.remove(id),
+      onSelect: () =>
+        void ttsHistoryStore
+          .remove(id)
+          .catch(error => toast.error(`删除失败，记录仍在：${errorMessage(error)}`)),
     },
   ];
 }

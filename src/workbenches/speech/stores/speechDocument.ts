@@ -4,6 +4,7 @@ import { type BurstHistory, type EditKind, startBurstHistory } from '@/canvas/mo
 import { isEqual } from '@/canvas/model/plainValues';
 import { onWindowEvent } from '@/common/windowEvents';
 import { drafts } from '@/kit/drafts';
+import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import type { TtsPageId } from '../records';
 import '../events';
 import { resetWithAccount } from './accountChange';
@@ -97,6 +98,7 @@ export function createSpeechDocument<Doc extends object>({
   };
   const summary = createStore<UndoSummary>(summarize);
 
+  joinMediaReferences(store.getState);
   store.subscribe(steps.notice);
   if (name) store.subscribe(() => drafts.write(place, read()));
   onWindowEvent('tts-undo-step', detail => {

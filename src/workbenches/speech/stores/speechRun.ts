@@ -2,6 +2,7 @@ import { createStore, type StoreApi, useStore } from 'zustand';
 import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { orderBook } from '@/orders/services';
+import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { describeSpeechFailure } from '../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../failure/records';
 import { resetWithAccount } from './accountChange';
@@ -57,6 +58,7 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
   const store = createStore<SpeechRunState<Result>>(() => idle);
   /** Another account must not find the sound of the last one. */
   let turn = 0;
+  joinMediaReferences(store.getState);
   resetWithAccount(() => {
     turn += 1;
     store.setState(idle, true);

@@ -1,5 +1,5 @@
 import type { NodeView } from '@/canvas/nodes/registry/records';
-import { closeNodeTool, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
+import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { VideoExtendClipPicker } from './VideoExtendClipPicker';
 
@@ -13,6 +13,8 @@ export function ExtendClipPanel(_: { node: NodeView }) {
       key={`${film.nodeId} ${film.videoUrl}`}
       {...film}
       onConfirm={clip => {
+        // Cutting takes a while: the user may have thought better of it.
+        if (!nodeToolOn(film.nodeId, 'extendClip')) return;
         closeNodeTool();
         sendWindowEvent('orvex_open_video_extend', { ...film, ...clip });
       }}

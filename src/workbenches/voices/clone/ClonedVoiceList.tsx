@@ -21,6 +21,7 @@ interface ClonedVoiceListProps extends Omit<ReturnType<typeof useMadeVoices>, 'a
   selectedVoice: string | undefined;
   /** An empty id: the selected voice was deleted. */
   onVoiceSelect(voiceId: string): void;
+  onVoiceDeleted(voiceId: string): void;
 }
 
 export const findById = (voices: readonly MadeQwenVoice[], keyword: string) =>
@@ -39,7 +40,9 @@ export function ClonedVoiceList(props: ClonedVoiceListProps) {
     else toast.warning('该音色没有保存参考音频');
   }
   async function removeVoice(voiceId: string) {
-    if ((await remove(voiceId)) && voiceId === selectedVoice) onVoiceSelect('');
+    if (!(await remove(voiceId))) return;
+    props.onVoiceDeleted(voiceId);
+    if (voiceId === selectedVoice) onVoiceSelect('');
   }
   return (
     <section aria-label="已复刻的音色">

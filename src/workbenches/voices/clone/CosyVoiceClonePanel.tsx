@@ -28,6 +28,7 @@ import {
   cosyCloneDocument,
   cosyCloneRun,
   isCloneVoice,
+  isRefused,
   isReviewed,
   listCosyClones,
   proposePrefix,
@@ -67,7 +68,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   const { failure } = useSpeechRun(cosyCloneRun);
   const underReview = useSpeechDocument(cosyCloneDocument, doc => doc.underReview);
   const own = voices.filter(({ voice }) => isCloneVoice(voice, model));
-  const isWaiting = own.some(voice => !isReviewed(voice));
+  const isWaiting = own.some(voice => !isReviewed(voice) && !isRefused(voice));
 
   const take = useEffectEvent(({ voiceId, insteadOf }: NonNullable<typeof underReview>) => {
     cosyCloneDocument.change({ underReview: null });
@@ -96,8 +97,11 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
     void load();
     if (voiceId === selectedVoice) onVoiceSelect('');
   }
-  const select = (voice: MadeCosyVoice) =>
-    isReviewed(voice) ? onVoiceSelect(voice.voice) : toast.info('音色还在审核，通过后即可使用');
+  function select(voice: MadeCosyVoice) {
+    if (isReviewed(voice)) onVoiceSelect(voice.voice);
+    else if (isRefused(voice)) toast.warning('音色没有通过审核，不能使用。请换一段音频重新克隆');
+    else toast.info('音色还在审核，通过后即可使用');
+  }
   return (
     <div className={styles.page}>
       <DashScopeKeyBanner />
@@ -233,7 +237,7 @@ function ClonedRow({
         <span className={styles.facts}>{facts}</span>
         {!isReviewed(voice) && (
           <Badge tone="status" status="info">
-            审核中
+            {isRefused(voice) ? '未通过审核' : '审核中'}
           </Badge>
         )}
         <span className={styles.end} />

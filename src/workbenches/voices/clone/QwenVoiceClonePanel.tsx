@@ -48,10 +48,6 @@ export function QwenVoiceClonePanel({
     const voiceId = await cloneVoice(source, apiKey);
     if (voiceId) onVoiceCreated(voiceId);
   }
-  function select(voiceId: string) {
-    if (!voiceId && shownVoice === selectedVoice) show(null);
-    onVoiceSelect(voiceId);
-  }
   return (
     <div className={styles.page}>
       <DashScopeKeyBanner />
@@ -74,7 +70,11 @@ export function QwenVoiceClonePanel({
           onClone={apiKey ? clone : undefined}
         />
       )}
-      <ClonedVoiceList {...cloned} {...{ active, selectedVoice }} onVoiceSelect={select} />
+      <ClonedVoiceList
+        {...cloned}
+        {...{ active, selectedVoice, onVoiceSelect }}
+        onVoiceDeleted={voiceId => voiceId === cloneDocument.read().shownVoice && show(null)}
+      />
     </div>
   );
 }

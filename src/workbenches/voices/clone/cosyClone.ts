@@ -27,6 +27,9 @@ export const listCosyClones = (apiKey: string) => cosyVoiceProvider.listVoices(n
 /** It is looked at before it may speak. */
 export const isReviewed = ({ status = 'OK' }: MadeCosyVoice): boolean => status === 'OK';
 
+/** Its sample was refused, for good. */
+export const isRefused = ({ status }: MadeCosyVoice): boolean => status === 'UNDEPLOYED';
+
 /** What the user has prepared for the next clone. */
 export const cosyCloneDocument = createSpeechDocument({
   page: 'voice-clone',

@@ -1,6 +1,7 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
@@ -8,7 +9,7 @@ import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderKind } from '@/orders/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
-import { addMyVoice } from '@/storage/voices/myVoices';
+import { addMyVoice, loadMyVoices } from '@/storage/voices/myVoices';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import type { SpeechFailure } from '../../speech/failure/records';
 import { createSpeechDocument } from '../../speech/stores/speechDocument';
@@ -103,13 +104,22 @@ export const seedVoiceOrder: OrderKind<never, VoiceDesignResult, DesignedVoice> 
   },
 };
 
+/** There is one slot: whatever speaks with the voice in it gets the new one. */
+const mayReplace = (name: string) =>
+  confirmDialog({
+    title: '替换已有音色？',
+    message: `新音色会替换「${name}」，使用它的配音文案以后都会换成新音色。`,
+    confirmLabel: '替换并设计',
+  });
+
 /** Lets the gateway make the voice. It ends, and the voice is kept, also when the editor closes. */
 export async function designSeedVoice(): Promise<void> {
   const { voicePrompt, previewText } = designDocument.read();
   const params = { speakerId: voiceSlot(), textPrompt: voicePrompt, previewText, language: 0 };
   const problem = checkVoiceDesign(params);
+  const replaced = loadMyVoices().find(({ id }) => id === params.speakerId);
   if (problem) seedDesignRun.fail(problem);
-  else
+  else if (!replaced || (await mayReplace(replaced.name)))
     await seedDesignRun.start(
       orders =>
         orders.order(seedVoiceOrder, {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
 import { isPlayable, type MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
@@ -21,7 +22,8 @@ interface ReferenceOptions {
 /** The song that a remix starts from: one of the library, or one that only the composer knows. */
 export function useReference({ sourceId, songs, actions, lastId }: ReferenceOptions) {
   const { setRemixSource, closeModal } = actions;
-  const [external, setExternal] = useState<MusicWork>();
+  // No library holds it: it is kept here for the next time.
+  const [external, setExternal] = useDraft<MusicWork | null>('music/reference', null);
   const [waitingId, setWaitingId] = useState(lastId);
   const [isPicking, setPicking] = useState(false);
   const newestPick = useRef(0);
@@ -29,7 +31,8 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
   const source = external?.id === sourceId ? external : songs.find(({ id }) => id === sourceId);
 
   if (waitingId && sourceId) setWaitingId(null);
-  const restored = !sourceId && songs.some(song => song.id === waitingId && isPlayable(song));
+  const known = external ? [external, ...songs] : songs;
+  const restored = !sourceId && known.some(song => song.id === waitingId && isPlayable(song));
   useEffect(() => {
     if (restored) setRemixSource(waitingId);
   }, [restored, waitingId, setRemixSource]);

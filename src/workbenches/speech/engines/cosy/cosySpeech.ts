@@ -106,6 +106,8 @@ function createCosySpeech(model: CosyVoiceModel) {
     }
     document.step('载入历史', () =>
       document.change(doc => ({
+        // A speech without one was read plainly.
+        instructText: '',
         ...Object.fromEntries(keptFields(config)),
         text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
         voice: voiceName || doc.voice,

@@ -115,7 +115,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
         </div>
       )}
       <div className={styles.row}>
-        {presets.slice(0, 3).map(preset => (
+        {presets.slice(-3).map(preset => (
           <Button key={preset.id} variant="ghost" size="sm" onClick={() => onLoad(preset)}>
             {preset.icon} {preset.name}
           </Button>
