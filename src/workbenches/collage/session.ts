@@ -2,6 +2,7 @@ import { createStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
+import { toast } from '@/kit/dialogs/toast';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
 import { cellToFill, moveCell, resizeCells } from './grid';
@@ -25,6 +26,9 @@ const newId = () => `collage-${Date.now()}-${++lastId}`;
 /** The pictures of the nodes that it was opened for already lie in the grid. */
 function firstCollage(nodeIds: readonly string[]): Collage {
   const given = getVisibleCanvasImages().filter(({ nodeId }) => nodeIds.includes(nodeId));
+  const mostCells = 25;
+  if (given.length > mostCells)
+    toast.info(`宫格最多放 ${mostCells} 张，其余 ${given.length - mostCells} 张可从左侧列表加入自由画板`);
   const gridSize = Math.min(5, Math.max(2, Math.ceil(Math.sqrt(given.length))));
   const pictures = given.map(({ displayName = '画布图片', ...picture }) => ({ ...picture, displayName }));
   return {

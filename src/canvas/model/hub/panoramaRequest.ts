@@ -1,12 +1,16 @@
+import { trimmedText } from '@/common/texts';
 import type { WindowEvents } from '@/common/windowEvents';
 import type { DocumentStore } from '../documentStore';
 import { shownImageOf } from '../nodeContent';
-import { type CanvasNode, isContent } from '../records';
+import { type CanvasNode, type CanvasNodeData, isContent } from '../records';
 
 export interface PanoramaRequest {
   nodeId: string;
   source?: string;
 }
+
+/** A panorama that was made from a picture has no picture of its own. */
+const panoramaOf = (data: CanvasNodeData) => trimmedText(data.panoramaSource) || shownImageOf(data);
 
 /** What a panorama node shows: the picture that it was made from, else the first that feeds it. */
 function upstreamPanorama(
@@ -16,9 +20,9 @@ function upstreamPanorama(
   const sources = document.connections
     .flatMap(({ source, target }) => (target === id && document.node(source)) || [])
     .filter(isContent)
-    .filter(node => shownImageOf(node.data));
+    .filter(node => panoramaOf(node.data));
   const shown = sources.find(source => source.id === data.sourceNodeId) ?? sources[0];
-  return shown && shownImageOf(shown.data);
+  return shown && panoramaOf(shown.data);
 }
 
 /** For the viewer's overlay: which picture the request means. Nothing when its node is gone. */

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { createLog } from '@/common/log';
+import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
 import { openBoard } from '../board/boardCanvas';
@@ -16,21 +17,22 @@ type Board = Awaited<ReturnType<typeof openBoard>>;
 export function FreeBoard({ session }: { session: CollageSession }) {
   const stage = useRef<HTMLDivElement>(null);
   const [board, setBoard] = useState<Board>();
+  const [hasFailed, setFailed] = useState(false);
   const isEmpty = useStore(session.state, state => state.collage.items.length === 0);
 
   useEffect(() => {
     const gone = new AbortController();
     const element = stage.current;
-    if (!element) return;
+    if (!element || hasFailed) return;
     openBoard(element, session, gone.signal).then(
       opened => !gone.signal.aborted && setBoard(opened),
       error => {
         log.error('画板没能打开', error);
-        toast.error('画板没能打开');
+        if (!gone.signal.aborted) setFailed(true);
       },
     );
     return () => gone.abort();
-  }, [session]);
+  }, [session, hasFailed]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the drop has its like in a click on the list.
@@ -47,7 +49,13 @@ export function FreeBoard({ session }: { session: CollageSession }) {
       <div ref={stage} className={styles.board} />
       {!board && (
         <div className={styles.waiting}>
-          <Spinner size={20} />
+          {hasFailed ? (
+            <Button size="sm" variant="secondary" onClick={() => setFailed(false)}>
+              画板没能打开，重试
+            </Button>
+          ) : (
+            <Spinner size={20} />
+          )}
         </div>
       )}
       {board && isEmpty && <p className={styles.hint}>点击左侧图片，或把它拖到这里</p>}

@@ -16,7 +16,7 @@ export function styleOf(object: FabricObject): Partial<EditorStyle> {
   if (marksOf(object).isImageEditorMannequin) return {};
   const { stroke, strokeWidth } = arrowParts(object)?.line ?? object;
   const fill = arrowParts(object) || typeof object.fill !== 'string' ? undefined : object.fill;
-  if (isText(object)) return fill ? { fillColor: fill, strokeColor: fill } : {};
+  if (isText(object)) return fill ? { strokeColor: fill } : {};
   return {
     ...(typeof stroke === 'string' && stroke && { strokeColor: stroke }),
     ...(fill && { fillColor: fill }),

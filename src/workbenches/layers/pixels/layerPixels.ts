@@ -54,28 +54,37 @@ export interface Hole {
   piece?: RgbaPixels;
 }
 
+const solidAlpha = 250;
+
 function countVisible({ data }: RgbaPixels): number {
   let count = 0;
   for (let at = 3; at < data.length; at += 4) if ((data[at] ?? 0) > visibleAlpha) count++;
   return count;
 }
 
-/** Takes out of a picture what now lies in layers of its own. It is emptied when hardly anything is left. */
+/**
+ * Takes out of a picture what now lies in layers of its own. Under a piece's soft edge it stays, or a seam would show. It is
+ * emptied when hardly anything is left.
+ */
 export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
   const before = countVisible(image);
   const data = new Uint8ClampedArray(image.data);
+  const left = { ...image, data: new Uint8ClampedArray(image.data) };
   for (const { rect, piece } of holes) {
     const { x, y, width, height } = clipToSize(rect, image);
     for (let row = y; row < y + height; row++) {
       for (let column = x; column < x + width; column++) {
-        const inPiece = piece && ((row - rect.y) * piece.width + column - rect.x) * 4 + 3;
-        if (inPiece === undefined || piece?.data[inPiece]) data[(row * image.width + column) * 4 + 3] = 0;
+        const covered = piece
+          ? (piece.data[((row - rect.y) * piece.width + column - rect.x) * 4 + 3] ?? 0)
+          : 255;
+        const at = (row * image.width + column) * 4 + 3;
+        if (covered > 0) left.data[at] = 0;
+        if (covered >= solidAlpha) data[at] = 0;
       }
     }
   }
-  const pixels = { ...image, data };
-  const after = countVisible(pixels);
-  return { pixels, isEmptied: after === 0 || after <= before * 0.01 };
+  const after = countVisible(left);
+  return { pixels: { ...image, data }, isEmptied: after === 0 || after <= before * 0.01 };
 }
 
 /**

@@ -130,6 +130,8 @@ it('a hole has the shape of its piece', () => {
   const image = solid(4, [255, 255, 255, 255]);
   const rect = { x: 1, y: 0, width: 2, height: 1 };
   const { pixels, isEmptied } = punchHoles(image, [{ rect, piece: solid(2, [255, 0]) }]);
+  const soft = punchHoles(image, [{ rect, piece: solid(2, [255, 90]) }]);
+  expect([7, 11].map(at => soft.pixels.data[at])).toEqual([0, 255]);
   expect([3, 7, 11, 15].map(at => pixels.data[at])).toEqual([255, 0, 255, 255]);
   expect(isEmptied).toBe(false);
   expect(punchHoles(image, [{ rect: { x: 0, y: 0, width: 4, height: 1 } }]).isEmptied).toBe(true);

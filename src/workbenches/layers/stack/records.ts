@@ -22,7 +22,11 @@ export interface RepaintVersion {
   /** The instruction, or a short description. */
   prompt: string;
   kind: RepaintKind;
+  /** How the layer showed it, where an edit has drawn that into the next bitmap. */
+  look?: LayerLook;
 }
+
+export type LayerLook = Pick<Layer, 'rotation' | 'adjustments' | 'opacity'>;
 
 /** Sizes are in pixels of the source picture. */
 export interface TextLayerStyle {

@@ -60,6 +60,15 @@ it('the first repaint keeps the bitmap that it replaces', () => {
   expect(twice.layers[0]?.repaintHistory?.map(({ image }) => image)).toEqual(['a.png', '2.png', '3.png']);
 });
 
+it('a bitmap that a model has drawn as it was shown leaves the earlier one its turn and transparency', () => {
+  const turned = stack([layer('a', { rotation: 30, opacity: 0.5 })]);
+  const version = { image: '2.png', prompt: '变大', kind: 'repaint' as const, look: {} };
+  const drawn = pushRepaintVersion(turned, 'a', version);
+  const recoloured = pushRepaintVersion(drawn, 'a', { image: '3.png', prompt: '换成红色', kind: 'recolor' });
+  const looks = recoloured.layers[0]?.repaintHistory?.map(({ look }) => look);
+  expect(looks).toMatchObject([{ rotation: 30, opacity: 0.5 }, {}, {}]);
+});
+
 it.each([
   [stack(), 'ready'],
   [stack(undefined, { errors: ['x'] }), 'partial'],

@@ -68,11 +68,17 @@ export function pushRepaintVersion(
   const layer = findLayer(stack, layerId);
   if (!layer) return stack;
   const { image, repaintHistory = [] } = layer;
-  const isKnown = repaintHistory.some(known => known.image === image);
+  const known = repaintHistory.find(other => other.image === image);
+  const { rotation, adjustments, opacity } = layer;
   const original: RepaintVersion = { image, createdAt: now, prompt: '原图', kind: version.kind };
+  const shown = version.look && { ...(known ?? original), look: { rotation, adjustments, opacity } };
+  const earlier = known
+    ? repaintHistory.map(other => (other === known ? (shown ?? other) : other))
+    : [...repaintHistory, shown ?? original];
+  const look = version.look ?? known?.look;
   return patchLayer(stack, layerId, {
     image: version.image,
-    repaintHistory: [...repaintHistory, ...(isKnown ? [] : [original]), { ...version, createdAt: now }],
+    repaintHistory: [...earlier, { ...version, ...(look && { look }), createdAt: now }],
   });
 }
 

@@ -53,7 +53,14 @@ function landEdit(
 ): LayerStack {
   const { createdAt, ...made } = version;
   const whole = layer && !findLayer(stack, layerId) ? addLayer(stack, layer) : stack;
-  const repainted = pushRepaintVersion(whole, layerId, made, createdAt);
+  // The model has drawn the layer as it was shown.
+  const isDrawnIn = fields !== undefined && 'rotation' in fields && 'opacity' in fields;
+  const repainted = pushRepaintVersion(
+    whole,
+    layerId,
+    { ...made, ...(isDrawnIn && { look: {} }) },
+    createdAt,
+  );
   // The bitmap no longer shows the editable text.
   return patchLayer(repainted, layerId, { ...fields, text: undefined });
 }

@@ -15,7 +15,17 @@ const thumbSide = 48;
 /** What runs over more of a guessed window's edge is a surface, not a thing. */
 const mostSpill = 0.3;
 
-const library = loadOpenCv();
+let library: ReturnType<typeof loadOpenCv> | undefined;
+
+/** After a failure the next click loads it anew. */
+function openCv() {
+  library ??= loadOpenCv().catch(error => {
+    library = undefined;
+    throw error;
+  });
+  return library;
+}
+openCv().catch(() => {});
 
 const asCanvas = ({ width, height, mask }: WindowMask) => {
   const context = openPixelCanvas({ width, height });
@@ -81,7 +91,7 @@ function drawThumb(picture: ImageBitmap, found: WindowMask, window: PixelBounds,
 
 /** All ways to read a prompt that make sense, in the order of the windows. */
 async function findCutouts({ picture, prompt, objects, guess }: CutoutRequest): Promise<Cutout[]> {
-  const { cv } = await library;
+  const { cv } = await openCv();
   const size = { width: picture.width, height: picture.height };
   const cutouts: Cutout[] = [];
   const windows = searchWindows(prompt, objects, size);

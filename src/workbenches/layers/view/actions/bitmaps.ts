@@ -29,53 +29,46 @@ export async function reporting(action: string, work: () => Promise<void>): Prom
   }
 }
 
-/** Layers whose bitmap is being made anew. */
-const busy = new Set<string>();
+/** What is done to each layer's bitmap, one after the other: two quick clicks turn it twice. */
+const turns = new Map<string, Promise<void>>();
 
 /** Lands nowhere when the layer has got another bitmap meanwhile. */
-async function changeBitmap(
+function changeBitmap(
   holder: LayerHolder,
-  layer: Layer | undefined,
+  layerId: string,
   change: PixelChange,
   land: (stack: LayerStack, layer: Layer, image: string) => LayerStack,
 ): Promise<void> {
-  if (!layer) return;
-  const key = `${holder.nodeId} ${layer.id}`;
-  if (busy.has(key)) return;
-  busy.add(key);
-  await reporting(change.kind === 'recolor' ? '换颜色失败' : '图层变换失败', async () => {
+  const work = async () => {
+    const stack = holder.read();
+    const layer = stack && findLayer(stack, layerId);
+    // The background fills the picture and stays as it lies.
+    if (!layer || (change.kind !== 'recolor' && isBackgroundLayer(layer))) return;
     const pixels = await readImagePixels(layer.image);
     const image = await writeLayerAsset(await runPixelChange(pixels, change, { givesAway: true }));
     holder.change(stack => {
       const current = findLayer(stack, layer.id);
       return current?.image === layer.image ? land(stack, current, image) : stack;
     });
-  });
-  busy.delete(key);
+  };
+  const key = `${holder.nodeId} ${layerId}`;
+  const action = change.kind === 'recolor' ? '换颜色失败' : '图层变换失败';
+  const turn = (turns.get(key) ?? Promise.resolve()).then(() => reporting(action, work));
+  turns.set(key, turn);
+  return turn.finally(() => turns.get(key) === turn && turns.delete(key));
 }
 
-const layerOf = (holder: LayerHolder, layerId: string) => {
-  const stack = holder.read();
-  return stack && findLayer(stack, layerId);
-};
-
-/** The background fills the picture and stays as it lies. */
-const movableLayer = (holder: LayerHolder, layerId: string) => {
-  const layer = layerOf(holder, layerId);
-  return layer && !isBackgroundLayer(layer) ? layer : undefined;
-};
-
 export const rotateLayer90 = (holder: LayerHolder, layerId: string) =>
-  changeBitmap(holder, movableLayer(holder, layerId), { kind: 'turn' }, (stack, layer, image) =>
+  changeBitmap(holder, layerId, { kind: 'turn' }, (stack, layer, image) =>
     patchLayer(stack, layerId, { ...turnFrame(layer, stack.source), image, text: undefined }),
   );
 
 export const flipLayer = (holder: LayerHolder, layerId: string, direction: 'horizontal' | 'vertical') =>
-  changeBitmap(holder, movableLayer(holder, layerId), { kind: 'mirror', direction }, (stack, _, image) =>
+  changeBitmap(holder, layerId, { kind: 'mirror', direction }, (stack, _, image) =>
     patchLayer(stack, layerId, { image, text: undefined }),
   );
 
 export const applyRecolor = (holder: LayerHolder, layerId: string, options: RecolorOptions) =>
-  changeBitmap(holder, layerOf(holder, layerId), { kind: 'recolor', ...options }, (stack, _, image) =>
+  changeBitmap(holder, layerId, { kind: 'recolor', ...options }, (stack, _, image) =>
     pushRepaintVersion(stack, layerId, { image, kind: 'recolor', prompt: `换成${options.color}` }),
   );

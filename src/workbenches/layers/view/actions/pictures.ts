@@ -81,6 +81,8 @@ export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, inde
       const layer = findLayer(current, layerId);
       if (!layer) return current;
       const { x, y, w, h } = reshapeFrame(layer, size, current.source);
-      return patchLayer(current, layerId, { image: version.image, text: undefined, x, y, w, h });
+      const { rotation, adjustments, opacity } = version.look ?? layer;
+      const look = { rotation, adjustments, opacity };
+      return patchLayer(current, layerId, { image: version.image, text: undefined, x, y, w, h, ...look });
     });
   });
