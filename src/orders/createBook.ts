@@ -34,6 +34,8 @@ const pausesMs = [1000, 2000, 4000, 8000, 15_000, 30_000];
 /** One 404 proves nothing: a task or a link that the upstream doesn't know may be there again. */
 const missingMs = 60 * 60_000;
 const keptMs = 30 * 24 * 60 * 60_000;
+/** For whoever has waited for the same order in another window. */
+const deliveredMs = 60_000;
 
 export interface BookCollaborators {
   orders: Persistence<OrderRecord>;
@@ -258,7 +260,12 @@ export function createBook(collaborators: BookCollaborators) {
           await advance(record, { state: 'made', made });
         }
         const kept = kind.keep ? kind.keep(record.made, record.place) : Promise.resolve(record.made);
-        await advance(record, { state: 'fetched', product: await untilAborted(signal, kept) });
+        // Either may be a whole picture, and all records are read together.
+        await advance(record, {
+          state: 'fetched',
+          product: await untilAborted(signal, kept),
+          made: undefined,
+        });
         onNote(record.place, undefined);
         return record.product;
       } catch (error) {
@@ -443,7 +450,7 @@ export function createBook(collaborators: BookCollaborators) {
         const record = await find(id);
         if (!record || signal.aborted) return;
         const ageMs = now() - record.changedAt;
-        const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > missingMs);
+        const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > deliveredMs);
         if (isOver || ageMs > keptMs) return forget(record);
         const load = kinds.get(record.kind);
         const isOpen = record.state === 'accepted' || record.state === 'made';

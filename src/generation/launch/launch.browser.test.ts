@@ -260,6 +260,22 @@ describe('regenerating', () => {
   });
 });
 
+test("the retry of a tool's film wants what the tool has ordered", async () => {
+  const ordered: RunNodeData = {
+    mode: 'VIDEO',
+    prompt: '视频超分 1080p',
+    apiModel: 'parlo-rh-video-tools',
+    taskType: 'VIDEO_UPSCALE',
+    videoSize: '1080p',
+    refVideos: ['v.mp4'],
+    refVideoNodeIds: ['v'],
+  };
+  const nodes = [node('v', { video: 'v.mp4' }), node('n', { ...ordered, status: 'error' })];
+  installCanvas({ nodes, connections: [connect('v', 'n')] });
+  await regenerate({ sourceNodeId: 'n' });
+  expect(started.map(({ record }) => wishOf(record))).toEqual([wishOf(ordered)]);
+});
+
 describe('filling the console', () => {
   function heard(act: () => void) {
     const got = { filled: {} as ConsoleFill, selection: undefined as unknown };

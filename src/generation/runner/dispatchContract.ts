@@ -92,9 +92,13 @@ export interface RunTool {
   entry: string;
   /**
    * Prepares what only the tool knows (other pictures, a mask, a prompt that a text model writes), hands the changed
-   * request to `dispatchGenerationByMode`, and may still work on what that answers. Without it the run goes the usual way.
+   * request to `dispatchGenerationByMode`. Without it the run goes the usual way.
    */
   dispatch?: DispatchGeneration;
+  /** Works on what was made, also when that arrives after an outage. */
+  finish?(result: RunResult): Promise<RunResult>;
+  /** What is wanted of this node, where its record is still to be written. */
+  wish?: string;
 }
 
 /**

@@ -48,13 +48,19 @@ const unsent: readonly string[] = [
   'refImage',
   'refImages',
   'refNodeIds',
+  'refVideos',
   'refVideoNodeIds',
+  'refAudios',
   'refAudioNodeIds',
+  'klingReferenceVideoEnabled',
 ] satisfies (keyof RunNodeData | 'workbenchModel')[];
 
 /** The same for the same settings, words and references: then it is the same order. */
 export function wishOf(data: RunNodeData, ...more: unknown[]): string {
-  const sent = Object.entries(data).filter(([field]) => !unsent.includes(field));
+  const { refVideos: apiRefVideos, refAudios: apiRefAudios } = data;
+  const sent = Object.entries({ apiRefVideos, apiRefAudios, ...data }).filter(
+    ([field]) => !unsent.includes(field),
+  );
   // A reference may have become a file since.
   const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? linkOf(value) : value);
   const stored: unknown = JSON.parse(JSON.stringify([Object.fromEntries(sent), more], asFetched));

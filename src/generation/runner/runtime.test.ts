@@ -361,6 +361,27 @@ it('a tool’s run sends what the tool prepares, and never changes its model', a
   expect(page.data()).not.toHaveProperty('taskId');
 });
 
+it('a tool gets what it has ordered once its words are written, and finishes it, after a failed wait', async () => {
+  const before = (await gateways.tasks()).length;
+  await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
+  const page = openPage({ ...picture });
+  const cut = { media: { mediaUrl: 'asset:///cut.png', mediaType: 'image' } } as const;
+  const tool = {
+    featureKey: 'tool.emotion',
+    entry: 'panel',
+    wish: 'emotion',
+    finish: async () => cut,
+  } as const;
+  const order = (prompt: string) => {
+    const record = { ...picture, apiModel: 'parlo-image-2-lp', prompt };
+    return page.runApiTask('n', 'n', record, 'IMAGE', [], 'TXT2IMG', undefined, tool);
+  };
+  await expect(order('微笑')).rejects.toThrow();
+  await order('让人物微笑');
+  expect(page.data().image).toBe('asset:///cut.png');
+  expect((await gateways.tasks()).length - before).toBe(1);
+});
+
 describe('a finished picture that is made again in its place', () => {
   const old = { ...picture, status: 'success', image: 'asset:///old.png', hash: 'h' } as const;
   const wish = { ...picture, prompt: '狗', originalPrompt: '狗' };

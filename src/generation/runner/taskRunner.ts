@@ -169,9 +169,10 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     const place = placeOfResult(nodes.projectOf(nodeId), resultId);
     const options = { signal: new AbortController().signal, isOwnKey: keyProvider !== 'parlo' };
     return runner.orders.during(place, options, async run => {
-      const wish = wishOf(data, mode, images, taskType, batchImageCount, tool?.featureKey);
+      const wish = tool?.wish ?? wishOf(data, mode, images, taskType, batchImageCount);
       const kind = nodeOrder(data.prompt, percent => deps.updateLoadingProgress(nodeId, percent));
-      const result = await run.order(kind, { wish, send });
+      const made = await run.order(kind, { wish, send });
+      const result = tool?.finish ? await tool.finish(made) : made;
       const isEmpty = 'media' in result && result.media.mediaUrl === '';
       if (isCurrent()) generationProgress[isEmpty ? 'drop' : 'markDone'](resultId);
       if (isEmpty) return result;

@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
 import { dispatchGenerationByMode } from '@/generation/launch/dispatch/dispatchGeneration';
-import type { DispatchDeps, DispatchGeneration } from '@/generation/runner/dispatchContract';
+import type { DispatchDeps, DispatchGeneration, RunResult } from '@/generation/runner/dispatchContract';
 import { toast } from '@/kit/dialogs/toast';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { orderBook } from '@/orders/services';
@@ -99,14 +99,18 @@ async function prepare(order: ImageToolOrder, nodeId: string, onPrompt: (prompt:
   return addReferencePreamble(markedPicturePrefix(sources.length + 1) + prompt, sources, references);
 }
 
-async function withoutMargins(url: string, crop: ImageToolOrder['outputCrop']): Promise<string> {
-  if (!url || !crop) return url;
+/** Cuts the margins off, where the photo was sent with some. */
+export async function withoutMargins(
+  result: RunResult,
+  crop: ImageToolOrder['outputCrop'],
+): Promise<RunResult> {
+  if (!crop || !('media' in result) || !result.media.mediaUrl) return result;
   try {
-    const photo = await cropOutputToPhoto(url, crop);
-    return photo ? await runMediaJob('dataUrl', photo) : url;
+    const photo = await cropOutputToPhoto(result.media.mediaUrl, crop);
+    return photo ? { media: { ...result.media, mediaUrl: await runMediaJob('dataUrl', photo) } } : result;
   } catch (error) {
     log.warn('成品裁剪失败，保留整图：', error);
-    return url;
+    return result;
   }
 }
 
@@ -126,12 +130,9 @@ export const sendRun =
     // A run that ends first could no longer write it.
     await keeping;
     const aspectRatio = outputRatio(order.modelId, photo.size, order.outputCrop);
-    const result = await dispatchGenerationByMode(deps, {
+    return dispatchGenerationByMode(deps, {
       ...request,
       data: { ...data, prompt, aspectRatio, imageSize: order.imageSize ?? '1K' },
       apiImages: [photo.url, ...pictures],
     });
-    if (!('media' in result)) return result;
-    const mediaUrl = await withoutMargins(result.media.mediaUrl, order.outputCrop);
-    return { media: { ...result.media, mediaUrl } };
   };

@@ -15,6 +15,7 @@ import { startRerun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { collectErrorMessages } from '@/generation/results/errors';
+import type { RunTool } from '@/generation/runner/dispatchContract';
 import { routeRun } from '@/generation/runner/modelAccess';
 import { runApiTask } from '@/generation/services';
 import { toast } from '@/kit/dialogs/toast';
@@ -28,7 +29,7 @@ import {
   readImageToolRun,
   readRetouchInputs,
 } from './records';
-import { sendRun } from './sendRun';
+import { sendRun, withoutMargins } from './sendRun';
 
 /** Says why a model can't be paid for now. */
 function refuseModel(modelId: string): boolean {
@@ -63,7 +64,14 @@ async function run(
   inputs: GivenRetouchInputs | undefined,
 ): Promise<boolean> {
   const { featureKey } = imageTools[order.tool];
-  const tool = { featureKey, entry: 'panel', dispatch: sendRun(order, inputs) };
+  const tool: RunTool = {
+    featureKey,
+    entry: 'panel',
+    // A node is only ever ordered again as it was ordered first.
+    wish: order.tool,
+    dispatch: sendRun(order, inputs),
+    finish: result => withoutMargins(result, order.outputCrop),
+  };
   try {
     await runApiTask(order.sourceNodeId, nodeId, recordOf(order), 'IMAGE', [], 'IMG2IMG', undefined, tool);
     return true;
