@@ -180,6 +180,20 @@ test('a task that never brings anything holds its wish only until the user order
   expect(service.charged).toHaveLength(2);
 });
 
+test('what a later step has failed on is used again, for as long as the upstream knows it', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  service.film.lastsMs = 60_000;
+  const fail = () =>
+    device.openPage().book.during(somePlace, { signal: signal() }, async run => {
+      throw new Error(await run.order(service.film, service.wish()));
+    });
+  await expect(fail()).rejects.toThrow('asset://task-1');
+  await expect(fail()).rejects.toThrow('asset://task-1');
+  device.time += 60_000;
+  await expect(fail()).rejects.toThrow('asset://task-2');
+});
+
 test('two windows that want the same get one order', async () => {
   const device = orderDevice();
   const service = upstream();
