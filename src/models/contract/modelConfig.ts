@@ -25,11 +25,32 @@ export interface ModelConfig
   imageSupplier?: 'runninghub';
   /** Replace the model's own lists for one task type; an empty list takes the choice away. */
   taskTypeOverrides?: Partial<Record<TaskType, TaskTypeOverride>>;
+  sends?: readonly VideoField[];
   hidden?: boolean;
   /** Only a tool can run it: as a model of its own it makes nothing. */
   toolOnly?: boolean;
   description?: string;
   usageTips?: readonly string[];
+}
+
+/** What some video models take beside the prompt, the frame and the pictures. */
+export type VideoField =
+  | 'taskType'
+  | 'duration'
+  | 'seed'
+  | 'referenceVideos'
+  | 'referenceAudios'
+  | 'audio'
+  | 'sound'
+  | 'negativePrompt'
+  | 'voiceIds'
+  | 'containsFace'
+  | 'keepOriginalSound'
+  | 'characterOrientation';
+
+/** A video model says what its requests carry: what isn't named here is never sent. */
+export interface VideoModelConfig extends ModelConfig {
+  sends: readonly VideoField[];
 }
 
 export interface TaskTypeOverride {

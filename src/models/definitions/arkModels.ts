@@ -1,5 +1,5 @@
-import type { ModelConfig } from '../contract/modelConfig';
-import { modelTable, secondsBetween, videoRatios } from './table';
+import type { ModelConfig, VideoModelConfig } from '../contract/modelConfig';
+import { modelTable, secondsBetween, seedanceFields, videoRatios } from './table';
 
 type Described = Pick<ModelConfig, 'id' | 'name' | 'description' | 'usageTips'>;
 
@@ -8,10 +8,11 @@ const withOwnKey = '使用火山方舟 API Key 直连';
 function video(
   model: Described,
   { hasFrames = false, longest = 15, images = 9, clips = 3 } = {},
-): ModelConfig {
+): VideoModelConfig {
   return {
     ...model,
     mode: 'VIDEO',
+    sends: seedanceFields,
     // The adapter knows the upstream names, of which an account may have others.
     providers: { volcengine: {} },
     capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],

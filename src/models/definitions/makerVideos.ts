@@ -1,12 +1,22 @@
-import type { ModelConfig } from '../contract/modelConfig';
+import type { ModelConfig, VideoModelConfig } from '../contract/modelConfig';
 import { makeRunningHubVideoModelConfig } from '../contract/runningHubModel';
 import type { TaskType } from '../contract/taskTypes';
-import { asSource, modelTable, secondsBetween, videoRatios, videosOf } from './table';
+import {
+  asSource,
+  clips,
+  secondsBetween,
+  seedanceFields,
+  seeded,
+  timed,
+  videoRatios,
+  videosOf,
+  videoTable,
+} from './table';
 
 const video = videosOf('parlo');
 
 /** Models that the gateway runs as tasks of its task API. */
-const taskVideo = (model: Omit<ModelConfig, 'mode' | 'providers' | 'videoSupplier'>) =>
+const taskVideo = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'videoSupplier'>) =>
   video({ ...model, videoSupplier: 'runninghub' });
 
 const everyReference = {
@@ -37,6 +47,7 @@ const seedance = (id: string, name: string, longest: number, limits: Partial<Mod
   video({
     id,
     name,
+    sends: seedanceFields,
     capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: videoRatios,
     defaultRatio: 'auto',
@@ -51,8 +62,22 @@ const seedance = (id: string, name: string, longest: number, limits: Partial<Mod
     supportsRealPersonFace: true,
   });
 
+const klingFields = [
+  ...seeded,
+  'negativePrompt',
+  'sound',
+  'referenceVideos',
+  'keepOriginalSound',
+  'characterOrientation',
+] as const;
+
 /** `moreTypes` is what a model does beside new videos and motion control. */
-function kling(id: string, name: string, durations: number[], moreTypes: readonly TaskType[]): ModelConfig {
+function kling(
+  id: string,
+  name: string,
+  durations: number[],
+  moreTypes: readonly TaskType[],
+): VideoModelConfig {
   const {
     capabilities = [],
     taskTypeOverrides,
@@ -65,6 +90,7 @@ function kling(id: string, name: string, durations: number[], moreTypes: readonl
   });
   return {
     ...model,
+    sends: klingFields,
     capabilities: [...capabilities, ...moreTypes],
     referenceImageType: 'singleOrFirstLast',
     taskTypeOverrides: {
@@ -76,6 +102,7 @@ function kling(id: string, name: string, durations: number[], moreTypes: readonl
 }
 
 const minimaxH3 = {
+  sends: [...timed, ...clips],
   capabilities: fromMaterial,
   supportedRatios: videoRatios,
   defaultRatio: 'auto',
@@ -83,7 +110,7 @@ const minimaxH3 = {
   defaultDuration: 5,
   ...everyReference,
   ...atMost(9, 3),
-} satisfies Partial<ModelConfig>;
+} satisfies Partial<VideoModelConfig>;
 
 const vidu = (
   id: string,
@@ -94,6 +121,7 @@ const vidu = (
   taskVideo({
     id,
     name,
+    sends: [...seeded, 'audio', 'referenceVideos'],
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     defaultRatio: '16:9',
@@ -110,7 +138,7 @@ const vidu = (
 const wan = { defaultRatio: '16:9', defaultSize: '720P', defaultDuration: 5, ...everyReference } as const;
 
 /** The videos of the maker's gateway. Their adapters know the upstream names. */
-export const makerVideos = modelTable(
+export const makerVideos = videoTable(
   seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, atMost(9, 3)),
   seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, atMost(30, 10)),
   seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, atMost(30, 10)),
@@ -121,6 +149,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-kling-2-5-turbo',
     name: '可灵 2.5 Turbo',
+    sends: klingFields,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
     supportedRatios: ['16:9', '9:16', '1:1'],
     defaultRatio: '16:9',
@@ -143,6 +172,7 @@ export const makerVideos = modelTable(
     ...wan,
     id: 'parlo-wan-3-0',
     name: '万相 3.0',
+    sends: [...timed, ...clips, 'audio'],
     capabilities: fromMaterial,
     supportedRatios: videoRatios,
     defaultRatio: 'auto',
@@ -155,6 +185,7 @@ export const makerVideos = modelTable(
     ...wan,
     id: 'parlo-wan-2-7',
     name: '万相 2.7',
+    sends: [...seeded, ...clips, 'negativePrompt'],
     capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     supportedSizes: ['720P', '1080P'],
@@ -171,6 +202,7 @@ export const makerVideos = modelTable(
     ...wan,
     id: 'parlo-wan-2-6',
     name: '万相 2.6',
+    sends: [...seeded, ...clips, 'negativePrompt'],
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'MULTIMODAL'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     supportedSizes: ['720P', '1080P'],
@@ -183,6 +215,7 @@ export const makerVideos = modelTable(
   video({
     id: 'parlo-wan-lipsync',
     name: '万相对口型',
+    sends: ['taskType', ...clips],
     capabilities: ['LIP_SYNC'],
     referenceImageType: 'none',
     supportsReferenceVideo: true,
@@ -204,6 +237,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-rhart-v31-pro-o',
     name: 'Varenta 3.1 Pro（官）',
+    sends: [...seeded, 'audio', 'negativePrompt', 'referenceVideos'],
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16'],
     defaultRatio: '16:9',
@@ -225,6 +259,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-zorvik-15-o',
     name: 'Zorvik视频 1.5（官）',
+    sends: [...seeded, 'negativePrompt', 'referenceVideos'],
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '3:2', '2:3'],
     defaultRatio: '16:9',
@@ -246,6 +281,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-omni-flash',
     name: '全能视频 Omni Flash',
+    sends: timed,
     capabilities: ['TXT2VID', 'IMG2VID'],
     supportedRatios: ['16:9', '9:16'],
     defaultRatio: '16:9',
@@ -259,6 +295,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-quillon-10',
     name: 'Quillon1.0',
+    sends: [...seeded, 'referenceVideos'],
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     defaultRatio: '16:9',
@@ -275,6 +312,7 @@ export const makerVideos = modelTable(
   taskVideo({
     id: 'parlo-rh-video-tools',
     name: '视频增强',
+    sends: ['taskType', 'referenceVideos'],
     capabilities: ['VIDEO_UPSCALE', 'VIDEO_FPS'],
     supportedSizes: ['1080p'],
     defaultSize: '1080p',

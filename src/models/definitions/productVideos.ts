@@ -1,7 +1,10 @@
 import type { ModelConfig } from '../contract/modelConfig';
-import { modelTable, secondsBetween, videoRatios, videosOf } from './table';
+import { secondsBetween, seedanceFields, seeded, videoRatios, videosOf, videoTable } from './table';
 
 const video = videosOf('tavrel');
+
+/** These have builders of their own for their requests. */
+const ownRequest = [] as const;
 
 const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
 const lengths = (supportedDurations: number[], defaultDuration = supportedDurations[0]) => ({
@@ -12,6 +15,7 @@ const lengths = (supportedDurations: number[], defaultDuration = supportedDurati
 /** Its other size is the upstream's own, which the request can't name. */
 const veo = (id: string, name: string, capabilities: ModelConfig['capabilities']) =>
   video({
+    sends: ownRequest,
     id,
     name,
     capabilities,
@@ -26,6 +30,7 @@ const veo = (id: string, name: string, capabilities: ModelConfig['capabilities']
 
 const sora = (id: string, name: string) =>
   video({
+    sends: ownRequest,
     id,
     name,
     capabilities: ['TXT2VID', 'IMG2VID'],
@@ -40,6 +45,7 @@ const kling = (
   durations: number[],
 ) =>
   video({
+    sends: ownRequest,
     ...model,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
     supportedRatios: ['16:9', '9:16', '1:1'],
@@ -55,6 +61,7 @@ const kling = (
 /** Takes images and videos together, with or without any. */
 const klingOmni = (id: string, name: string, longest: number) =>
   video({
+    sends: ownRequest,
     id,
     name,
     capabilities: ['IMG2VID'],
@@ -72,6 +79,7 @@ const klingOmni = (id: string, name: string, longest: number) =>
 
 const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: boolean) =>
   video({
+    sends: ownRequest,
     id,
     name,
     capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],
@@ -91,6 +99,7 @@ const seedance = (
   more: Partial<ModelConfig> = {},
 ) =>
   video({
+    sends: seedanceFields,
     id,
     name,
     capabilities,
@@ -105,6 +114,7 @@ const seedance = (
 
 const vidu = (id: string, name: string, longest: number) =>
   video({
+    sends: [...seeded, 'audio', 'voiceIds'],
     id,
     name,
     capabilities: ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME', 'MULTI_REF'],
@@ -120,7 +130,7 @@ const vidu = (id: string, name: string, longest: number) =>
   });
 
 /** The videos of the product's own gateway, where internal ids are upstream names. */
-export const productVideos = modelTable(
+export const productVideos = videoTable(
   veo('veo3.1', 'Veo 3.1', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
   veo('veo3.1-fast', 'Veo 3.1 Fast', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
   veo('veo3.1-pro', 'Veo 3.1 Pro', ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME']),
@@ -130,6 +140,7 @@ export const productVideos = modelTable(
   veo('veo_3_1-fast', 'Veo 3.1 Fast（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
   veo('veo_3_1-lite', 'Veo 3.1 Lite（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
   video({
+    sends: ownRequest,
     id: 'grok-video-3',
     name: 'Grok Video 3',
     capabilities: ['TXT2VID', 'IMG2VID'],

@@ -1,4 +1,4 @@
-import type { ModelConfig, ProviderId } from '../contract/modelConfig';
+import type { ModelConfig, ProviderId, VideoModelConfig } from '../contract/modelConfig';
 
 /** Definitions by their ids, in the order in which pickers list them. */
 export type ModelTable = Readonly<Record<string, ModelConfig>>;
@@ -10,13 +10,21 @@ export function modelTable(...models: readonly ModelConfig[]): ModelTable {
 /** Video models of one provider, which knows them by their internal ids. */
 export const videosOf =
   (providerId: ProviderId) =>
-  (model: Omit<ModelConfig, 'mode' | 'providers'>): ModelConfig => ({
+  (model: Omit<VideoModelConfig, 'mode' | 'providers'>): VideoModelConfig => ({
     mode: 'VIDEO',
     providers: { [providerId]: {} },
     ratioDisplayFormat: 'ratio_colon',
     ratioApiFormat: 'aspect_ratio',
     ...model,
   });
+
+export const videoTable = (...models: readonly VideoModelConfig[]): ModelTable => modelTable(...models);
+
+/** What the requests of many video models carry. */
+export const timed = ['taskType', 'duration'] as const;
+export const seeded = [...timed, 'seed'] as const;
+export const clips = ['referenceVideos', 'referenceAudios'] as const;
+export const seedanceFields = [...seeded, ...clips, 'audio', 'containsFace'] as const;
 
 /** Every whole second between two lengths. */
 export const secondsBetween = (shortest: number, longest: number): number[] =>

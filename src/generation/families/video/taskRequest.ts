@@ -1,10 +1,8 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import { canonicalModelId } from '@/models/definitions/modelFamilies';
 import type { ImageRequest } from '@/models/image/imageRequest';
 import { referenceDefaultName } from '../../prompt/referenceTokens';
-import { isViduModel } from '../../rules/modelFlags';
 import { getReferenceLimits } from '../../rules/referenceLimits';
 import { pick } from '../pick';
 
@@ -23,23 +21,11 @@ export const videoRoute = (params: GenerationParams) =>
 
 const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
 
-/** The first that fits holds. */
-const referenceCaps: readonly [models: RegExp, cap: number][] = [
-  [/^doubao-seedance-1-0-lite-i2v-250428$/, 4],
-  [/^parlo-wan-3-0$/, 10],
-  [/^parlo-wan-2-[67]$/, 5],
-  [/^parlo-(vidu|zorvik)-/, 7],
-  [/^parlo-(quillon-10|minimax-h3|minimax-h3-lp)$/, 9],
-];
-
+/** What the console has accepted, and the user pays for, is sent. */
 function referenceCap({ model, taskType }: GenerationParams): number {
-  const id = canonicalModelId(model);
-  const config = getModelConfig(id);
-  if (isDirectSeedance(id)) return config?.maxReferenceImages ?? 9;
-  const takesSeven = isViduModel(id) && taskType === 'MULTI_REF';
-  const usual = referenceCaps.find(([models]) => models.test(id))?.[1] ?? (takesSeven ? 7 : 3);
-  // What the console has accepted, and the user pays for, is sent.
-  return Math.max(usual, getReferenceLimits(taskType, { selectedModelId: id, config }).maxImages);
+  const config = getModelConfig(model);
+  const { maxImages } = getReferenceLimits(taskType, { selectedModelId: config?.id ?? model, config });
+  return Math.max(config?.maxReferenceImages ?? 3, maxImages);
 }
 
 /** The places of the images that a run sends, in the order in which it sends them. */
@@ -76,50 +62,22 @@ function resolveContainsFace(model: string, setting: boolean | undefined): boole
   return Boolean(getModelConfig(model)?.supportsRealPersonFace) && setting !== false;
 }
 
-/** Everything that some family takes beside the common fields. */
-function familyFields(params: GenerationParams, images: readonly string[]) {
+/** All that some model takes beside the common fields. */
+function optionalFields(params: GenerationParams) {
   const { config, model } = params;
   const hasSound = config?.klingSound === 'on';
   return {
     ...pick(params, 'taskType', 'seed', 'referenceVideos', 'referenceAudios'),
     duration: seedanceDuration(params),
-    audio: model.startsWith('wan') ? config?.klingSound : hasSound,
+    audio: hasSound,
     sound: hasSound,
     negativePrompt: config?.klingNegativePrompt,
     voiceIds: config?.klingVoiceIds,
     containsFace: resolveContainsFace(model, config?.seedanceContainsFace),
     keepOriginalSound: config?.klingKeepOriginalSound === 'yes',
     characterOrientation: config?.klingCharacterOrientation,
-    resolution: params.videoSize,
-    firstFrameImage: images[0],
   };
 }
-
-type FamilyField = keyof ReturnType<typeof familyFields>;
-
-const timed = ['taskType', 'duration'] as const;
-const seeded = [...timed, 'seed'] as const;
-const clips = ['referenceVideos', 'referenceAudios'] as const;
-
-const families: readonly [models: RegExp, fields: readonly FamilyField[]][] = [
-  [/^(doubao|volcengine|parlo)-seedance-/, [...seeded, ...clips, 'audio', 'containsFace']],
-  [/^viduq/, [...seeded, 'audio', 'voiceIds']],
-  [/^wan/, ['duration', 'audio', 'resolution', 'negativePrompt', 'firstFrameImage']],
-  [/^parlo-wan-2-[67]$/, [...seeded, ...clips, 'negativePrompt']],
-  [/^parlo-wan-3-0$/, [...timed, ...clips, 'audio']],
-  [/^parlo-wan-lipsync$/, ['taskType', ...clips]],
-  [
-    /^parlo-kling-/,
-    [...seeded, 'negativePrompt', 'sound', 'referenceVideos', 'keepOriginalSound', 'characterOrientation'],
-  ],
-  [/^parlo-vidu-/, [...seeded, 'audio', 'referenceVideos']],
-  [/^parlo-rhart-v31/, [...seeded, 'audio', 'negativePrompt', 'referenceVideos']],
-  [/^parlo-zorvik-/, [...seeded, 'negativePrompt', 'referenceVideos']],
-  [/^parlo-omni-flash$/, timed],
-  [/^parlo-quillon-/, [...seeded, 'referenceVideos']],
-  [/^parlo-rh-video-tools$/, ['taskType', 'referenceVideos']],
-  [/^parlo-minimax-h3(-lp)?$/, [...timed, ...clips]],
-];
 
 /** The request of most video models. It has no side effects: prices are asked for with the same request. */
 export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
@@ -127,7 +85,6 @@ export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
   const indexes = referenceIndexes(params, referenceCap(params));
   const referenceNames = params.referenceNames?.map(name => renumbered(name, unnamedImage, indexes));
   const images = itemsAt(resolvedImages, indexes);
-  const fields = families.find(([models]) => models.test(canonicalModelId(model)))?.[1] ?? [];
   return {
     ...videoRoute(params),
     ...pick(params, 'videoSize', 'aspectRatio'),
@@ -136,6 +93,6 @@ export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
     size: aspectRatio === '9:16' ? '9x16' : '16x9',
     referenceImages: nonEmpty(images),
     referenceNames: referenceNames?.length ? nonEmpty(itemsAt(referenceNames, indexes)) : undefined,
-    ...pick(familyFields(params, images), ...fields),
+    ...pick(optionalFields(params), ...(getModelConfig(model)?.sends ?? [])),
   };
 }
