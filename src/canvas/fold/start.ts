@@ -1,14 +1,18 @@
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNode } from '@/canvas/model/records';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { onWindowEvent } from '@/common/windowEvents';
 import { foldCommands } from './commands';
 import { clearDeckViews } from './deckViewStore';
 import {
   collectDeckFaces,
+  getDeckFaces,
+  goToDeckCard,
   publishDeckFaces,
   resetDeckStores,
   resolveDeckFaceNode,
@@ -28,6 +32,13 @@ function deselectNewlyHidden(before: readonly CanvasNode[]) {
   if (kept.length < selectedNodeIds.length) selectNodes(kept);
 }
 
+/** What the user is led to lies on top of its deck. */
+function turnTo(nodeId: string) {
+  const [deckId] = resolveFoldHosts([nodeId], openDocument.nodes);
+  const index = deckId ? getDeckFaces(deckId).findIndex(({ id }) => id === nodeId) : -1;
+  if (deckId && index >= 0) goToDeckCard(deckId, index);
+}
+
 /** Keeps the decks' faces and views true to the open document, and offers folding to the canvas. Answers how to stop. */
 export function startFolds(): () => void {
   let known = openDocument.nodes;
@@ -45,6 +56,7 @@ export function startFolds(): () => void {
   const stops = [
     openDocument.subscribe('nodes', followNodes),
     registerCommands(foldCommands),
+    onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => turnTo(nodeId)),
     connectViewNeighbours({ resolveDeckFaceNode }),
     connectCommandNeighbours({ foldBy: foldStack.foldBy }),
     () => closeStrip({ atOnce: true }),

@@ -94,7 +94,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: '^(invalid_api_key|invalid_token|authentication_error|unauthorized)$',
     category: '密钥错误',
     cause: 'login',
-    message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+    message: '登录令牌无效或已过期，请退出重新登录；自己填写的密钥请在设置中更换；若仍失败请联系客服',
   },
   {
     id: 'invalid-api-key',
@@ -102,7 +102,7 @@ export const builtInRules: readonly ErrorRule[] = [
       '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误|not valid)|(无效|过期)的(令牌|密钥)|unauthorized',
     category: '密钥错误',
     cause: 'login',
-    message: '登录令牌无效或已过期，请退出重新登录；若仍失败请联系客服',
+    message: '登录令牌无效或已过期，请退出重新登录；自己填写的密钥请在设置中更换；若仍失败请联系客服',
   },
   {
     id: 'content-review-code',
@@ -119,7 +119,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: 'real (person|human)|privacyinformation|真人(?!素材)|人脸(?!失败).{0,12}(不|未|审核|限制)',
     category: '内容审核',
     cause: 'refused',
-    message: '参考素材疑似包含真人，请打开“包含真人”开关送审，或更换素材后重试',
+    message: '参考素材疑似包含真人，请打开“包含人脸”开关送审，或更换素材后重试',
   },
   {
     id: 'content-review',

@@ -25,6 +25,13 @@ function openRun() {
 }
 
 describe('duplicating a node', () => {
+  it('whose pictures are still arriving takes those that are there, and waits for none', () => {
+    const canvas = openCanvas([node('run', { slotsPending: true, images: ['', 'asset://b'] })]);
+    const [copy] = canvas.duplicate('run') as [string];
+    expect(canvas.find(copy).data).toMatchObject({ images: ['asset://b'] });
+    expect(canvas.find(copy).data).not.toHaveProperty('slotsPending');
+  });
+
   it('alone forgets its references and what was hosted for them', () => {
     const canvas = openRun();
     const [copy] = canvas.duplicate('run', { scope: 'self' }) as [string];

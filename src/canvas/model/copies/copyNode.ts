@@ -10,6 +10,7 @@ const ownFields = new Set([
   'mktSubmission',
   'toolboxId',
   'mjActionPending',
+  'slotsPending',
   'importKind',
   'importProgress',
   'copyOf',
@@ -30,7 +31,9 @@ export function copyNodeData(
   const shared = Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.has(field)));
   const originality = resolveNodeOriginality(node) ?? undefined;
   const status = data.status === 'loading' ? 'idle' : data.status;
-  return withoutUndefined({ ...shared, originality, status, ...changes });
+  // Nothing was ordered for the copy of a picture that is still to come.
+  const arrived = data.slotsPending && { images: data.images?.filter(Boolean), selectedImageIndex: 0 };
+  return withoutUndefined({ ...shared, ...arrived, originality, status, ...changes });
 }
 
 /** What folds a node, for a copy that lies elsewhere. Cards that weren't copied stay out of its deck. */

@@ -1,4 +1,7 @@
+import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
@@ -10,6 +13,7 @@ import { enterSketch } from './openEditor';
 
 test('marks that nobody has saved go only when the user says so', async () => {
   onTestFinished(startNodes());
+  installCanvas({ nodes: [node('node')] });
   markConfirmHostReady();
   let answer: ConfirmResult = 'cancel';
   let asked = 0;
@@ -31,4 +35,8 @@ test('marks that nobody has saved go only when the user says so', async () => {
   answer = 'confirm';
   expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
   expect(imageEditStore.getState()).toEqual({});
+
+  imageEditStore.setState({ node: drawn as never });
+  openDocument.setNodes([]);
+  expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
 });

@@ -19,11 +19,15 @@ import {
 } from 'lucide-react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { chooseBody } from '../body/bodyRules';
 import type { ToolbarNode } from '../registry/records';
 import { LayerSplitMenu } from './LayerSplitMenu';
 import type { NodeToolbarAction } from './records';
 
 export const standsAlone = ({ deckMember }: ToolbarNode) => !deckMember;
+
+/** A panorama and a stack of layers draw their picture themselves. */
+const showsSlices = (node: ToolbarNode) => standsAlone(node) && chooseBody(node.data) === 'media';
 
 const hasOnePicture = ({ data }: ToolbarNode) => !data.images?.length;
 
@@ -59,7 +63,7 @@ export const saveAction: NodeToolbarAction = {
 const inNodeEditor = { iconOnly: true, isAvailable: standsAlone };
 
 export const imageTools: NodeToolbarAction[] = [
-  { id: 'slice', label: '切分', name: '切分图片', icon: Grid3x3, isAvailable: standsAlone },
+  { id: 'slice', label: '切分', name: '切分图片', icon: Grid3x3, isAvailable: showsSlices },
   {
     id: 'edit',
     label: '编辑',

@@ -143,7 +143,9 @@ export async function writeSketch(nodeId: string, image: ResultImage): Promise<v
   }
 }
 
-export function addCapturedFrame(filmId: string, frameData: string, seconds: number): void {
+/** False when the film is gone. */
+export function addCapturedFrame(filmId: string, frameData: string, seconds: number): boolean {
   const id = frameData && createImageNodeFromFrame(filmId, frameData, seconds);
   if (id) void moveIntoFile(id, frameData, 'frame', '保存抽帧图片失败:');
+  return Boolean(id);
 }

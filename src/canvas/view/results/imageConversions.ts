@@ -50,12 +50,13 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     const size = sizeLikeMediumOf(source) ?? { width: 300, height: 200 };
     const id = createNewNodeId();
     const film = { video: toAssetUrl(outputPath), localFilePath: outputPath };
-    addBesideSource(
+    const isAdded = addBesideSource(
       sourceNodeId,
       { mode: 'VIDEO', ...madeFrom(source ? [source] : [], film, id), prompt, status: 'success' },
       { id, feature: '转MP4', size, fedBy: [], select: false, comesByItself: true },
     );
-    toast.success(`视频已生成：\n${outputPath}`);
+    if (isAdded) toast.success(`视频已生成：\n${outputPath}`);
+    else toast.warning(`原图已不在画布上，视频只存为文件：\n${outputPath}`);
   } catch (error) {
     log.error('图片转 MP4 失败:', error);
     toast.error(`转换失败：${errorMessage(error, '未知错误')}`);

@@ -1,4 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { textForOthers } from '@/common/redact';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { version } from '../../../../../package.json';
 import { appliedParams, chosenLooks, presentValues, type RunRecord, runRecordOf } from '../runFacts';
@@ -14,7 +15,7 @@ function describeModel({ apiModel, modelName, lowCostFallbackReason: reason }: R
   if (!id) return undefined;
   const name = modelName?.trim() || getModelConfig(id)?.name;
   const model = name && name !== id ? `${name}（${id}）` : id;
-  return reason ? `${model}\n回退原因：${reason}` : model;
+  return reason ? `${model}\n回退原因：${textForOthers(String(reason))}` : model;
 }
 
 function describeParams(run: RunRecord): string {
