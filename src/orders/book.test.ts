@@ -244,6 +244,28 @@ test('nothing is sent that can’t be noted', async () => {
   expect(service.charged).toEqual([]);
 });
 
+test('a node that is deleted during its uploads costs nothing until undo brings it back', async () => {
+  const service = upstream();
+  let undo = () => {};
+  let present = Promise.resolve();
+  const follow = () => ({ whenPresent: () => present, stop() {} });
+  const page = orderDevice().openPage({ follow });
+  const { wish, send } = service.wish();
+  const uploading = (payment: OrderPayment) => {
+    present = new Promise(resolve => {
+      undo = resolve;
+    });
+    return send(payment);
+  };
+  const film = page.book.during(somePlace, { signal: signal() }, run =>
+    run.order(service.film, { wish, send: uploading }),
+  );
+  await new Promise(resolve => setTimeout(resolve, 10));
+  expect(service.charged).toEqual([]);
+  undo();
+  await expect(film).resolves.toBe('asset://task-1');
+});
+
 test.each(['before', 'after'])(
   'a node that is moved %s its wait has failed takes its order along',
   async when => {

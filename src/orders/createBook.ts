@@ -206,6 +206,8 @@ export function createBook(collaborators: BookCollaborators) {
     let hasLeft = false;
     const order = {
       async leaves() {
+        // The node may have been deleted while its references were uploaded.
+        await whenPresent(signal);
         signal.throwIfAborted();
         hasLeft = true;
         // Another model takes over from one that has refused or failed.

@@ -52,7 +52,7 @@ export function routeRun(model: string, mode: NodeMode, config = readApiConfig()
 
 /** Whether a task is on the bill that the user has with another service, whoever is logged in. */
 export const isPaidWithOwnKey = ({ model, provider }: Pick<GenerationTaskState, 'model' | 'provider'>) =>
-  keyProviderOf(provider ?? getKeyProviderForModel(model)) !== 'parlo';
+  hasSoraKey(model, readApiConfig()) || keyProviderOf(provider ?? getKeyProviderForModel(model)) !== 'parlo';
 
 /**
  * Where a stored task may be asked for, and with which key. The address in a node can come from anybody's project, and
