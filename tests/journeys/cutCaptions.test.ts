@@ -52,12 +52,13 @@ test('a recognition is paid once, also when its answer is lost or its tab is lef
   await choose('智能识别');
   await setFault(studio, { path, kind: 'drop-after-accept', times: 1 });
   await choose('生成字幕');
-  await panel().getByText('提交结果未知').waitFor();
+  await panel().getByText('不确定是否已扣费').waitFor();
   expect(await sandboxRequests(studio, path)).toHaveLength(1);
 
   await clearFaults(studio);
   const held = new Promise<Route>(resolve => studio.page.route(/transcriptions/, resolve));
   await choose('生成字幕');
+  await button(studio, '重新提交').click();
   const request = await held;
   await choose('调色');
   await choose('字幕');

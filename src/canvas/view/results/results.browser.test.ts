@@ -7,6 +7,7 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
 import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
 import { canvasSafeImageSource } from '@/storage/media/images';
 import { startNodeRequests } from './nodeRequests';
@@ -140,7 +141,7 @@ test.each([
   expect([sources(), requests.mock.calls]).toEqual([['p'], Array(count).fill([request])]);
 });
 
-test("a source's sound is muxed once at a time, and dropped when its film has gone", async () => {
+test("a source's sound is muxed once at a time, and the user reads where the film lies when its place has gone", async () => {
   const mux = vi.fn(async () => ({ success: true, path: '/root/videos/100% new.mp4' }));
   const getStorageConfig = async () => ({ success: true, rootPath: '/root' });
   onTestFinished(enterDesktop({ promptReverseMuxSourceAudio: mux, getStorageConfig } as object).leave);
@@ -154,9 +155,12 @@ test("a source's sound is muxed once at a time, and dropped when its film has go
   expect(mux).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ sourceUrl: 'asset://source' }));
   expect(made().map(({ data }) => data.video)).toEqual(['asset:///root/videos/100%25 new.mp4']);
 
+  const told = vi.spyOn(toast, 'info');
   const late = keepSourceAudio('g');
   installCanvas();
   await late;
+  expect(told.mock.lastCall?.[0]).toContain('/root/videos/100% new.mp4');
+  told.mockRestore();
   expect(made()).toEqual([]);
 });
 
