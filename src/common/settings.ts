@@ -249,6 +249,7 @@ function noteChange(key: string, value: string | null): void {
 /** False when the store is full or switched off. */
 export function writeSetting(key: string, value: string): boolean {
   try {
+    if (localStorage.getItem(key) === value) return true;
     localStorage.setItem(key, value);
     noteChange(key, value);
     return true;
