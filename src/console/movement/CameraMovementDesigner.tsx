@@ -32,8 +32,8 @@ export function CameraMovementDesigner({
 }: CameraMovementDesignerProps) {
   const [isOpen, setOpen] = useState(false);
   const [working, setWorking] = useState<{ selection: MovementSelection; shot: StoryboardShot | null }>();
-  /** The movement that stands in the prompt, which the shot may long have left. */
-  const written = useRef('');
+  /** The movement that stands in the prompt. The run tells of the shot's too, so closing without a word brings it back. */
+  const applied = useRef<StoryboardShot | null>(null);
   if (!visible) return null;
 
   // An undo while the dialog is open brings another shot.
@@ -41,7 +41,7 @@ export function CameraMovementDesigner({
   const count = countChoices(shot);
 
   function open() {
-    if (!written.current || !prompt.includes(written.current)) written.current = shotMovementText(shot);
+    applied.current = shot;
     setWorking(undefined);
     setOpen(true);
   }
@@ -53,14 +53,13 @@ export function CameraMovementDesigner({
     onChange(nextShot);
   }
 
-  function write(text: string) {
-    onPromptSync(replaceMovementText(prompt, written.current, text));
-    written.current = text;
+  function write(next: StoryboardShot | null) {
+    onPromptSync(replaceMovementText(prompt, shotMovementText(applied.current), shotMovementText(next)));
+    applied.current = next;
   }
 
   function finish() {
-    const text = shotMovementText(shot);
-    if (text || written.current) write(text);
+    if (shot || applied.current) write(shot);
     toast.success('运镜已应用（拼入生成 prompt）');
     setOpen(false);
   }
@@ -83,10 +82,13 @@ export function CameraMovementDesigner({
         onChange={change}
         onClear={() => {
           change(movementSelectionOfShot({}));
-          write('');
+          write(null);
         }}
         onDone={finish}
-        onClose={() => setOpen(false)}
+        onClose={() => {
+          onChange(applied.current);
+          setOpen(false);
+        }}
       />
     </>
   );

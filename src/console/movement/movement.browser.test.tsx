@@ -31,7 +31,7 @@ const Host = () => (
   />
 );
 
-test('a reused movement leaves the prompt, also after the dialog was closed in between', async () => {
+test('a reused movement leaves the prompt when another one is applied, and stays with it when none is', async () => {
   useHost.setState(useHost.getInitialState());
   await render(<Host />);
   const press = async (...names: (string | RegExp)[]) => {
@@ -39,11 +39,8 @@ test('a reused movement leaves the prompt, also after the dialog was closed in b
   };
 
   await press(/^运镜/, /^环绕观察/, '关闭');
-  expect(useHost.getState()).toMatchObject({
-    prompt: '猫, 缓慢推进（slow push in）',
-    shot: { movement: '环绕观察' },
-  });
-  await press(/^运镜/, '完成');
+  expect(useHost.getState()).toEqual(useHost.getInitialState());
+  await press(/^运镜/, /^环绕观察/, '完成');
   expect(useHost.getState().prompt).toBe('猫, 环绕观察（slow orbit shot）');
 
   await press(/^运镜/, '长曝光', '星光效果', '渐变光影');
