@@ -1,4 +1,4 @@
-import { shownImageOf } from '@/canvas/model/nodeContent';
+import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -14,8 +14,10 @@ const keyOf = (url: string) => mediaUrlKey(toDisplayMediaUrl(url));
  */
 export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
   const shows = (data: CanvasNodeData | undefined) => {
-    const shown = data && shownImageOf(data);
-    return Boolean(shown && keyOf(shown) === keyOf(imageUrl));
+    if (!data) return false;
+    // A new result shows by its provider's link until it is a file, and may have been opened by then.
+    const addresses = [shownImageOf(data), hasSeveralImages(data) ? undefined : data.sourceUrl];
+    return addresses.some(address => typeof address === 'string' && keyOf(address) === keyOf(imageUrl));
   };
   const node = openDocument.node(nodeId ?? '');
   const data = node?.data as CanvasNodeData | undefined;
