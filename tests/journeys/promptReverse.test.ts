@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import { isContent } from '@/canvas/model/records';
 import { node } from '../builders/canvas';
-import { newShots } from './mediaFiles';
+import { newPicture, newShots } from './mediaFiles';
 import {
   button,
   clearFaults,
+  goHome,
   logIn,
   nodeOnCanvas,
   openProject,
@@ -130,4 +131,21 @@ test('a result that is deleted and restored gets its prompts, and nothing is pai
   await expect.poll(nodeCount, patience).toBe(5);
   await page.keyboard.press('Control+z');
   await expect.poll(nodeCount, patience).toBe(1);
+});
+
+test('a picture is reversed while its project is closed', async () => {
+  const picture = await newPicture(studio, '图片');
+  await openProjectWith(studio, {
+    name: '图片',
+    nodes: [node('picture', { mode: 'IMAGE', image: picture.url })],
+  });
+  await setFault(studio, { kind: 'says', path: '/v1beta', text: '{"prompt":"红色"}', seconds: 4 });
+  await nodeOnCanvas(studio, 'picture').click();
+  await button(studio, '提示词反推').click();
+  await button(studio, '开始反推').click();
+  await expect.poll(statusNow, patience).toBe('loading');
+  await goHome(studio);
+  await openProject(studio, '图片');
+  await expect.poll(statusNow, { timeout: 60_000 }).toBe('success');
+  expect((await resultNow())?.errorMessage).toBeUndefined();
 });
