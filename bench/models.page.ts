@@ -3,6 +3,7 @@ import { imageToBase64Downscaled } from '@/models/media/encodeImage';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { pollGatewayTaskUrl, submitGatewayTask } from '@/models/tasks/gatewayTask';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
+import { order } from '../tests/builders/paidOrder';
 
 /** What `models.bench.ts` runs in the page. */
 
@@ -12,7 +13,7 @@ const key = 'sk-bench';
 export async function pollTasks(gateway: string, count: number): Promise<void> {
   const ids = await Promise.all(
     Array.from({ length: count }, (_, task) =>
-      submitGatewayTask(gateway, { apiKey: key }, 'text-to-video', {
+      submitGatewayTask(gateway, { apiKey: key, order }, 'text-to-video', {
         model: 'wan-2.6-t2v',
         prompt: `任务 ${task}`,
       }),

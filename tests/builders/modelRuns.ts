@@ -3,6 +3,7 @@ import type { ModelConfig } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { isZorvikModel } from '@/models/definitions/modelFamilies';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import { order } from './paidOrder';
 
 export type ReferenceCounts = readonly [images: number, videos: number, audios: number];
 
@@ -63,6 +64,7 @@ export function modelRun(
     model: isVideo ? config.id : apiModelId,
     apiProvider: providerId,
     apiKey: '',
+    order,
     prompt: '海边的猫',
     taskType,
     resolvedImages: [],

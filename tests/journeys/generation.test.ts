@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { logIn, sandboxRequests, setFault } from './steps';
 import { openStudio } from './studio';
 
@@ -31,7 +32,8 @@ test('text shows while it is written, and a stop ends the request at the gateway
   const text = await page.evaluate(async key => {
     const models = await TavrelDeveloper?.models();
     const stop = new AbortController();
-    const wish = { apiKey: key, model: 'gpt-5.4' };
+    const order = { leaves: async () => {} } as PaidOrder;
+    const wish = { apiKey: key, order, model: 'gpt-5.4' };
     const question = { role: 'user', content: '海边有什么？' } as const;
     return new Promise<string>((resolve, reject) => {
       models?.streamTextCompletion([question], wish, stop.signal, () => stop.abort(), resolve, reject);
@@ -47,7 +49,8 @@ test('text shows while it is written, and a stop ends the request at the gateway
 test('a picture and a clip come back from their models, the clip also after a restart, and show in the page', async () => {
   const { picture, clip } = await page.evaluate(async key => {
     const models = await TavrelDeveloper?.models();
-    const wish = { apiKey: key, apiProvider: 'parlo', prompt: '海边的猫', aspectRatio: '16:9' };
+    const order = { leaves: async () => {} } as PaidOrder;
+    const wish = { apiKey: key, order, apiProvider: 'parlo', prompt: '海边的猫', aspectRatio: '16:9' };
     const [made, task] = await Promise.all([
       models?.generateImage({ ...wish, model: 'rhart-image-g-2', taskType: 'TXT2IMG', imageSize: '1K' }),
       models?.startTavrelVideoTask({ ...wish, model: 'parlo-kling-std', taskType: 'TXT2VID', duration: 3 }),

@@ -33,7 +33,7 @@ export interface DispatchRequest {
   currentApiKey: string;
   currentApiEndpoint: string;
   /** What pays for it. */
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 /** The special-price model that takes over from a low-cost one. */

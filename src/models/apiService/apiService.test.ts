@@ -2,6 +2,7 @@ import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
 import { platformHost } from '@/platform/platformHost';
+import { order } from '../../../tests/builders/paidOrder';
 import { apiService } from './apiService';
 
 const gateways = startGateways();
@@ -27,7 +28,7 @@ describe('text models', () => {
       const sent = vi.spyOn(globalThis, 'fetch');
       const ask = apiService[name as keyof typeof protocols];
       const heard: string[] = [];
-      const request = { apiKey: gateways.key, model, messages };
+      const request = { apiKey: gateways.key, order, model, messages };
       const streamed = await ask({ ...request, stream: true, onUpdate: text => heard.push(text) });
       expect(JSON.parse(String(sent.mock.calls[0]?.[1]?.body))).toMatchObject(body);
       sent.mockRestore();
@@ -47,7 +48,14 @@ describe('text models', () => {
 
   it('can be served in another place, and need a key', async () => {
     const apiEndpoint = installationAddresses().arkBase;
-    const request = { apiKey: gateways.key, model: 'm', messages, apiEndpoint, apiPath: '/chat/completions' };
+    const request = {
+      apiKey: gateways.key,
+      order,
+      model: 'm',
+      messages,
+      apiEndpoint,
+      apiPath: '/chat/completions',
+    };
     expect(await apiService.chatCompletion(request)).toContain('> 你好');
     expect((await gateways.requests()).at(-1)?.path).toBe('/ark/api/v3/chat/completions');
     await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow(
@@ -57,7 +65,7 @@ describe('text models', () => {
 });
 
 it('a provider without a way of its own for Gemini answers the image of the plain call', async () => {
-  const request = { apiKey: gateways.key, model: 'midjourney-v6', prompt: '猫' };
+  const request = { apiKey: gateways.key, order, model: 'midjourney-v6', prompt: '猫' };
   expect(await apiService.submitGeminiImageTask(request)).toEqual({
     imageUrl: expect.stringMatching(/^http/),
   });

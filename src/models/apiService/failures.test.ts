@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { errorMessage } from '@/common/errors';
 import { addLogSink } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
+import { order } from '../../../tests/builders/paidOrder';
 import { humanizeErrorText } from '../errors/errorText';
 import { mediaUrlToBlob } from '../media/loadMedia';
 import { mayBeCharged } from '../transport/failure';
@@ -25,7 +26,7 @@ beforeAll(() => {
 });
 afterAll(() => stopListening());
 
-const wish = (model: string) => ({ model, apiKey: gateways.key, prompt: '猫', duration: 5 });
+const wish = (model: string) => ({ model, apiKey: gateways.key, order, prompt: '猫', duration: 5 });
 const messages = [{ role: 'user', content: '你好' }] as const;
 
 /** One call of each kind. */

@@ -69,7 +69,7 @@ interface ModelRoute {
   apiModelId?: string;
   apiKey: string;
   /** What the run has noted before anything is sent. */
-  order?: PaidOrder;
+  order: PaidOrder;
   /** Base address of the provider; empty means the provider's own default. */
   apiEndpoint?: string;
   apiProvider?: string;

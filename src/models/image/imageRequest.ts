@@ -1,7 +1,8 @@
 import type { GenerationParams } from '../contract/generationParams';
 
 /** The request record as the image routes take it: who asks whom for what; everything else may be missing. */
-export type ImageRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey'> & Partial<GenerationParams>;
+export type ImageRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey' | 'order'> &
+  Partial<GenerationParams>;
 
 /** The reference images of a request, under whichever field its family names them. */
 export function referenceImagesOf({

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import { extractImageUrlFromText } from '../media/imageText';
 import { buildGeminiImageBody } from './gemini/body';
 import { throwImageHttpError } from './gemini/httpErrors';
@@ -11,7 +12,7 @@ import {
 } from './runningHub/payload';
 import { seedreamSizeFor } from './seedream/sizes';
 
-const base = { prompt: '猫', apiKey: 'k' };
+const base = { prompt: '猫', apiKey: 'k', order };
 
 describe('Gemini images', () => {
   it('ask for a size only where the model takes one, and say it in words everywhere', () => {

@@ -5,6 +5,7 @@ import { describe, expect, it, onTestFinished } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
+import { order } from '../../../tests/builders/paidOrder';
 import { mayBeCharged } from '../transport/failure';
 import { gatewayPost } from '../transport/gateway';
 import { takeRequestId } from '../transport/requestIds';
@@ -29,6 +30,7 @@ const request = (model: string, more: Partial<ImageRequest> = {}): ImageRequest 
   model,
   prompt: '海边的猫',
   apiKey: gateways.key,
+  order,
   apiEndpoint: gateways.address,
   ...more,
 });

@@ -1,6 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { startService } from '@tests/builders/service';
 import { describe, expect, it } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import type { ImageRequest } from '../image/imageRequest';
 import { midjourneyProvider, parloProvider, tavrelProvider } from './registry';
 
@@ -10,6 +11,7 @@ const wish = (model: string, more: Partial<ImageRequest> = {}): ImageRequest => 
   model,
   prompt: '猫',
   apiKey: gateways.key,
+  order,
   ...more,
 });
 const png = (text: string) => `data:image/png;base64,${btoa(text)}`;
@@ -107,7 +109,7 @@ describe('Midjourney', () => {
       base64Array: references.slice(0, 5),
     });
     const [button] = image.buttons as { customId: string }[];
-    const action = { apiKey: gateways.key, taskId: image.taskId, customId: button?.customId ?? '' };
+    const action = { apiKey: gateways.key, order, taskId: image.taskId, customId: button?.customId ?? '' };
     expect(await midjourneyProvider.callAction(action)).toMatch(/^http/);
     const expired = midjourneyProvider.callAction({ ...action, taskId: 'gone' });
     await expect(expired).rejects.toThrow(/原始任务是否已过期/);

@@ -57,7 +57,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
   }: CosyVoiceParams): Promise<SpeechResult> {
     this.validateTextLength(rest.text);
     requireDesktop('CosyVoice 语音合成');
-    await order?.leaves();
+    await order.leaves();
     const levels = { volume: volume ?? 50, rate: rate || 1, pitch: pitch || 1 };
     const audioUrl = await platformHost.process
       .cosyvoiceWebSocketSynthesize({
@@ -79,7 +79,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
     apiKey: string,
     targetModel = defaultModel,
     languageHints: string[] = [],
-    order?: PaidOrder,
+    order: PaidOrder,
   ): Promise<string> {
     const input = {
       action: 'create_voice',

@@ -65,7 +65,7 @@ export async function payDashscope(
   url: string,
   key: string,
   body: object,
-  order?: PaidOrder,
+  order: PaidOrder,
 ): Promise<GatewayReply> {
   // Nothing is sent then, so nobody needs to wonder what was charged.
   requireDesktop('语音合成');

@@ -29,7 +29,7 @@ interface VoiceDesign {
   previewText: string;
   preferredName: string;
   language?: string;
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 /** A voice that the user made, as DashScope lists it. */
@@ -110,7 +110,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     order,
   }: QwenSpeechParams): Promise<SpeechResult> {
     requireDesktop('复刻音色');
-    await order?.leaves();
+    await order.leaves();
     const audioUrl = await platformHost.process
       .ttsWebSocketSynthesize({ model: clonedVoiceModel, apiKey, voice: voiceId, text, languageType })
       .then(audioOf)
@@ -149,7 +149,7 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       text = '',
       language = '',
       order,
-    }: { targetModel?: string; text?: string; language?: string; order?: PaidOrder } = {},
+    }: { targetModel?: string; text?: string; language?: string; order: PaidOrder },
   ): Promise<string> {
     const enroll = async () =>
       createVoice({ apiKey, order }, 'qwen-voice-enrollment', {

@@ -103,13 +103,13 @@ interface SeedAudioCall {
   params: SeedAudioParams;
   timeoutMs?: number;
   signal?: AbortSignal;
-  order?: PaidOrder;
+  order: PaidOrder;
   /** The result for which the gateway's request id is remembered. */
   debugResultId?: string;
 }
 
 async function send({ baseUrl, apiKey, params, timeoutMs = 300_000, signal, order }: SeedAudioCall) {
-  await order?.leaves();
+  await order.leaves();
   const late = new AbortController();
   const timer = setTimeout(() => late.abort(), timeoutMs);
   try {

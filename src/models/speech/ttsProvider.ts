@@ -9,7 +9,7 @@ export interface SpeechParams {
   apiKey: string;
   voiceId?: string;
   model?: string;
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 export interface SpeechResult {

@@ -1,5 +1,6 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import { BaseProvider } from '../providers/baseProvider';
 import { classifyDeliveryOutcome } from '../transport/deliveryOutcome';
 import { mayBeCharged } from '../transport/failure';
@@ -24,7 +25,8 @@ import { interpretVideoQueryReply, interpretVideosReply, pollVideoQueryTask } fr
 
 const gateways = startGateways();
 const text = { model: 'wan-2.6-t2v', prompt: '一只猫', duration: 1 };
-const start = () => submitGatewayTask(gateways.address, { apiKey: gateways.key }, 'text-to-video', text);
+const start = () =>
+  submitGatewayTask(gateways.address, { apiKey: gateways.key, order }, 'text-to-video', text);
 
 describe('gateway tasks', () => {
   it('run from submission to a clip that can be loaded', async () => {
@@ -53,7 +55,7 @@ describe('gateway tasks', () => {
   });
 
   it('say why a submission is refused, and mark one whose fate is unknown', async () => {
-    const refused = submitGatewayTask(gateways.address, { apiKey: gateways.key }, 'video-edit', {
+    const refused = submitGatewayTask(gateways.address, { apiKey: gateways.key, order }, 'video-edit', {
       model: 'wan-2.7-video-edit',
     });
     await expect(refused).rejects.toThrow('video_url: video-edit needs it');

@@ -18,7 +18,7 @@ export interface TranscribeRequest {
   model?: string;
   language?: string;
   signal?: AbortSignal;
-  order?: PaidOrder;
+  order: PaidOrder;
   fetchImpl?: typeof fetch;
   maxAttempts?: number;
   retryDelayMs?: number;
@@ -107,7 +107,7 @@ export async function transcribeAudio(request: TranscribeRequest): Promise<Trans
   function stopIfCancelled() {
     if (signal?.aborted) throw new Error('已取消');
   }
-  await request.order?.leaves();
+  await request.order.leaves();
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     stopIfCancelled();
     const isLast = attempt + 1 > maxAttempts;

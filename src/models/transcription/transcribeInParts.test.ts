@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import { transcribeInParts } from './transcribeInParts';
 import { emptyTranscriptError } from './transcript';
 
@@ -7,7 +8,7 @@ function recogniser(texts: (string | Error)[]) {
   const asked: string[] = [];
   const hear = () =>
     transcribeInParts(
-      { baseUrl: 'https://gateway.test', apiKey: 'k', audio: new Blob(), name: 'voice' },
+      { baseUrl: 'https://gateway.test', apiKey: 'k', order, audio: new Blob(), name: 'voice' },
       {
         split: async () =>
           texts.map((_, at) => ({

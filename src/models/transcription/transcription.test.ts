@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import { findQuietestPoint, splitSamples } from './splitAudio';
 import { type TranscribeRequest, transcribeAudio } from './transcribeAudio';
 
@@ -27,6 +28,7 @@ function transcribe(answers: (Response | Error)[], more: Partial<TranscribeReque
   const request = {
     baseUrl: 'https://gateway.test/',
     apiKey: 'k',
+    order,
     audio,
     sourceUrl: 'https://a.test/voice.bin?v=1.2',
   };

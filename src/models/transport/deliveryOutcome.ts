@@ -54,11 +54,8 @@ export function unmarkOutcome(error: unknown): unknown {
  * Sends a submission that costs money, once its order is noted. One that provably never arrived is sent once more; one
  * that may have been accepted is never repeated, here or above: its error carries the mark.
  */
-export async function submitPaid<Reply>(
-  order: PaidOrder | undefined,
-  send: () => Promise<Reply>,
-): Promise<Reply> {
-  await order?.leaves();
+export async function submitPaid<Reply>(order: PaidOrder, send: () => Promise<Reply>): Promise<Reply> {
+  await order.leaves();
   try {
     try {
       return await send();

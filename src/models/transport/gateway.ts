@@ -100,7 +100,7 @@ export function gatewayPost(
 /** What pays for a submission: the key, and the order in the book. */
 export interface Payment {
   apiKey: string;
-  order?: PaidOrder;
+  order: PaidOrder;
   /** The result node under which the gateway's request id is remembered. */
   debugResultId?: string;
 }

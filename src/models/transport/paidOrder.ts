@@ -11,3 +11,8 @@ export interface PaidOrder {
    */
   leaves(): Promise<void>;
 }
+
+/** For requests that are only written down, as for a quote: they can't be sent. */
+export const neverSent = {
+  leaves: () => Promise.reject(new Error('This request was written for a quote')),
+} as PaidOrder;

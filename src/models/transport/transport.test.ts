@@ -2,6 +2,7 @@ import { createServer } from 'node:net';
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { lowLevelErrorCode } from '@/common/networkFaults';
+import { order } from '../../../tests/builders/paidOrder';
 import { classifyDeliveryOutcome, submitPaid } from './deliveryOutcome';
 import { ApiRequestError, buildHttpError, makeTransportError, TransportError } from './errors';
 import { mayBeCharged } from './failure';
@@ -14,7 +15,7 @@ import { guessStage } from './sendRequest';
 const gateways = startGateways();
 const submission = { model: 'wan-2.6-t2v', prompt: '海边的猫' };
 const submit = (base = gateways.address, prompt = submission.prompt) =>
-  submitPaid(undefined, () =>
+  submitPaid(order, () =>
     gatewayPost(
       `${base}/runninghub/v1/text-to-video`,
       gateways.key,
@@ -55,11 +56,11 @@ describe('a paid submission', () => {
     const send = vi.fn(() =>
       gatewayPost(`${bases.shift()}/runninghub/v1/text-to-video`, gateways.key, submission),
     );
-    await expect(submitPaid(undefined, send)).resolves.toHaveProperty('data');
+    await expect(submitPaid(order, send)).resolves.toHaveProperty('data');
     expect(send).toHaveBeenCalledTimes(2);
 
     bases = [deadEnd, deadEnd, deadEnd];
-    const failure = await submitPaid(undefined, send).catch(error => error);
+    const failure = await submitPaid(order, send).catch(error => error);
     expect(failure).toBeInstanceOf(TransportError);
     expect(failure).toMatchObject({ code: 'ECONNREFUSED' });
     expect(mayBeCharged(failure)).toBe(false);

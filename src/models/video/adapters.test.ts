@@ -3,6 +3,7 @@ import { startGateways } from '@tests/builders/gateways';
 import { modelRun } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
+import { order } from '../../../tests/builders/paidOrder';
 import type { GenerationParams } from '../contract/generationParams';
 import { referencesOf } from '../contract/requestFields';
 import type { TaskType } from '../contract/taskTypes';
@@ -27,6 +28,7 @@ function run(model: string, taskType?: TaskType, [images, videos, audios]: Count
     taskType,
     prompt: '海边的猫',
     apiKey: gateways.key,
+    order,
     apiEndpoint: gateways.address,
     resolvedImages: [],
     referenceImages: local('image', images),
@@ -59,6 +61,7 @@ describe.each(videoAdapters.map(adapter => [adapter.modelIds[0] ?? '', adapter] 
         referenceAudios,
         apiEndpoint: endpoint(),
         apiKey: gateways.key,
+        order,
       });
     }
     const poll = (taskId: string) =>

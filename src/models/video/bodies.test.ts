@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { order } from '../../../tests/builders/paidOrder';
 import type { GenerationParams } from '../contract/generationParams';
 import { routeByTask } from './jobRoute';
 import { checkMotionMaterial } from './klingMotion';
@@ -14,7 +15,7 @@ vi.mock('../media/probes', () => ({
 
 /** The body that a run would send, as a quote shows it. */
 function bodyOf(model: string, fields: Partial<GenerationParams> = {}) {
-  const request = { model, prompt: '海', apiKey: '', resolvedImages: [], ...fields };
+  const request = { model, prompt: '海', apiKey: '', order, resolvedImages: [], ...fields };
   return getVideoAdapter(model)?.buildQuoteRequest?.(request)?.body;
 }
 

@@ -7,6 +7,7 @@ import {
   getReferenceLimits,
 } from '@/generation/rules/referenceLimits';
 import { getVideoAdapter } from '@/models/video/registry';
+import { order } from '../../../../tests/builders/paidOrder';
 import { taskTypeContext } from './context';
 import { getTaskTypeValidity } from './validity';
 
@@ -42,8 +43,8 @@ it('a model whose request can carry films lets the user add one', () => {
   const request = { prompt: '猫', apiKey: '', resolvedImages: [], referenceImages: ['i1', 'i2'] };
   const carriesFilm = ({ id, capabilities }: CatalogModel) =>
     capabilities.some(taskType => {
-      const order = { ...request, referenceVideos: ['v1'], model: id, taskType };
-      return JSON.stringify(getVideoAdapter(id)?.buildQuoteRequest?.(order) ?? '').includes('"v1"');
+      const run = { ...request, order, referenceVideos: ['v1'], model: id, taskType };
+      return JSON.stringify(getVideoAdapter(id)?.buildQuoteRequest?.(run) ?? '').includes('"v1"');
     });
   const takesFilm = (model: CatalogModel) =>
     getModelAcceptedKinds(model.capabilities, contextOfModel(model)).video;

@@ -2,6 +2,7 @@ import { startGateways } from '@tests/builders/gateways';
 import { expect, it } from 'vitest';
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { buildSeedAudioBody, synthesizeSeedAudio } from '@/models/speech/seedAudio';
+import { order } from '../../../../tests/builders/paidOrder';
 import { generateAudio } from './generateAudio';
 import { persistSeedAudio } from './seedAudio';
 import { extractSunoSong } from './suno';
@@ -13,6 +14,7 @@ type Given = Partial<GenerationParams>;
 const request = (model: string, given: Given = {}): GenerationParams => ({
   model,
   apiKey: gateways.key,
+  order,
   prompt: '海边的猫',
   resolvedImages: [],
   ...given,
@@ -78,7 +80,7 @@ it.each([
   ['status-after-accept', '提交结果未知'],
 ] as const)('seed-audio tells of a gateway that answers with %s', async (kind, text) => {
   await gateways.fail({ kind, path: '/v1/audio' });
-  const call = { baseUrl: gateways.address, apiKey: gateways.key, params: { text: '猫' } };
+  const call = { baseUrl: gateways.address, apiKey: gateways.key, order, params: { text: '猫' } };
   await expect(synthesizeSeedAudio({ ...call, timeoutMs: kind === 'hang' ? 50 : 20_000 })).rejects.toThrow(
     text,
   );

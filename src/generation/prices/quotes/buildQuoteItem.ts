@@ -10,6 +10,7 @@ import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import type { ImageRequest } from '@/models/image/imageRequest';
 import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
 import { parloProvider } from '@/models/providers/registry';
+import { neverSent } from '@/models/transport/paidOrder';
 import { type ActiveModel, resolveModelParams } from '../../catalogue/settings/resolveModelParams';
 import { buildImageProviderRequest } from '../../families/imageRequests';
 import { buildVideoTaskRequest } from '../../families/video/taskRequest';
@@ -42,6 +43,7 @@ const baseRequest = (
 ): GenerationParams => ({
   model,
   apiKey: '',
+  order: neverSent,
   apiEndpoint: '',
   apiProvider: 'parlo',
   prompt: 'quote',

@@ -129,7 +129,7 @@ export async function submitGeminiImageRequest(request: ImageRequest): Promise<G
     hasImageConfig: 'imageConfig' in body.generationConfig,
   });
   const url = `${productBase(request.apiEndpoint)}${pathOf(request.model)}?key=${encodeURIComponent(request.apiKey)}`;
-  await request.order?.leaves();
+  await request.order.leaves();
   try {
     return (await askHost(url, body, request)) ?? (await askFromPage(url, body, request));
   } catch (error) {

@@ -36,7 +36,7 @@ export async function generateSeedreamOfficialImage(request: OfficialRequest): P
     images: await Promise.all(referenceImages.filter(Boolean).map(prepare)),
   });
   const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
-  await request.order?.leaves();
+  await request.order.leaves();
   const reply = await withHttpRetry(send, { isTransient: wasNotAccepted, stage: 'submit' }).catch(error => {
     throw markIfUnknown(error);
   });

@@ -1,5 +1,6 @@
 import { startGateways } from '@tests/builders/gateways';
 import { expect, it } from 'vitest';
+import { order } from '../../../../tests/builders/paidOrder';
 import { faceChoiceOf, LipSyncClient } from './klingLipSync';
 
 const gateways = startGateways();
@@ -15,11 +16,12 @@ const settings = {
 const face = faceChoiceOf('1', 'https://media.example/a.mp3', settings);
 
 async function create() {
-  const found = await LipSyncClient.identifyFace({ apiKey, video_id: 'v' });
+  const found = await LipSyncClient.identifyFace({ apiKey, order, video_id: 'v' });
   if (!found.success) throw new Error(found.error);
   const apiEndpoint = `${gateways.address}/`;
   return LipSyncClient.createLipSync({
     apiKey,
+    order,
     apiEndpoint,
     session_id: found.session_id,
     face_choose: [face],
@@ -35,9 +37,14 @@ async function createAndPoll(maxAttempts?: number) {
 
 it('refuses what is ambiguous without asking', async () => {
   const refusals = await Promise.all([
-    LipSyncClient.identifyFace({ apiKey, video_id: 'v', video_url: 'https://media.example/v.mp4' }),
-    LipSyncClient.createLipSync({ apiKey, session_id: 's', face_choose: [{ ...face, audio_id: 'a' }] }),
-    LipSyncClient.createLipSync({ apiKey, session_id: 's', face_choose: [] }),
+    LipSyncClient.identifyFace({ apiKey, order, video_id: 'v', video_url: 'https://media.example/v.mp4' }),
+    LipSyncClient.createLipSync({
+      apiKey,
+      order,
+      session_id: 's',
+      face_choose: [{ ...face, audio_id: 'a' }],
+    }),
+    LipSyncClient.createLipSync({ apiKey, order, session_id: 's', face_choose: [] }),
   ]);
   expect(refusals).toMatchObject([
     { error: 'video_id 和 video_url 不能同时提供' },

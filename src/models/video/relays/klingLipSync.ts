@@ -69,7 +69,7 @@ function describeRefusal({ status, statusText, text }: TransportResponse): strin
 
 /** Answers the payload. */
 async function ask(
-  { apiKey, apiEndpoint, debugResultId }: Call,
+  { apiKey, apiEndpoint, debugResultId }: Omit<Call, 'order'>,
   path: string,
   body?: object,
 ): Promise<unknown> {

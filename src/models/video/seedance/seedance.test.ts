@@ -1,5 +1,6 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
+import { order } from '../../../../tests/builders/paidOrder';
 import type { GenerationParams } from '../../contract/generationParams';
 import { buildArkSeedancePrompt, buildParloSeedancePrompt } from './bindingPrompt';
 import {
@@ -21,6 +22,7 @@ const request = (fields: Partial<GenerationParams> = {}): GenerationParams => ({
   model: 'parlo-seedance-2-0',
   prompt: '',
   apiKey: 'k',
+  order,
   resolvedImages: [],
   ...fields,
 });

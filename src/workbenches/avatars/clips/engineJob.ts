@@ -3,6 +3,7 @@ import { scopeTaskId, stripTaskScope } from '@/models/contract/taskIds';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { pollGatewayTaskUrl, submitGatewayTask } from '@/models/tasks/gatewayTask';
+import type { Payment } from '@/models/transport/gateway';
 import type { AvatarDriver } from '../drivers';
 
 interface GatewayCall {
@@ -10,7 +11,7 @@ interface GatewayCall {
   apiKey: string;
 }
 
-interface EngineJob extends GatewayCall {
+interface EngineJob extends GatewayCall, Payment {
   driver: AvatarDriver;
   imageUrl: string;
   audioUrl: string;

@@ -5,6 +5,7 @@ import type { FetchedMedia, TranscriptSegment } from '@/common/cutBridge/methods
 import { splitAudioForAsr } from '@/models/transcription/splitAudio';
 import { transcribeAudio } from '@/models/transcription/transcribeAudio';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
+import { neverSent } from '@/models/transport/paidOrder';
 import type { Book } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
 import { orderBook } from '@/orders/services';
@@ -34,7 +35,7 @@ export async function transcribeTimelineAudio(
   return book.during({ id: `cut.captions:${await sha256Hex(audio)}` }, { signal }, run =>
     transcribeInParts(
       // Each order knows with what it is paid.
-      { baseUrl: '', apiKey: '', audio, name: 'timeline' },
+      { baseUrl: '', apiKey: '', order: neverSent, audio, name: 'timeline' },
       {
         split,
         transcribe: async part =>

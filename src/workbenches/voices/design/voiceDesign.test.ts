@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { mayBeCharged } from '@/models/transport/failure';
 import { getCurrentConfigs, setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { loadMyVoices } from '@/storage/voices/myVoices';
+import { order } from '../../../../tests/builders/paidOrder';
 import { designDocument, designSeedVoice, seedDesignRun } from './designVoice';
 import { checkVoiceDesign, noSlotText, usedUpCode, voiceDesignRequest } from './voiceDesignRequest';
 
@@ -11,7 +12,8 @@ vi.mock('@/orders/services', () => ({ orderBook: orderDevice().openPage().book }
 
 const gateways = startGateways();
 const params = { speakerId: ' S_1 ', textPrompt: '低沉的男声', previewText: ' ', language: 0 };
-const design = () => voiceDesignRequest({ baseUrl: `${gateways.address}//`, apiKey: gateways.key, params });
+const design = () =>
+  voiceDesignRequest({ baseUrl: `${gateways.address}//`, apiKey: gateways.key, order, params });
 const path = '/v1/audio/voice_design';
 
 test.each([

@@ -77,7 +77,7 @@ export async function voiceDesignRequest({
 }: {
   baseUrl: string;
   apiKey: string;
-  order?: PaidOrder;
+  order: PaidOrder;
   params: VoiceDesignParams;
 }): Promise<VoiceDesignResult> {
   const problem = checkVoiceDesign(params);
