@@ -293,6 +293,21 @@ test.each(['before', 'after'])(
   },
 );
 
+test('a link that has not become a file is asked for anew once it may have expired', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  service.film.keep = undefined;
+  vi.mocked(service.film.collect as () => unknown).mockResolvedValueOnce('https://cdn/expired');
+  const fail = () =>
+    device.openPage().book.during(somePlace, { signal: signal() }, async run => {
+      throw new Error(await run.order(service.film, service.wish()));
+    });
+  await expect(fail()).rejects.toThrow('https://cdn/expired');
+  device.time += 2 * 60 * 60_000;
+  await expect(fail()).rejects.toThrow('https://cdn/task-1');
+  expect(service.charged).toHaveLength(1);
+});
+
 test('what nobody waits for is brought home before its links expire', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -33,6 +33,8 @@ const log = createLog('orders');
 const pausesMs = [1000, 2000, 4000, 8000, 15_000, 30_000];
 /** One 404 proves nothing: a task or a link that the upstream doesn't know may be there again. */
 const missingMs = 60 * 60_000;
+/** Links are good for at least as long. */
+const linkMs = 60 * 60_000;
 const keptMs = 30 * 24 * 60 * 60_000;
 /** For whoever has waited for the same order in another window. */
 const deliveredMs = 60_000;
@@ -311,7 +313,10 @@ export function createBook(collaborators: BookCollaborators) {
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
       let record = await standing(id, askedAt, kind);
-      if (record && 'product' in record) return record.product;
+      // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
+      const isLink = record?.task !== undefined && !kind.keep;
+      if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs))
+        return record.product;
       if (!record && wish.known !== undefined) {
         record = newRecord(run, kind, wish.wish);
         await advance(record, { state: 'accepted', task: wish.known });

@@ -3,8 +3,10 @@ import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { mayOrderAgain } from '@/models/errors/waysOut';
+import { orderBook } from '@/orders/services';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
+import { currentProject } from '@/projects/open/openProject';
 import { openNodeDialog } from '../NodeDialogs';
 import type { NodeView } from '../registry/records';
 import styles from './errorOverlay.module.css';
@@ -60,8 +62,12 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
         wayOut={nodeWayOut(data)}
         onRetry={
           retry &&
-          (async () =>
-            (specialRetryOf(data)?.asksItself || (await mayOrderAgain(data.errorMessage))) && retry())
+          (async () => {
+            // What the book holds it finds again, and asks by itself where nobody knows what was charged.
+            const place = { projectId: currentProject()?.id, id: nodeId };
+            const isHeld = specialRetryOf(data)?.asksItself || (await orderBook.openOrders(place)).length > 0;
+            if (isHeld || (await mayOrderAgain(data.errorMessage))) retry();
+          })
         }
         onReconnect={
           canReconnect(data) ? () => sendWindowEvent('orvex_reconnect_task', { nodeId }) : undefined
