@@ -318,3 +318,18 @@ test('what nobody waits for is brought home before its links expire', async () =
   await book.collectLeft(signal());
   expect([...device.orders.values()]).toMatchObject([{ state: 'fetched', product: 'asset://task-1' }]);
 });
+
+test('what has failed while nobody waited for it leaves no note that it goes on', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown)
+    .mockRejectedValueOnce(new Error('生成超时'))
+    .mockRejectedValueOnce(lost())
+    .mockRejectedValueOnce(new TaskFailedError('内容违规'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  const onNote = vi.fn();
+  const { book } = device.openPage({ onNote });
+  book.registerKinds({ 'test.film': async () => service.film });
+  await book.collectLeft(signal());
+  expect(onNote.mock.calls.map(([, note]) => note)).toEqual(['answer', undefined]);
+});

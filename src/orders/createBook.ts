@@ -463,6 +463,8 @@ export function createBook(collaborators: BookCollaborators) {
         const isOpen = record.state === 'accepted' || record.state === 'made';
         if (!load || !isOpen || !hasAccess(record.accountId)) return;
         await bring(record, await load(), signal).catch(error => log.warn('还没有取回，稍后再试', error));
+        // Nobody waits any more, however it has ended.
+        onNote(record.place, undefined);
       }
       const ids = (await progress.all()).map(({ id }) => id);
       await Promise.all(ids.map(id => unlessHeld(id, () => look(id))));

@@ -40,6 +40,8 @@ export interface StageTask {
   ): Promise<Product>;
   /** Pays for something beside it. */
   orderPart: OrderRun['order'];
+  /** Brings home what was ordered beside it, and orders nothing. */
+  collectPart: OrderRun['collect'];
 }
 
 const noTask = { taskId: null, accountId: null, originDeviceId: null };
@@ -85,6 +87,7 @@ export async function runKouboStage<Name extends KouboStageName>(
       });
     },
     orderPart: (kind, wish) => run.order(kind, { ...wish, wish: `${fingerprint} ${wish.wish}` }),
+    collectPart: run.collect,
   });
 
   await land({

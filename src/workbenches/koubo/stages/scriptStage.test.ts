@@ -1,6 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { production } from '@tests/builders/kouboProduction';
-import { expect, test } from 'vitest';
+import { orderDevice } from '@tests/builders/orderBook';
+import { expect, test, vi } from 'vitest';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
 import { runKouboScriptStage } from './scriptStage';
@@ -19,4 +20,29 @@ test('a rewrite names a film that has no title, and leaves a name that was typed
   expect(node.state.stages.script.output).toMatchObject({ title: '我的标题', titleAuto: false });
   await rewriteOf('');
   expect(node.state.stages.script.output).toMatchObject({ title: '改好了', titleAuto: true });
+});
+
+test('a rewriting that the studio was closed over arrives as it was asked for, and is paid for once', async () => {
+  await saveCredential(credentialNames.parloKey, gateways.key);
+  await gateways.fail({ path: '/v1', kind: 'says', text: '改好了。第二句。' });
+  const node = production();
+  await runKouboScriptStage(node.run(), { mode: 'manual', text: '保存的一句。', title: '我的标题' });
+  const device = orderDevice();
+  const page = device.openPage();
+  const { land, ...run } = node.run();
+  const dying = vi.fn(() => new Promise<never>(() => {}));
+  const request = { mode: 'rewrite', instruction: '改短', draft: { text: '草稿。', title: '' } } as const;
+  void runKouboScriptStage(
+    { ...run, book: page.book, land: outcome => (outcome.write?.output ? dying() : land(outcome)) },
+    request,
+  );
+  await vi.waitFor(() => expect(dying).toHaveBeenCalled(), 10_000);
+  page.kill();
+  const asked = (await gateways.requests()).length;
+  await runKouboScriptStage({ ...node.run(undefined, true), book: device.openPage().book });
+  expect(node.state.stages.script).toMatchObject({
+    status: 'done',
+    output: { text: '改好了。第二句。', title: '我的标题' },
+  });
+  expect(await gateways.requests()).toHaveLength(asked);
 });

@@ -2,7 +2,6 @@ import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { fnv1a } from '@/common/fnv1a';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
-import { NotOrderedHereError } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
 import { platformHost } from '@/platform/platformHost';
 import { titleOfScript } from '../model/title';
@@ -35,6 +34,13 @@ const rewriteModel = ({ params }: KouboState) => textModelFor('kouboRewrite', pa
 /** The answer is the text itself. */
 export const rewriteOrder: OrderKind<never, string> = { name: 'koubo.script' };
 
+function rewritten(previous: Script, saved: Script | undefined, text: string): Script {
+  const isTyped = previous.title !== saved?.title;
+  const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
+  const titleAuto = !previous.title || (isDerived && !isTyped);
+  return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
+}
+
 async function rewrite(
   state: KouboState,
   { instruction, draft }: Extract<KouboScriptRequest, { mode: 'rewrite' }>,
@@ -54,10 +60,7 @@ async function rewrite(
       return answer;
     },
   });
-  const isTyped = previous.title !== saved?.title;
-  const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
-  const titleAuto = !previous.title || (isDerived && !isTyped);
-  return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
+  return rewritten(previous, saved, text);
 }
 
 /** Writes the script: as it was typed, from a share link, or anew by a text model. */
@@ -71,8 +74,12 @@ export function runKouboScriptStage(
     'script',
     run,
     async task => {
-      // What an earlier page was asked for is known to its order alone.
-      if (run.isResumed && !state.stages.script.output) throw new NotOrderedHereError();
+      if (run.isResumed) {
+        // What an earlier page was asked for is known to its order alone.
+        const text = await task.collectPart(rewriteOrder);
+        const saved = state.stages.script.output;
+        return rewritten(saved ?? { text: '', title: '', source: 'manual' }, saved, text);
+      }
       if (request.mode === 'link') return readLink(request.url);
       if (request.mode === 'rewrite') return rewrite(state, request, task);
       const { mode: _mode, ...typed } = request;
