@@ -1,13 +1,18 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
+import type { RunResult } from './runner/dispatchContract';
 
 /** What the generation room needs of later rooms and of later work. None of these may throw. */
 export interface GenerationNeighbours {
   /** A run has cost something. */
   refreshCreditsSilently(): void;
+  /** A tool's result has come after its run had ended: the node's record tells what the tool would have done to it. */
+  finishLateResult(data: CanvasNodeData, result: RunResult): Promise<RunResult>;
 }
 
 const nobody: GenerationNeighbours = {
   refreshCreditsSilently: () => {},
+  finishLateResult: async (_, result) => result,
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

@@ -8,6 +8,7 @@ import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { readAccountId } from '@/platform/identity';
 import { adoptTaskTelemetry, settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { modeOfTask } from '../families/collectTask';
+import { neighbours } from '../neighbours';
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import { showResult } from '../results/showResults';
@@ -81,9 +82,10 @@ export function createResumer(collaborators: Collaborators) {
       if (!isValid()) return made;
       generationProgress.markDone(resultId);
       const { apiKey } = accessForTask(task);
-      await showResult(showing, resultId, made, { data: { apiModel: model, prompt }, apiKey });
-      if (!('media' in made)) clearPersistedTaskState(resultId, false);
-      return made;
+      const finished = await neighbours.finishLateResult(nodes.read(nodeId) ?? {}, made);
+      await showResult(showing, resultId, finished, { data: { apiModel: model, prompt }, apiKey });
+      if (!('media' in finished)) clearPersistedTaskState(resultId, false);
+      return finished;
     });
     if (isVirtualResultId(resultId)) return settleNodeTaskTelemetry(resultId, { status: 'success' });
     const data =

@@ -3,7 +3,7 @@ import { node } from '@tests/builders/canvas';
 import { startGateways } from '@tests/builders/gateways';
 import { orderDevice } from '@tests/builders/orderBook';
 import { memoryOutcomes } from '@tests/builders/outcomes';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
 import { createNodeUpdater } from '@/canvas/model/nodeUpdates';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -18,6 +18,7 @@ import { fileStorageService } from '@/storage/fileStorage';
 import { audioManager } from '@/storage/services';
 import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration';
 import { startRerun } from '../launch/regenerate/resetNode';
+import { connectGenerationNeighbours } from '../neighbours';
 import type { RunNodeData } from '../records';
 import {
   fetchedMedia,
@@ -380,6 +381,21 @@ it('a tool gets what it has ordered once its words are written, and finishes it,
   await order('让人物微笑');
   expect(page.data().image).toBe('asset:///cut.png');
   expect((await gateways.tasks()).length - before).toBe(1);
+});
+
+it('a tool’s result that only comes after a restart is finished as its node says', async () => {
+  const stop = connectGenerationNeighbours({
+    finishLateResult: async ({ imageToolRun }, result) =>
+      imageToolRun ? { media: { mediaUrl: 'asset:///cut.png', mediaType: 'image' } } : result,
+  });
+  onTestFinished(stop);
+  await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 1 });
+  const retouched = { ...picture, apiModel: 'parlo-image-2-lp' };
+  const killed = openPage({ ...retouched, imageToolRun: {} });
+  await killed.run(retouched);
+  const page = openPage({ ...killed.data(), status: 'loading', loadingStartedAt: pageLoadedAt - 1000 });
+  page.resumeLeftNode('n');
+  await vi.waitFor(() => expect(page.data().image).toBe('asset:///cut.png'), 5000);
 });
 
 describe('a finished picture that is made again in its place', () => {

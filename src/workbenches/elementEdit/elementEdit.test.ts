@@ -73,6 +73,11 @@ test('what a result shows is not carried out again, unless its words have change
     withoutCarriedOut(state, [{ status, imageToolRun: run }]).items.map(({ id }) => id);
   expect(left('success')).toEqual([rewritten.id, open.id]);
   expect(left('error')).toHaveLength(3);
+  // Its picture was taken away again, and the project has been closed meanwhile.
+  const [bare] = updateItem(stateOf(item({ id: 'a', referenceImage: 'r' })), 'a', {
+    referenceImage: undefined,
+  }).items;
+  expect(bare && stampOf(bare)).toBe(stampOf(JSON.parse(JSON.stringify(bare))));
 });
 
 test('things get names that tell them apart; a typed name stays', () => {

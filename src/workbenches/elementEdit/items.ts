@@ -1,3 +1,4 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
@@ -65,7 +66,8 @@ export const addItem = (state: ElementEditState, item: ElementEditItem): Element
 
 /** What the one action needs means nothing to the other. */
 function patched(item: ElementEditItem, patch: Partial<ElementEditItem>): ElementEditItem {
-  const next = { ...item, ...patch };
+  // As it is stored, and read again after a restart.
+  const next = withoutUndefined({ ...item, ...patch });
   if (patch.action === 'move') delete next.prompt;
   if (patch.action === 'modify') delete next.target;
   return next;

@@ -2,9 +2,12 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { ToolbarActionHandler } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { connectCommandNeighbours } from '@/generation/commands/neighbours';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
 import { prepareDetection } from '../recognition/detect';
+import { readImageToolRun } from './jobs/records';
+import { withoutMargins } from './jobs/sendRun';
 import { startImageToolJobs } from './jobs/start';
 
 const loadPanel = async () => (await import('./panel/ImageToolPanel')).ImageToolPanel;
@@ -44,4 +47,10 @@ function startCanvas(): () => void {
   };
 }
 
-export const imageToolsEntry: WorkbenchEntry = { startCanvas };
+export const imageToolsEntry: WorkbenchEntry = {
+  startPage: () =>
+    void connectGenerationNeighbours({
+      finishLateResult: (data, result) => withoutMargins(result, readImageToolRun(data)?.outputCrop),
+    }),
+  startCanvas,
+};
