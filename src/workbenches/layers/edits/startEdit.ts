@@ -21,6 +21,7 @@ import {
   editPart,
   failedEdit,
   isLayerNodeBusy,
+  LostPictureError,
   startLayerEditRun,
   UselessAnswerError,
 } from '../work/layerWork';
@@ -77,7 +78,9 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
         });
         async function paint(order: { prompt: string; picture: Blob }) {
           if (painting) return painting;
-          const image = await toolkit.generateImage(order);
+          // The other layers may have been moved since it was ordered.
+          const wanted = JSON.stringify([kind, words, edit.fromImage]);
+          const image = await toolkit.generateImage({ ...order, wanted });
           await land({ step: 'painted', image });
           return image;
         }
@@ -86,12 +89,14 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
         const version = { image, kind, createdAt: Date.now(), prompt };
         await land({ step: 'edit', layerId, version, fields, layer });
       });
-      drafts.remove(draft);
+      // The next wish may stand there already.
+      if (drafts.read(draft, '').trim() === words.trim()) drafts.remove(draft);
       telemetry.succeed();
       if (!leftOriginProject(projectId)) toast.success(`${label}完成`);
     } catch (error) {
       const reason = humanizeErrorText(error) || '请稍后重试';
-      await land({ step: 'editFailed', keepsPainting: !(error instanceof UselessAnswerError), reason });
+      const keepsPainting = !(error instanceof UselessAnswerError) || error instanceof LostPictureError;
+      await land({ step: 'editFailed', keepsPainting, reason });
       telemetry.fail(errorMessage(error));
       toastFailure(`「${layer.name}」${label}失败`, error);
     } finally {

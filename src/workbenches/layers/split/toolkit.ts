@@ -39,7 +39,14 @@ export interface LayerSplitToolkit {
    */
   splitNatively?(request: SplitOrder): Promise<NativeLayer[]>;
   /** Paints the picture anew, in its own ratio. Answers the file's address. */
-  generateImage(request: { prompt: string; picture: Blob }): Promise<string>;
+  generateImage(request: PaintingRequest): Promise<string>;
+}
+
+interface PaintingRequest {
+  prompt: string;
+  picture: Blob;
+  /** What is wanted, where the picture is drawn anew for each request and shows also what lies around. */
+  wanted?: string;
 }
 
 interface ToolkitOptions {
@@ -116,7 +123,7 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
   }
 
   async function sendPainting(
-    { prompt, picture }: { prompt: string; picture: Blob },
+    { prompt, picture }: PaintingRequest,
     { order, accepted }: OrderPayment<GenerationTaskState>,
   ): Promise<string> {
     const size = await readImageBlobSize(picture);
@@ -151,7 +158,8 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
     ...(channel.supportsNativeSplit && { splitNatively }),
 
     async generateImage(request) {
-      const wish = await wishOf(request.picture, channel.modelId, imageSize, request.prompt);
+      const { picture, prompt, wanted } = request;
+      const wish = await wishOf(wanted ?? picture, channel.modelId, imageSize, wanted ? undefined : prompt);
       return orders.order(layerPainting, { wish, send: payment => sendPainting(request, payment) });
     },
   };

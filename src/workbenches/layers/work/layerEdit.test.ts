@@ -1,7 +1,11 @@
-import { expect, it } from 'vitest';
+import { orderDevice } from '@tests/builders/orderBook';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import type { OrderRun } from '@/orders/createBook';
+import { buildLayerSplitToolkit } from '../split/toolkit';
 import { createLayerRecord } from '../stack/records';
 import { findPainting, type LayerEdit, workOn } from './layerEdit';
-import { layerWork } from './layerWork';
+import { layerWork, UselessAnswerError } from './layerWork';
+import { bringPicture } from './orders';
 
 const layer = createLayerRecord({ name: '人', image: 'asset://a.png', origin: 'ai-split' });
 const layerStack = {
@@ -37,4 +41,37 @@ it('what was painted for a layer that an undo has taken away brings it back', ()
   expect(layerWork.merge(data, outcome)).toMatchObject({
     layerStack: { layers: [{ id: layer.id, image: 'asset://b.png' }] },
   });
+});
+
+it('the same change of the same layer is one order, whatever lies around it by now', async () => {
+  const wishes: string[] = [];
+  const order = async (_: object, { wish }: { wish: string }) => wishes.push(wish);
+  const channel = { modelId: 'm', apiModelId: 'm', apiProvider: 'parlo', supportsNativeSplit: true } as const;
+  const orders = { order } as unknown as OrderRun;
+  const options = {
+    channel: { ...channel, isOwnKey: false },
+    nodeId: 'n',
+    orders,
+    imageSize: '1K',
+    entry: '',
+  };
+  const { generateImage } = buildLayerSplitToolkit(options);
+  const ask = (surroundings: string, wanted: string) =>
+    generateImage({ prompt: `重绘${surroundings}`, picture: new Blob([surroundings]), wanted });
+  await ask('a', '戴帽子');
+  await ask('b', '戴帽子');
+  await ask('b', '换衣服');
+  expect(wishes[1]).toBe(wishes[0]);
+  expect(wishes[2]).not.toBe(wishes[0]);
+});
+
+it('an answer whose pictures are gone is used up: the next try orders anew', async () => {
+  vi.stubGlobal('fetch', async () => new Response('', { status: 404 }));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { book } = orderDevice().openPage();
+  const { signal } = new AbortController();
+  const brought = book.during({ id: 'n' }, { signal }, orders =>
+    bringPicture(orders, 'https://cdn.test/a.png'),
+  );
+  await expect(brought).rejects.toThrow(UselessAnswerError);
 });

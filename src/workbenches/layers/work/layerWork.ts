@@ -92,6 +92,9 @@ export const isLayerNodeBusy = (nodeId: string) => findNodeWork(layerWork, { nod
 /** What was made is there and of no use: whoever tries again orders anew. */
 export class UselessAnswerError extends Error {}
 
+/** The answer's links lead nowhere any more. What it was made from is as good as before. */
+export class LostPictureError extends UselessAnswerError {}
+
 /** Pays for what a run makes. An answer that is of no use is used up, and after any other failure it is there to go on with. */
 async function payFor(
   { projectId, nodeId, signal }: NodeWorkTools<LayerOutcome>,

@@ -1,15 +1,18 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { withTimeout } from '@/common/async';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { errorMessage } from '@/common/errors';
 import { fnv1a } from '@/common/fnv1a';
 import { collectDrawn } from '@/generation/panels/drawPicture';
 import type { GenerationTaskState } from '@/generation/records';
 import { accessForTask } from '@/generation/runner/modelAccess';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { NativeLayer } from '../stack/records';
+import { LostPictureError } from './layerWork';
 
 /** A connection that has died without a word. */
 const timeoutMs = 60_000;
@@ -46,13 +49,20 @@ export const layerPainting: OrderKind<GenerationTaskState, string> = {
 const hash = (text: string) => (fnv1a(text) >>> 0).toString(36);
 
 /** The same for the same picture and the same words: then it is the same order. */
-export const wishOf = async (picture: Blob, ...words: (string | undefined)[]): Promise<string> =>
-  [hash(await blobToDataUrl(picture)), hash(JSON.stringify(words))].join('-');
+export const wishOf = async (picture: Blob | string, ...words: (string | undefined)[]): Promise<string> =>
+  [
+    hash(typeof picture === 'string' ? picture : await blobToDataUrl(picture)),
+    hash(JSON.stringify(words)),
+  ].join('-');
 
 /** Brings a picture home that came with a paid answer, whoever has ordered that. Answers its file. */
 export const bringPicture = (orders: OrderRun, link: string): Promise<string> =>
-  orders.order(layerPicture, {
-    wish: hash(link),
-    known: link,
-    send: () => Promise.reject(new NotOrderedHereError()),
-  });
+  orders
+    .order(layerPicture, {
+      wish: hash(link),
+      known: link,
+      send: () => Promise.reject(new NotOrderedHereError()),
+    })
+    .catch(error => {
+      throw hasTaskFailed(error) ? new LostPictureError(errorMessage(error)) : error;
+    });
