@@ -2,9 +2,17 @@
 export const formatFen = (fen: number): string =>
   `${fen < 0 ? '-' : ''}¥${(Math.abs(fen) / 100).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
+/** An amount as it is typed or pasted anywhere: "１３。５", "1,350.00" and "13,5" are 13.5, 1350 and 13.5. */
+export const plainAmount = (text: string): string =>
+  text
+    .normalize('NFKC')
+    .trim()
+    .replace(/,(?=\d{3}(\D|$))/g, '')
+    .replace(/[,。]/, '.');
+
 /** What the user has typed as yuan, in fen; nothing when it is no amount. */
 export function parseYuan(text: string): number | undefined {
-  const trimmed = text.trim();
+  const trimmed = plainAmount(text);
   if (!/^(\d{1,9}(\.\d{0,2})?|\.\d{1,2})$/.test(trimmed)) return undefined;
   return Math.round(Number(trimmed) * 100) || undefined;
 }

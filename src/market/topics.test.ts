@@ -53,9 +53,11 @@ test('a rule of the marketplace that makes no sense takes its default', () => {
 
 test('amounts, rates and times as the user reads them', () => {
   expect([123456, 5, -50].map(formatFen)).toEqual(['¥1,234.56', '¥0.05', '-¥0.50']);
-  expect(['1.15', ' 3 ', '0', '1.234', 'x'].map(parseYuan)).toEqual([
+  expect(['1.15', ' 3 ', '13,5', '１,３５０。5', '0', '1.234', 'x'].map(parseYuan)).toEqual([
     115,
     300,
+    1350,
+    135_050,
     undefined,
     undefined,
     undefined,

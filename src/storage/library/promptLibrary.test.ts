@@ -15,7 +15,8 @@ test('only what the user changed is marked for the sync', () => {
   stubSettingsStore().set(settingsKeys.promptLibrary, '{"not":"a list"}');
   const { prompts, marks } = openTab();
   expect(prompts.list()).toEqual([]);
-  const [shared, blank] = [prompts.create(7), prompts.create(7)];
+  const shared = prompts.create(7);
+  prompts.create(7);
   const favorite = { template_id: 't', title: '', prompt: '' };
   const { entry } = prompts.importFavorite(favorite, 7);
   expect(prompts.importFavorite(favorite, 8)).toEqual({ entry, created: false });
@@ -23,7 +24,7 @@ test('only what the user changed is marked for the sync', () => {
   prompts.applyFromCloud('far', { title: '远', body: '', createdAt: 1, updatedAt: 1 });
   prompts.removeBlank();
   expect(prompts.list().map(({ id }) => id)).toEqual([shared.id, entry.id, 'far']);
-  expect(marks).toEqual([shared, blank, entry, shared].map(({ id }) => `put ${id}`));
+  expect(marks).toEqual([entry, shared].map(({ id }) => `put ${id}`));
 });
 
 test("one tab doesn't write over another's prompts", () => {

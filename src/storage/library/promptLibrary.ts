@@ -87,7 +87,9 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     },
     save,
     create(now: number): PromptEntry {
-      const entry = save(blankEntry(now));
+      const entry = blankEntry(now);
+      // Other devices hear of it with its first letter.
+      put(entry);
       made.add(entry.id);
       return entry;
     },

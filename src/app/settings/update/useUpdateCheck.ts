@@ -5,6 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { publicAdminApi } from '@/platform/adminApi';
 import { updateService } from '@/platform/update/updateService';
 import { startDownload } from '../../update/download';
+import { useUpdateDialog } from '../../update/startCheck';
 
 interface Latest {
   version?: string;
@@ -31,7 +32,10 @@ export function useUpdateCheck() {
   const [currentAppVersion, setCurrentAppVersion] = useState('1.0.0');
   const [latestVersion, setLatestVersion] = useState<string>();
   const [isCheckingUpdate, setChecking] = useState(false);
-  const [updateInfo, setUpdateInfo] = useState<UpdateInfo | null>(null);
+  const [updateInfo, setUpdateInfo] = useState<UpdateInfo | null>(() => {
+    const { info } = useUpdateDialog.getState();
+    return info?.hasUpdate ? info : null;
+  });
   useEffect(() => {
     void updateService.getCurrentVersion().then(setCurrentAppVersion);
     void loadLatestVersionInfo().then(setLatestVersion);

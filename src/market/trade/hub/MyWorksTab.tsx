@@ -142,9 +142,11 @@ export function MyWorksTab() {
         )}
         {(key === 'rejected' || key === 'taken_down') && (
           <>
-            <Button {...state} onClick={() => setResubmitted(work)}>
-              重新上传
-            </Button>
+            {!work.ownership_transferred && (
+              <Button {...state} onClick={() => setResubmitted(work)}>
+                重新上传
+              </Button>
+            )}
             <Button {...state} variant="ghost" onClick={() => remove(work)}>
               删除
             </Button>

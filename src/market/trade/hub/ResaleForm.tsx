@@ -5,7 +5,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
-import { parseYuan } from '../../formats';
+import { parseYuan, plainAmount } from '../../formats';
 import { setResalePrice } from '../../requests/own';
 import { checkResalePriceCap } from '../../rules/resalePrice';
 import styles from './hub.module.css';
@@ -25,7 +25,7 @@ interface ResaleFormProps {
 const usualRatio = 1.1;
 
 /** What is left of a typed price: digits, a point and two decimals. */
-export const tidyPrice = (text: string): string => /^\d*(\.\d{0,2})?/.exec(text)?.[0] ?? '';
+export const tidyPrice = (text: string): string => /^\d*(\.\d{0,2})?/.exec(plainAmount(text))?.[0] ?? '';
 
 /** Offers a work that was bought out at a fixed price. */
 export function ResaleForm(props: ResaleFormProps) {
