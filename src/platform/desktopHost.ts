@@ -2,7 +2,7 @@ import type { DesktopBridge } from '@/common/bridge/api';
 import { type FacetName, facetMembers } from '@/common/bridge/members';
 import type { CloudMediaApi } from './cloudMedia/cloudMedia';
 import { lazyCloudMedia } from './cloudMedia/lazyCloudMedia';
-import type { Facet, PlatformHost, QelFacet } from './platformHost';
+import type { Facet, PlatformHost } from './platformHost';
 
 /** A facet holds what the bridge has of its members; an older host may lack some. */
 function pickFacet<Name extends FacetName>(bridge: DesktopBridge, name: Name): Facet<Name> {

@@ -1,6 +1,5 @@
 import type { DesktopBridge, HostApi } from '@/common/bridge/api';
 import type { FacetMember, FacetName, GroupName } from '@/common/bridge/members';
-import type { CanvasCommand, CanvasCommandReply } from '@/common/canvasCommands';
 import type { ResultWith } from '@/common/results';
 import { createBrowserHost } from './browserHost';
 import type { CloudMediaFacet } from './cloudMedia/facet';

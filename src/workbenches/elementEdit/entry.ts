@@ -6,7 +6,7 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
-import { changeWorkbench, registerNodeWork } from '@/projects/nodeWork';
+import { changeWorkbench } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
 import { prepareCutouts } from '../recognition/cutouts/findCutouts';
 import { prepareDetection } from '../recognition/detect';
@@ -59,7 +59,4 @@ function startCanvas(): () => void {
   };
 }
 
-export const elementEditEntry: WorkbenchEntry = {
-  // What a run has carried out leaves the node, also when that is opened only later.
-  startCanvas,
-};
+export const elementEditEntry: WorkbenchEntry = { startCanvas };

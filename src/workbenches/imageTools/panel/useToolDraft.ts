@@ -35,5 +35,3 @@ export function useToolDraft<Params extends object>({
     reset: (params: Params = defaults) => change({ params }),
   };
 }
-
-export type ToolDraft<Params extends object> = ReturnType<typeof useToolDraft<Params>>;
