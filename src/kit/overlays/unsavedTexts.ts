@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { confirmDialog } from '../dialogs/confirmDialog';
+import { useOneQuestion } from '../dialogs/useOneQuestion';
 
 /** Open dialogs in which something was written that nothing keeps, by what they are called. */
 const written = new Map<Element, string>();
@@ -32,7 +33,7 @@ interface Options {
  */
 export function useUnsavedTexts({ isWatching, label }: Options) {
   const panel = useRef<Element>(null);
-  const isAsking = useRef(false);
+  const askOnce = useOneQuestion();
   useEffect(() => {
     if (!isWatching) return;
     return () => {
@@ -52,16 +53,15 @@ export function useUnsavedTexts({ isWatching, label }: Options) {
     },
     async mayGo(): Promise<boolean> {
       if (!hasSome()) return true;
-      if (isAsking.current) return false;
-      isAsking.current = true;
-      const givesUp = await confirmDialog({
-        title: '放弃写的内容？',
-        message: '还没有保存或提交，关闭后就没有了。',
-        confirmLabel: '放弃',
-        cancelLabel: '继续编辑',
-      });
-      isAsking.current = false;
-      return givesUp;
+      const givesUp = await askOnce(() =>
+        confirmDialog({
+          title: '放弃写的内容？',
+          message: '还没有保存或提交，关闭后就没有了。',
+          confirmLabel: '放弃',
+          cancelLabel: '继续编辑',
+        }),
+      );
+      return givesUp === true;
     },
   };
 }

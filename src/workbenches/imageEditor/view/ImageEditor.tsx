@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { WindowEvents } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { Spinner } from '@/kit/status/Loading';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
@@ -44,7 +45,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   );
   const [isHelpOpen, setHelpOpen] = useState(false);
 
-  const isAsking = useRef(false);
+  const askOnce = useOneQuestion();
   useEffect(() => {
     if (!session) return;
     // The dialog has given the focus to the name, where the keys would be text.
@@ -54,16 +55,15 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
 
   async function mayDiscard(): Promise<boolean> {
     if (!session?.holdsUnkeptWork()) return true;
-    if (isAsking.current) return false;
-    isAsking.current = true;
-    const isSure = await confirmDialog({
-      title: '放弃这次编辑？',
-      message: '编辑后的图片还没有导入画布，关闭后不会保留。',
-      confirmLabel: '放弃并关闭',
-      cancelLabel: '继续编辑',
-    });
-    isAsking.current = false;
-    return isSure;
+    const isSure = await askOnce(() =>
+      confirmDialog({
+        title: '放弃这次编辑？',
+        message: '编辑后的图片还没有导入画布，关闭后不会保留。',
+        confirmLabel: '放弃并关闭',
+        cancelLabel: '继续编辑',
+      }),
+    );
+    return isSure === true;
   }
   function close() {
     session?.captureDraft();

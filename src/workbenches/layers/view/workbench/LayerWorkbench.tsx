@@ -1,5 +1,5 @@
 import { FileImage, Layers, Redo2, Undo2 } from 'lucide-react';
-import { type CSSProperties, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { useOpenNode } from '@/canvas/model/hooks';
@@ -11,6 +11,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { Slider } from '@/kit/controls/Slider';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { isComposingKey, isTypingTarget, leaveFocusedField } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
@@ -52,7 +53,7 @@ function useWorkbenchKeys(draft: LayerDraft, selectedId: string | undefined) {
 
 /** Closing asks what becomes of changes that the node doesn't have yet. */
 function useLeaving(draft: LayerDraft, onClose: () => void) {
-  const isAsking = useRef(false);
+  const askOnce = useOneQuestion();
   async function apply(): Promise<boolean> {
     leaveFocusedField();
     const isApplied = await draft.apply();
@@ -60,20 +61,18 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
     return isApplied;
   }
   async function leave(): Promise<boolean> {
-    // Escape answers the question, and doesn't ask it again.
-    if (isAsking.current) return false;
     if (draft.store.getState().changes.length > 0) {
-      isAsking.current = true;
-      const answer = await chooseDialog({
-        title: '把修改应用到节点？',
-        message: '图层工作台里的修改还没有应用。',
-        confirmLabel: '应用',
-        altLabel: '放弃修改',
-        cancelLabel: '继续编辑',
-        danger: false,
-      });
-      isAsking.current = false;
-      if (answer === 'cancel' || (answer === 'confirm' && !(await apply()))) return false;
+      const answer = await askOnce(() =>
+        chooseDialog({
+          title: '把修改应用到节点？',
+          message: '图层工作台里的修改还没有应用。',
+          confirmLabel: '应用',
+          altLabel: '放弃修改',
+          cancelLabel: '继续编辑',
+          danger: false,
+        }),
+      );
+      if (!answer || answer === 'cancel' || (answer === 'confirm' && !(await apply()))) return false;
     }
     onClose();
     return true;
