@@ -1,11 +1,18 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { expect, test, vi } from 'vitest';
+import { useAuthState } from '@/account/authState';
+import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { regenerate } from '../launch/regenerate/regenerate';
 import type { PriceTable } from '../prices/table/priceTable';
 import { classifyGroupNodes } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
+import { startGroupRunner } from './groupRunner';
 import { groupRunStore } from './groupRunStore';
 import { buildGroupRunOptions } from './options';
+
+vi.mock('../launch/regenerate/regenerate');
+vi.mock('../launch/readiness');
 
 const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
 
@@ -83,6 +90,23 @@ test('after a stop, what has started ends and nothing else starts', async () => 
   await run.end('a');
   expect(await run.tally).toEqual({ succeeded: 1, failed: 0, skipped: 2 });
   expect(run.launched).toEqual(['a']);
+});
+
+test('a node that is deleted while it runs holds up nobody', async () => {
+  vi.mocked(regenerate).mockResolvedValue({
+    started: true,
+    resultIds: ['a'],
+    finished: new Promise(() => {}),
+  });
+  useAuthState.setState({ isAuthenticated: true });
+  openDocument.setNodes([group('g'), node('a', { ...ready, mode: 'IMAGE' }, { parentId: 'g' })]);
+  const stop = startGroupRunner();
+  groupRunStore.request('g');
+  groupRunStore.resolveConfirm('pending');
+  await vi.waitFor(() => expect(regenerate).toHaveBeenCalled());
+  openDocument.setNodes([group('g')]);
+  await vi.waitFor(() => expect(groupRunStore.getProgress('g')).toBeUndefined());
+  stop();
 });
 
 test('each choice has its own estimate, and a live price only when every node can be quoted', () => {

@@ -82,7 +82,12 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
   }
 
   async function settle(nodeId: string): Promise<boolean> {
-    await ends.get(nodeId);
+    let stopWatching = () => {};
+    const deleted = new Promise<void>(resolve => {
+      stopWatching = openDocument.subscribe('nodeIds', () => openDocument.node(nodeId) || resolve());
+    });
+    // The run of a deleted node may wait for ever for an undo.
+    await Promise.race([ends.get(nodeId), deleted]).finally(stopWatching);
     const node = openDocument.node(nodeId);
     if (!node || !isContent(node)) return false;
     const { status, errorMessage = '生成失败' } = node.data;

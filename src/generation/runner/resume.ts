@@ -185,7 +185,11 @@ export function createResumer(collaborators: Collaborators) {
       const data = nodes.read(nodeId);
       const blocked = (reason: string) => log.warn(`reconnect-blocked node=${nodeId} reason=${reason}`);
       if (!data) return blocked('node-missing');
-      if (hasRunningTask(nodeId)) return blocked('task-running');
+      if (hasRunningTask(nodeId)) {
+        // A run outlives the watchdog's patience when an outage is long, and still brings its result.
+        if (data.status === 'error') nodes.write(nodeId, freshLoadingState(Date.now()));
+        return blocked('task-running');
+      }
       const tasks = collectResumableTasks({ id: nodeId, data }, { allowNonLoading: true });
       if (tasks.size === 0) return blocked('no-task-state');
       if ([...tasks.values()].some(isOfOtherAccount)) {

@@ -669,3 +669,21 @@ it.each<[string, CanvasNodeData, object]>([
   page.watchLoadingNodes();
   expect(page.data()).toMatchObject(expected);
 });
+
+it('a run that outlives the patience of the watchdog is waited for again', async () => {
+  const made = later<string>();
+  const page = openPage({}, async deps => {
+    deps.persistTaskState('n', 't', { pollType: 'kling-text2video', model: video.apiModel });
+    return { media: { mediaUrl: await made.promise, mediaType: 'video' } };
+  });
+  const run = page.run(video);
+  await vi.waitFor(() => expect(page.data()).toMatchObject({ taskId: 't' }));
+  page.updateNodeData('n', { loadingStartedAt: minutesAgo(90) });
+  page.watchLoadingNodes();
+  expect(page.data()).toMatchObject({ status: 'error', timeoutReconnectable: true });
+  page.reconnectTask('n');
+  expect(page.data().status).toBe('loading');
+  made.resolve('https://cdn.example/a.mp4');
+  await run;
+  expect(page.data()).toMatchObject({ status: 'success', video: stored });
+});
