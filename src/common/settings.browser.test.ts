@@ -24,3 +24,13 @@ test('what the settings store has lost comes back, and nothing newer goes', asyn
   expect(readSetting(settingsKeys.settingsWrittenAt)).toBe(String((await readWritesSince(0)).at(-1)?.at));
   expect(await restoreSettings()).toBe(false);
 });
+
+test('what is written while others are looked for stays', async () => {
+  writeSetting('kept', 'old');
+  await expect.poll(async () => (await readWritesSince(0)).at(-1)?.value).toBe('old');
+  localStorage.removeItem(settingsKeys.settingsWrittenAt);
+  const restoring = restoreSettings();
+  writeSetting('kept', 'new');
+  await restoring;
+  expect(readSetting('kept')).toBe('new');
+});

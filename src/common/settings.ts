@@ -270,7 +270,10 @@ export function removeSetting(key: string): void {
 
 /** Brings back what the browser hadn't written to the disk when it was killed. True when there was anything. */
 export async function restoreSettings(): Promise<boolean> {
-  const lost = await readWritesSince(lastWriteAt());
+  const written = await readWritesSince(lastWriteAt());
+  // What another window has written meanwhile is newer, and there.
+  const since = lastWriteAt();
+  const lost = written.filter(({ at }) => at > since);
   for (const { key, value, at } of lost) {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);

@@ -182,6 +182,20 @@ test('a project that could not be created does not turn up later', async () => {
   expect(await storedProjects.listAllProjectIds()).toEqual(before);
 });
 
+test('a project that the cloud can’t bring hides none of the others', async () => {
+  const { media } = platformHost;
+  const read = media.readProjectFile;
+  const projects = ['broken', 'whole'].map(id => ({ id, lastModified: 1 }));
+  cloud.bodies.set('whole', JSON.stringify({ nodes: [], timestamp: 1 }));
+  vi.spyOn(media, 'listProjectFiles').mockResolvedValueOnce({ success: true, projects });
+  vi.spyOn(media, 'readProjectFile').mockImplementation(async request =>
+    request.projectId === 'broken' ? { success: false, error: 'HTTP 500' } : read(request),
+  );
+  const ids = (await storedProjects.listAllProjectMetas()).map(({ id }) => id);
+  vi.restoreAllMocks();
+  expect(ids).toContain('whole');
+});
+
 test('a newer version in the cloud: the user decides, and what arrives meanwhile is kept on this device', async () => {
   const reload = vi.fn(async () => {});
   connectProjectNeighbours({ reloadAfterSaveConflict: reload });

@@ -16,9 +16,8 @@ import {
   getSpeechDB,
   getToolboxDB,
 } from '@/storage/collections/databases';
-import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
-import { promptLibraryManager } from '@/storage/library/promptLibrary';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
+import { dropUnstoredChanges } from '@/storage/sync/accountSwitch/snapshot';
 import { createAdapters } from '@/storage/sync/adapters/createAdapters';
 import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
 
@@ -80,8 +79,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   // They go also where no database can be opened.
   indexMirror.resetProjectsIndexMirror();
   removeSettings(removal);
-  promptLibraryManager.dropUnstored();
-  assetFolderStore.dropUnstored();
+  dropUnstoredChanges();
   const syncDb = await getSyncDb();
   const { store: media, projects } = await getWebMediaContext();
   if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);

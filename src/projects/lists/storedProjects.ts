@@ -63,7 +63,7 @@ export function createStoredProjects({ bodies, mirror, index }: Collaborators): 
       metaLog.info(`清单外发现 ${unlisted.length} 个项目文件，读取内容重建真实 meta`);
     }
     for (const { id } of unlisted) {
-      const entry = listEntryOf(id, await mirror.readProjectMirror(id));
+      const entry = listEntryOf(id, await mirror.readProjectMirror(id).catch(() => null));
       if (entry) metas.push(entry);
       else metaLog.warn('重建 meta 失败，跳过', id);
     }

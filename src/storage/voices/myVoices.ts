@@ -50,6 +50,8 @@ const stored = createSettingsList(
   (value): value is MyVoice => isRecord(value) && typeof value.id === 'string',
 );
 
+export const { dropUnstored: dropUnstoredVoices } = stored;
+
 /** Newest first. */
 export const loadMyVoices = (): MyVoice[] => sanitizeMyVoices(stored.read());
 

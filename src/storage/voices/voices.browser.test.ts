@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys, writeJsonSetting } from '@/common/settings';
 import { cloudSync } from '../cloudSync';
+import { replaceCollections } from '../sync/accountSwitch/snapshot';
 import {
   addMyVoice,
   isUsableVoice,
@@ -80,4 +81,15 @@ test('the roles of voices are changed, found and removed', async () => {
   await voiceRoleService.deleteVoiceRole('a');
   expect([...(await voiceRoleService.getVoiceRolesMap(['a', 'b', 'c'])).keys()]).toEqual(['b']);
   expect(marked).toHaveBeenLastCalledWith('voiceRoles', 'a', 'delete');
+});
+
+test('a voice that a full settings store refused stays with its account', async () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  addMyVoice(voice());
+  full.mockRestore();
+  expect(loadMyVoices()).toEqual([voice()]);
+  await replaceCollections(null);
+  expect(loadMyVoices()).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { assetFolderStore } from '../../library/folders/folderRegistry';
 import { promptLibraryManager } from '../../library/promptLibrary';
 import type { LibraryItem } from '../../library/records';
 import { databaseManager } from '../../services';
+import { dropUnstoredVoices } from '../../voices/myVoices';
 
 const syncedSettingsKeys = settingsOf('account');
 
@@ -30,6 +31,13 @@ export async function captureCollections(): Promise<AccountSnapshot> {
   };
 }
 
+/** What the settings store refused is its account's too. */
+export function dropUnstoredChanges(): void {
+  promptLibraryManager.dropUnstored();
+  assetFolderStore.dropUnstored();
+  dropUnstoredVoices();
+}
+
 /** Without a snapshot the collections are left empty. */
 export async function replaceCollections(snapshot: AccountSnapshot | null): Promise<void> {
   const database = await databaseManager.getDB();
@@ -43,8 +51,7 @@ export async function replaceCollections(snapshot: AccountSnapshot | null): Prom
     transaction.done,
   ]);
   for (const key of syncedSettingsKeys) removeSetting(key);
-  promptLibraryManager.dropUnstored();
-  assetFolderStore.dropUnstored();
+  dropUnstoredChanges();
   for (const [key, value] of Object.entries(snapshot?.settings ?? {})) {
     if (value !== null) databaseManager.lsSet(key, value);
   }
