@@ -3,6 +3,7 @@ import { dispatchGenerationByMode } from '@/generation/launch/dispatch/dispatchG
 import type { DispatchDeps, DispatchGeneration, RunResult } from '@/generation/runner/dispatchContract';
 import { toast } from '@/kit/dialogs/toast';
 import { runMediaJob } from '@/models/media/runMediaJob';
+import type { OrderPlace } from '@/orders/records';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
 import { cropOutputToPhoto } from './cropToPhoto';
@@ -67,7 +68,7 @@ const unreadableTexts: Partial<Record<ImageToolOrder['tool'], string>> = {
 };
 
 /** The prompt, and the pictures that go with the photo. Every picture is read before a text model is paid. */
-async function prepare(order: ImageToolOrder, nodeId: string, onPrompt: (prompt: string) => void) {
+async function prepare(order: ImageToolOrder, place: OrderPlace, onPrompt: (prompt: string) => void) {
   const { annotatedImage, extraImages = [], referenceImages = [], prompt } = order;
   const unreadable = unreadableTexts[order.tool];
   const extras = await readExtraPictures({ pictures: extraImages, unreadable });
@@ -77,7 +78,6 @@ async function prepare(order: ImageToolOrder, nodeId: string, onPrompt: (prompt:
 
   if (retouchGenerationMode({ ...order, annotatedImage: marked }) === 'two-stage') {
     try {
-      const place = { projectId: currentProject()?.id, id: nodeId, part: 'marks' };
       const { signal } = new AbortController();
       const instructions = await orderBook.during(place, { signal }, orders =>
         orders.order(marksOrder, {
@@ -116,7 +116,12 @@ export async function withoutMargins(
 
 /** What the runner needs to know of a tool's run: the pictures and the words that it sends. */
 export const sendRun =
-  ({ drawing, ...given }: ImageToolOrder, inputs?: GivenRetouchInputs): DispatchGeneration =>
+  (
+    { drawing, ...given }: ImageToolOrder,
+    inputs?: GivenRetouchInputs,
+    // Another one may be open by the time that the pictures are read.
+    projectId = currentProject()?.id,
+  ): DispatchGeneration =>
   async (deps, request) => {
     const { actualResultId: nodeId, data } = request;
     deps.beginLoadingState(request.resultId);
@@ -124,7 +129,7 @@ export const sendRun =
     if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });
     const keeping = keepOrder(deps, nodeId, order, inputs);
     const photo = await readMainPicture(order.image);
-    const { prompt, pictures } = await prepare(order, nodeId, written =>
+    const { prompt, pictures } = await prepare(order, { projectId, id: nodeId, part: 'marks' }, written =>
       deps.updateNodeData(nodeId, { prompt: written }),
     );
     // A run that ends first could no longer write it.
