@@ -164,7 +164,9 @@ export function StageRun({
   const state = useKoubo(wholeKoubo);
   const { status, output } = state.stages[stage];
   const waitsFor = useOrderNote({ projectId: useOpenProject(projectIdOf), id: nodeId, part: stage });
-  const blocker = kouboStageBlocker(state, stage) || waitsFor;
+  const blocker = kouboStageBlocker(state, stage);
+  // Another account's earlier order may wait for ever: that stops nobody.
+  const note = blocker || waitsFor;
   return (
     <div className={styles.run}>
       <KouboRunButton
@@ -175,7 +177,7 @@ export function StageRun({
       >
         {output && againLabel ? againLabel : label}
       </KouboRunButton>
-      {blocker && <small>{blocker}</small>}
+      {note && <small>{note}</small>}
     </div>
   );
 }
