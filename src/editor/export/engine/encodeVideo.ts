@@ -55,7 +55,8 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
         const picture = await (index === 0 && coverFrame ? pictures.ofCanvas(coverFrame) : pictures.at(time));
         picture.setTimestamp(timestamp);
         picture.setDuration(duration);
-        await source.add(picture, { keyFrame: cuts.has(index) }).finally(() => picture.close());
+        // A "false" would also forbid the regular ones, without which a player can't jump.
+        await source.add(picture, { keyFrame: cuts.has(index) || undefined }).finally(() => picture.close());
       }
       await sound?.feedUpTo(Number.POSITIVE_INFINITY);
       checkpoint(1);

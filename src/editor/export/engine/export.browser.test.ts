@@ -102,14 +102,16 @@ test.each([
   expect([sound.length / 48_000]).toEqual(near([3.02], 0.04));
 });
 
-test('each clip begins with a key frame', async () => {
+test('each clip begins with a key frame, and a long one has more of them to seek to', async () => {
+  const main = [
+    videoClip('short', { length: 1, trimStart: seconds(0.5) }),
+    videoClip('long', { at: 1, length: 4, trimStart: seconds(3) }),
+  ];
   const line =
     '-skip_frame nokey -i input -fps_mode passthrough -vf format=gray,scale=8:1:flags=area -f rawvideo';
-  const bytes = new Uint8Array(
-    await (await ffmpeg(line, 'frames', await exported({ main: cutFilm }))).arrayBuffer(),
-  );
+  const bytes = new Uint8Array(await (await ffmpeg(line, 'frames', await exported({ main }))).arrayBuffer());
   const keyFrames = count(0, bytes.length / 8, 8).map(at => frameNumber(bytes.subarray(at, at + 8)));
-  expect(keyFrames).toEqual(expect.arrayContaining([15, 135, 69]));
+  expect(keyFrames).toEqual(expect.arrayContaining([15, 90, 120, 180]));
 });
 
 test('a film with transparency shows what lies below it', async () => {
