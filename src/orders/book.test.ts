@@ -66,7 +66,11 @@ const disasters: Record<string, Disaster> = {
     },
   },
   'a link that has expired': {
-    strike: ({ film }) => once(film.keep, () => Promise.reject(new RefusedMediaError('HTTP 403', 403))),
+    strike({ film }) {
+      once(film.collect, async () => 'https://cdn/expired');
+      const cause = new RefusedMediaError('HTTP 403', 403);
+      once(film.keep, () => Promise.reject(new Error('保存失败', { cause })));
+    },
   },
   'a disk that is full from the order on': {
     strike({ answer }, device) {

@@ -113,8 +113,11 @@ const isOf = (place: OrderPlace, owner: OrderPlace) =>
   place.id === owner.id &&
   (owner.part === undefined || place.part === owner.part);
 
-const isDeadLink = (error: unknown) =>
-  error instanceof RefusedMediaError && [403, 404, 410].includes(error.status);
+/** Whoever stores a medium may have put words of his own around it. */
+const isDeadLink = (error: unknown): boolean =>
+  error instanceof RefusedMediaError
+    ? [403, 404, 410].includes(error.status)
+    : error instanceof Error && isDeadLink(error.cause);
 
 /** What tells a task from others, however much a document has kept of it. */
 const taskKey = (task: unknown) => canonicalJson((isRecord(task) && task.taskId) || task);
