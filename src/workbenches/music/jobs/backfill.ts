@@ -12,8 +12,12 @@ export async function backfillSong({ store, media }: Backfilling, id: string): P
 
   async function bring(audio: MusicAudioRef | undefined, kind?: 'midi' | 'archive') {
     if (!isMissing(audio)) return;
-    const copy = await media.persistRemoteAudio(audio.remoteUrl ?? audio.assetUrl, kind);
-    if (!isRemoteOnly(copy)) brought.set(audio.assetUrl, copy);
+    try {
+      const copy = await media.persistRemoteAudio(audio.remoteUrl ?? audio.assetUrl, kind);
+      if (!isRemoteOnly(copy)) brought.set(audio.assetUrl, copy);
+    } catch (error) {
+      jobLog.warn('补落盘失败，这个文件仍用上游链接', error);
+    }
   }
 
   try {

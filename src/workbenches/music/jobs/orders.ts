@@ -69,14 +69,22 @@ export function musicOrders({ api, media }: Collaborators) {
   > = {
     name: 'music.stems',
     collect: async (taskId, access) => stemFiles(await api.wait(taskId, access)),
-    keep: async ({ tracks, midi, archive }) => ({
-      tracks: await mapWithLimit(tracks, tracksAtOnce, async ({ name, url }) => ({
-        name,
-        audio: await media.persistRemoteAudio(url),
-      })),
-      midi: midi ? await media.persistRemoteAudio(midi, 'midi') : undefined,
-      archive: archive ? await media.persistRemoteAudio(archive, 'archive') : undefined,
-    }),
+    async keep({ tracks, midi, archive }) {
+      /** What only accompanies the tracks doesn't hold them up: it is fetched at a later start. */
+      const accompany = (url: string, kind: 'midi' | 'archive') =>
+        media.persistRemoteAudio(url, kind).catch(error => {
+          if (tracks.length === 0) throw error;
+          return { assetUrl: url, remoteUrl: url };
+        });
+      return {
+        tracks: await mapWithLimit(tracks, tracksAtOnce, async ({ name, url }) => ({
+          name,
+          audio: await media.persistRemoteAudio(url),
+        })),
+        midi: midi ? await accompany(midi, 'midi') : undefined,
+        archive: archive ? await accompany(archive, 'archive') : undefined,
+      };
+    },
   };
   return { preparation, song, stems };
 }

@@ -197,6 +197,43 @@ test('a retry waits for the task that is paid for, and orders anew only what the
   await expect(runner.retry(id, null)).rejects.toThrow('只有失败的作品可以重试');
 });
 
+test('a side file that can’t be had holds up neither the tracks nor what a later start fetches', async () => {
+  const disk = openDisk();
+  const page = (missing: string[]) =>
+    openPage(disk, {
+      wait: async () => ({
+        ...done,
+        results: ['vocals.mp3', 'notes.mid', 'all.zip'].map(name => ({ url: `https://maker.test/${name}` })),
+      }),
+      media: {
+        async persistRemoteAudio(url, kind) {
+          if (kind && missing.includes(kind)) throw new Error('HTTP 403');
+          return { assetUrl: `asset://${url.split('/').pop()}`, remoteUrl: url };
+        },
+        stretchAudio: forever,
+        analyzeAudio: async () => ({ durationSec: 120, bpm: 100 }),
+      },
+    });
+  const { runner, song } = page(['midi', 'archive']);
+  const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  await runner.startStems(id, '5');
+  await runner.settled(id);
+  expect(song(id).stems).toMatchObject({
+    status: 'done',
+    tracks: [{ audio: { assetUrl: 'asset://vocals.mp3' } }],
+    archive: { assetUrl: 'https://maker.test/all.zip' },
+  });
+
+  const next = page(['midi']);
+  await next.runner.resumeAll();
+  await next.runner.settled(id);
+  expect(next.song(id).stems).toMatchObject({
+    midi: { assetUrl: 'https://maker.test/notes.mid' },
+    archive: { assetUrl: 'asset://all.zip' },
+  });
+});
+
 test('a cancelled song is gone, and its chain writes nothing more', async () => {
   const disk = openDisk();
   const { runner, store } = openPage(disk, {

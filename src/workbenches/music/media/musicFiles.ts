@@ -6,7 +6,7 @@ import { copyAudioToStorageRoot } from '@/generation/results/mediaFiles';
 import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia, storeAssetBytes } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
-import { bytesToBlob, readAddressBlob } from '@/storage/media/assetBytes';
+import { bytesToBlob, RefusedMediaError, readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -41,8 +41,9 @@ export async function readMusicArchive(archive: Pick<MusicAudioRef, 'assetUrl'>)
   const file = direct?.ok
     ? await direct.blob()
     : answer?.success && answer.buffer && bytesToBlob(answer.buffer, 'application/zip');
-  if (!file || !(await isArchive(file))) throw new Error('分轨压缩包下载失败，链接可能已失效');
-  return file;
+  if (file && (await isArchive(file))) return file;
+  const status = direct?.status ?? Number(/^HTTP (\d{3})/.exec(answer?.error ?? '')?.[1] ?? 0);
+  throw new RefusedMediaError('分轨压缩包下载失败，链接可能已失效', status);
 }
 
 async function persistSideFile(url: string, kind: 'midi' | 'archive'): Promise<MusicAudioRef> {
