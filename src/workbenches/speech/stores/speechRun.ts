@@ -1,7 +1,8 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
-import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
-import type { OrderKind, OrderPlace } from '@/orders/records';
+import type { OrderRun } from '@/orders/createBook';
+import type { OrderKind, OrderPlace, OrderRecord } from '@/orders/records';
 import { orderBook } from '@/orders/services';
+import { readAccountId } from '@/platform/identity';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { describeSpeechFailure } from '../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../failure/records';
@@ -66,11 +67,10 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
 
   async function goOn(kind: OrderKind<never, unknown, SpeechResult>) {
     const place = speechPlace(name);
-    const [left] = (await orderBook.isBegun(place)) ? await orderBook.openOrders(place) : [];
-    if (!left) return;
-    const send = () => Promise.reject(new NotOrderedHereError());
+    const isOwn = ({ accountId = readAccountId() }: OrderRecord) => accountId === readAccountId();
+    if (!(await orderBook.isBegun(place)) || !(await orderBook.openOrders(place)).some(isOwn)) return;
     await run.start(
-      orders => orders.order(kind, { wish: left.wish, send }) as Promise<Result>,
+      orders => orders.collect(kind) as Promise<Result>,
       error => describeSpeechFailure(error, 'generate', { page: 'audio-gen', action: 'generate' }),
       { isResumed: true },
     );
