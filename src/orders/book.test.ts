@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
-import type { OrderKind, OrderPayment } from './records';
+import type { OrderKind, OrderPayment, RunRecord } from './records';
 
 const never = new Promise<never>(() => {});
 const lost = () => Object.assign(new Error('ECONNRESET'), { status: 502 });
@@ -336,4 +336,18 @@ test('what has failed while nobody waited for it leaves no note that it goes on'
   book.registerKinds({ 'test.film': async () => service.film });
   await book.collectLeft(signal());
   expect(onNote.mock.calls.map(([, note]) => note)).toEqual(['answer', undefined]);
+});
+
+test('a disk that fills up while a film is made fails nothing, and nothing is ordered again', async () => {
+  const begun = new Map<string, RunRecord>();
+  const page = orderDevice().openPage({
+    runs: {
+      loadAll: async () => [...begun.values()],
+      put: async run => void begun.set(run.id, run),
+      remove: () => Promise.reject(new Error('QuotaExceededError')),
+    },
+  });
+  const service = upstream();
+  for (const isResumed of [false, true]) expect(await make(page, service, isResumed)).toBe('asset://task-1');
+  expect(service.charged).toHaveLength(1);
 });

@@ -398,14 +398,21 @@ export function createBook(collaborators: BookCollaborators) {
       const run = held ?? { id, place, accountId, startedAt: now() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
-      async function end() {
+      /** Answers whether the device knows it. A full disk makes no failure of what has gone well. */
+      async function end(): Promise<boolean> {
         followRun(run);
-        for (const name of new Set([id, run.id])) await runs.remove(name);
+        try {
+          for (const name of new Set([id, run.id])) await runs.remove(name);
+          return true;
+        } catch (error) {
+          log.error('没有记下这次生成已结束', error);
+          return false;
+        }
       }
       try {
         const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
         // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
-        await end();
+        if (!(await end())) return result;
         for (const record of await progress.all()) {
           const isEnded = placeId(record.place) === run.id && record.state === 'fetched';
           if (isEnded) await advance(record, { state: 'delivered' });
