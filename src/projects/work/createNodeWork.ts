@@ -305,7 +305,8 @@ export function createNodeWork(collaborators: Collaborators) {
 
     /** A project was deleted for good: its work ends, and what waits for it goes. */
     async forgetProject(id: string): Promise<void> {
-      for (const piece of running.values()) if (piece.projectId === id) piece.stop();
+      for (const piece of running.values())
+        if (projectNow(piece.projectId, piece.nodeId) === id) piece.stop();
       const waiting = await collaborators.store.all();
       await collaborators.store.remove(
         waiting.filter(({ projectId: owner }) => owner === id).map(entry => entry.id),

@@ -153,9 +153,9 @@ test.each([
 ])('what is made for a node that was moved arrives %s', async (_, isUndone, without, having) => {
   const own = kind({ endsWith: 'node' });
   const page = openPage(own);
-  const work = page.startNodeWork(own, { nodeId: 'n' }, async ({ land }) => {
+  const work = page.startNodeWork(own, { nodeId: 'n' }, async ({ land, signal }) => {
     for (let wait = 0; wait < 4; wait++) await aMoment();
-    await land('late');
+    if (!signal.aborted) await land('late');
   });
   await aMoment();
   const moving = page.moveNodes(['n'], 'p', 'q');
@@ -163,6 +163,8 @@ test.each([
   await moving;
   await aMoment();
   if (isUndone) page.document.setNodes([node('n')]);
+  await aMoment();
+  await page.forgetProject(without);
   await work.ended;
   page.open(without);
   await aMoment();
