@@ -29,6 +29,7 @@ const {
   handleCloseProject,
   handleCreateProject,
   handleDeleteProject,
+  handleEmptyRecycleBin,
   handleImportProjectFile,
   handleOpenProject,
   handlePurgeProject,
@@ -279,6 +280,17 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   // Other tests may have left projects in the browser's storage.
   const stored = await storedProjects.listAllProjectIds();
   expect([stored.includes(kept), stored.includes(gone)]).toEqual([true, false]);
+});
+
+test('who is taken out of the bin while it is being emptied stays', async () => {
+  const ids = [await createProject(), await createProject()];
+  for (const id of ids) await handleDeleteProject(id);
+  const emptying = handleEmptyRecycleBin();
+  const [rescued = ''] = ids;
+  handleRestoreProject(rescued);
+  await emptying;
+  expect(readProjectsList().map(({ id }) => id)).toEqual([rescued]);
+  expect(await projectManager.loadProject(rescued)).not.toBeNull();
 });
 
 test('a name that was given while the clock was ahead gives way to the next one, and to a deletion', async () => {

@@ -85,6 +85,8 @@ export function createListActions({
   }
 
   async function purge(project: TrashedProject): Promise<string[]> {
+    // The user may have taken it out of the bin meanwhile.
+    if (!readTrashedProjects().some(({ id }) => id === project.id)) return [];
     const record = await manager.readLocalCopy(project.id).catch(() => null);
     const media = mediaOf(record);
     await manager.deleteProject(project.id);
