@@ -1,9 +1,13 @@
+import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
 import { buildRetouchRequest } from './request/buildRequest';
 import { removeReferenceMention, tokenizeReferenceMentions } from './request/mentions';
 import { buildPolishInstruction, cleanPolishedPrompt } from './request/polish';
 import { referenceQuota } from './request/quota';
 import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
+import type { KeptScene } from './scene/openScene';
+import { keepSession, takeSession } from './sessions';
 
 test.each([
   ['润色后的提示词：「把窗户换成木门」', '把窗户换成木门'],
@@ -63,4 +67,15 @@ test('only a screenshot with marks is sent twice', () => {
     annotatedImage: 'marked',
     imageSize: '2K',
   });
+});
+
+test('marks stay however many photos are opened after theirs; photos that were only looked at are let go', () => {
+  const ids = ['marked', 'seen', ...'abcde'];
+  openDocument.change({ nodes: () => ids.map(id => node(id)) });
+  for (const id of ids) {
+    const objects = JSON.stringify(id === 'marked' ? ['photo', 'arrow'] : ['photo']);
+    const scene = { objects, pool: { release() {} } } as unknown as KeptScene;
+    keepSession(id, { imageUrl: 'a', prompt: '', referenceImages: [], scene });
+  }
+  expect(ids.filter(id => !takeSession(id, 'a').scene)).toEqual(['seen']);
 });

@@ -21,9 +21,13 @@ type Written = Pick<RetouchSession, 'imageUrl' | 'prompt' | 'referenceImages'>;
 
 const draftOf = (nodeId: string) => `retouch/${currentProject()?.id}/${nodeId}`;
 
-/** Each holds its photo's pictures in memory. */
+/** Each holds its photo's pictures in memory. Those on which the user has worked don't count: nothing else has his marks. */
 const mostKept = 5;
 const sessions = new Map<string, RetouchSession>();
+
+/** There is more on the canvas than its photo. */
+const isWorkedOn = ({ scene, shot }: RetouchSession) =>
+  shot !== undefined || (scene !== undefined && JSON.parse(scene.objects).length > 1);
 
 function forget(nodeId: string): void {
   sessions.get(nodeId)?.scene?.pool.release();
@@ -61,7 +65,7 @@ export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages 
 export function keepSession(nodeId: string, session: RetouchSession): void {
   sessions.delete(nodeId);
   sessions.set(nodeId, session);
-  const [oldest = ''] = sessions.keys();
-  if (sessions.size > mostKept) forget(oldest);
+  const untouched = [...sessions].filter(([, kept]) => !isWorkedOn(kept)).map(([id]) => id);
+  untouched.slice(0, -mostKept).forEach(forget);
   if (!openDocument.node(nodeId)) forget(nodeId);
 }
