@@ -9,7 +9,7 @@ import {
   type RunningNodeWork,
   startNodeWork,
 } from '@/projects/nodeWork';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import type { ComicPlace } from '../records';
 
 /** Something that is being made for a comic, whoever has asked for it. */
@@ -83,6 +83,8 @@ export async function goOnWithComic(place: ComicPlace, halfDone: readonly string
   const parts = new Set([...begun, ...halfDone].filter(isIdle));
   if (parts.size === 0) return;
   const { goOn } = await import('../goOn');
+  // What is gone on with is read from the open comic. The next opening looks again.
+  if (leftOriginProject(projectId)) return;
   for (const part of parts) goOn(place, part);
 }
 
