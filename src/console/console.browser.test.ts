@@ -297,6 +297,8 @@ test('what is composed and not sent stays with its project, with its voice', () 
   open(media, 'parlo-seed-audio');
   updateConfig({ seedAudioVoiceId: 'her-voice' });
   setPrompt('大家好');
+  const omniStoryboardShots = [createStoryboardShot(0)];
+  useConsole.setState({ omniStoryboardShots });
   for (const stop of stops.splice(0)) stop();
   enter('other');
   open(media, 'parlo-seedance-2-0');
@@ -307,6 +309,7 @@ test('what is composed and not sent stays with its project, with its voice', () 
   expect(useConsole.getState()).toMatchObject({
     prompt: '大家好',
     activeMode: 'AUDIO',
+    omniStoryboardShots,
     config: { seedAudioVoiceId: 'her-voice' },
   });
   useOpenProject.setState({ project: null });

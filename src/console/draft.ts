@@ -9,7 +9,7 @@ import { useConsole } from './store';
 type Draft = Pick<
   ConsoleState,
   'prompt' | 'mentionedAssets' | 'selectedApiProvider' | 'selectedModelId' | 'activeQuickFunctionId'
-> & { voice: Partial<ConsoleState['config']> };
+> & { voice: Partial<ConsoleState['config']>; omniStoryboardShots?: ConsoleState['omniStoryboardShots'] };
 
 const pauseMs = 300;
 
@@ -32,20 +32,25 @@ function restore(projectId: string): void {
   const choice = choiceOfModel(draft.selectedModelId, draft.selectedApiProvider);
   if (choice) useConsole.setState(choice);
   const { config } = useConsole.getState();
-  const { prompt, mentionedAssets, activeQuickFunctionId = null, voice } = draft;
+  const { prompt, mentionedAssets, activeQuickFunctionId = null, omniStoryboardShots = [], voice } = draft;
   useConsole.setState({
     prompt,
     mentionedAssets,
     activeQuickFunctionId,
+    omniStoryboardShots,
     config: { ...config, ...voiceOf({ ...config, ...voice }) },
   });
 }
 
 function store(projectId: string): void {
-  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId, activeQuickFunctionId, config } =
+  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId, activeQuickFunctionId, ...state } =
     useConsole.getState();
-  const chosen = { selectedApiProvider, selectedModelId, activeQuickFunctionId, voice: voiceOf(config) };
-  if (prompt.trim())
+  const { omniStoryboardShots, config } = state;
+  const chosen = {
+    ...{ selectedApiProvider, selectedModelId, activeQuickFunctionId, omniStoryboardShots },
+    voice: voiceOf(config),
+  };
+  if (prompt.trim() || omniStoryboardShots.length > 0)
     writeJsonSetting(keyOf(projectId), { prompt, mentionedAssets, ...chosen } satisfies Draft);
   else removeSetting(keyOf(projectId));
 }
@@ -63,7 +68,11 @@ export function startConsoleDraft(): () => void {
     store(projectId as string);
   }
   const unsubscribe = useConsole.subscribe((now, before) => {
-    if (now.prompt === before.prompt && now.config === before.config) return;
+    const isSame =
+      now.prompt === before.prompt &&
+      now.config === before.config &&
+      now.omniStoryboardShots === before.omniStoryboardShots;
+    if (isSame) return;
     clearTimeout(timer);
     timer = setTimeout(storeNow, pauseMs);
   });

@@ -1,16 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { StoryboardShot } from '@/generation/shots/records';
+import { createStoryboardShot } from '@/generation/shots/storyboard';
 import { StoryboardEditor } from './StoryboardEditor';
 
 test('shots reach the console only when they are applied, and only with a length that the model takes', async () => {
   await page.viewport(1000, 800);
   const heard = { onChange: vi.fn(), onDurationSync: vi.fn(), onPromptSync: vi.fn() };
   const assets = [{ id: 'cat', name: '猫', type: 'image', prompt: '橘色' }];
-  const editor = (
-    <StoryboardEditor visible shots={[]} supportedDurations={[3, 6]} mentionableAssets={assets} {...heard} />
+  const editor = (shots: StoryboardShot[] = []) => (
+    <StoryboardEditor
+      visible
+      supportedDurations={[3, 6]}
+      mentionableAssets={assets}
+      {...{ shots }}
+      {...heard}
+    />
   );
-  const { unmount } = await render(editor);
+  const { unmount } = await render(editor());
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const field = (number: number, name: string) =>
     page.getByRole('region', { name: `分镜 ${number}` }).getByRole('textbox', { name });
@@ -27,9 +35,10 @@ test('shots reach the console only when they are applied, and only with a length
   await userEvent.keyboard('{Escape}');
   expect(heard.onChange).not.toHaveBeenCalled();
 
-  // Another model takes no shots.
+  // Another project had shots, which the console still shows for a moment.
   await unmount();
-  await render(editor);
+  const { rerender } = await render(editor([createStoryboardShot(0)]));
+  await rerender(editor());
   await button('分镜').click();
   await button('应用').click();
   expect(heard.onChange.mock.lastCall?.[0]).toMatchObject([

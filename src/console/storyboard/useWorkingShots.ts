@@ -12,9 +12,12 @@ type Shots = readonly StoryboardShot[];
 /** A storyboard that isn't applied yet, and what it was begun with: another one replaces it. */
 function storeWorkingShots(given: Shots) {
   const place = `storyboard/${currentProject()?.id}`;
-  const draft = drafts.read(place, { given, shots: given });
+  function begunWith(shots: Shots) {
+    const draft = drafts.read(place, { given: shots, shots });
+    return isEqual(draft.given, shots) ? draft.shots : shots;
+  }
   let base = given;
-  const store = createStore(() => (isEqual(draft.given, given) ? draft.shots : given));
+  const store = createStore(() => begunWith(given));
   store.subscribe(shots => {
     if (isEqual(shots, base)) drafts.remove(place);
     else drafts.write(place, { given: base, shots });
@@ -24,7 +27,8 @@ function storeWorkingShots(given: Shots) {
     follow(next: Shots) {
       if (isEqual(next, base)) return;
       base = next;
-      store.setState(next, true);
+      // The console still shows the last project's shots when the editor of the next one is drawn first.
+      store.setState(begunWith(next), true);
     },
   };
 }
