@@ -104,6 +104,33 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     );
 });
 
+test.each([true, false])(
+  'sound stays whole under other pictures and copies of its film (magnet: %s)',
+  magnet => {
+    const silent = { isSourceAudioEnabled: false };
+    const editor = openCut({
+      magnet,
+      assets: [mediaAsset('film'), mediaAsset('other')],
+      overlay: [track('masked', [videoClip('copy', { length: 2, ...silent })])],
+      main: [
+        videoClip('a', { length: 3, ...silent }),
+        videoClip('between', { at: 3, length: 3, mediaId: 'other' }),
+        videoClip('b', { at: 6, length: 4, trimStart: seconds(6), ...silent }),
+      ],
+      audio: [track('sounds', [audioClip('sound', { length: 10, sourceType: 'upload', mediaId: 'film' })])],
+    });
+    for (const at of [1, 2])
+      editor.timeline.insertElement({
+        element: textClip('title', { at, length: 1 }),
+        placement: { mode: 'auto' },
+      });
+    editor.timeline.updateElements({
+      updates: [{ ...onMain('between'), patch: { params: { opacity: 0.5 } } }],
+    });
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['sound 0-10']);
+  },
+);
+
 test('sound that the user has moved is his own, and sound of a deleted film stays', () => {
   const editor = openSeparated();
   const [sounds] = tracksOf(editor).audio;

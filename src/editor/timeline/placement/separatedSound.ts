@@ -38,15 +38,39 @@ const separatedFilms = (tracks: readonly TimelineTrack[]) =>
     .flatMap(track => track.elements)
     .filter((clip): clip is VideoElement => clip.type === 'video' && clip.isSourceAudioEnabled === false);
 
-function joinStretches(stretches: readonly Stretch[]): Stretch[] {
+/** A film may lie over itself, masked or blurred for example. Its sound goes with the lowest one. */
+function lowestFilms(films: readonly VideoElement[]): VideoElement[] {
+  const lowest: VideoElement[] = [];
+  for (const film of films.toReversed())
+    if (!lowest.some(other => other.startTime < elementEnd(film) && film.startTime < elementEnd(other)))
+      lowest.push(film);
+  return lowest;
+}
+
+const newEnd = ({ newStart, startTime, endTime, factor }: Stretch) =>
+  newStart + (endTime - startTime) * factor;
+
+function joinStretches(stretches: readonly Stretch[], films: readonly VideoElement[]): Stretch[] {
   const joined: Stretch[] = [];
   for (const stretch of stretches) {
     const last = joined.at(-1);
-    const end = last && last.newStart + (last.endTime - last.startTime) * last.factor;
+    // Two copies of a film that has gone may both show it.
+    if (last && stretch.startTime < last.endTime - SYNC_TOLERANCE) continue;
+    const wasShown = films.some(
+      film =>
+        last &&
+        film.startTime < stretch.startTime - SYNC_TOLERANCE &&
+        elementEnd(film) > last.endTime + SYNC_TOLERANCE,
+    );
+    // Between its pictures, a sound goes on under others.
+    if (last && !wasShown) {
+      const room = Math.floor((stretch.newStart - newEnd(last)) / last.factor);
+      last.endTime += Math.max(0, Math.min(stretch.startTime - last.endTime, room));
+    }
     const goesOn =
       last?.factor === stretch.factor &&
       Math.abs(stretch.startTime - last.endTime) <= SYNC_TOLERANCE &&
-      Math.abs(stretch.newStart - (end ?? 0)) <= SYNC_TOLERANCE;
+      Math.abs(stretch.newStart - newEnd(last)) <= SYNC_TOLERANCE;
     if (last && goesOn) last.endTime = stretch.endTime;
     else joined.push({ ...stretch });
   }
@@ -81,12 +105,12 @@ function carry(
   before: readonly VideoElement[],
   after: readonly VideoElement[],
 ): TimelineElement[] | undefined {
-  const films = before.filter(film => isInSync(sound, film));
+  const films = lowestFilms(before.filter(film => isInSync(sound, film)));
   if (films.length === 0) return undefined;
   const [start, end] = [sound.startTime, elementEnd(sound)];
   const parts = traceClips(films, after)({ startTime: start, endTime: end });
   const kept = parts.flatMap(part => part.kept);
-  const stretches = joinStretches(kept);
+  const stretches = joinStretches(kept, films);
   const [first, last] = [stretches[0], stretches.at(-1)];
   const [head, tail] = [parts[0]?.clip, parts.at(-1)?.clip];
   if (!head || !tail) return undefined;
