@@ -48,7 +48,7 @@ export const suggestTopics = (name: string, limit?: number) =>
 export const fetchWorkDetail = (id: string) => read<MktWorkDetail>(`/templates/${part(id)}`);
 export const listOutcomes = (id: string, query: PageQuery) =>
   read<Page<MktOutcome>>(`/templates/${part(id)}/outcomes`, query);
-/** What is paid for, as it came: `readPlazaContent` checks it. */
+/** What is paid for, as it came: `fetchGatedContent` checks it. */
 export const fetchRawContent = (id: string) => read<unknown>(`/templates/${part(id)}/content`);
 
 export const listFavorites = () => read<{ items: unknown[] }>('/favorites');

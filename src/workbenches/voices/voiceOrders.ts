@@ -1,4 +1,3 @@
-import { fnv1a } from '@/common/fnv1a';
 import type { OrderKind } from '@/orders/records';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 
@@ -18,5 +17,3 @@ export const voiceTrial: OrderKind<never, MadeVoice> = {
     audioUrl: await persistLibraryMedia(audioUrl, 'audio'),
   }),
 };
-
-export const wishOf = (wish: unknown): string => fnv1a(JSON.stringify(wish)).toString(36);

@@ -1,9 +1,9 @@
-import { fnv1a } from '@/common/fnv1a';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
+import { wishOf } from '@/orders/wishOf';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { storageService } from '@/projects/storageService';
@@ -85,7 +85,7 @@ export const orderSpeech = <Result extends SpeechResult>(
   make: (order: PaidOrder) => Promise<MadeSpeech<Result>>,
 ): Promise<Result> =>
   orders.order(speechOrder, {
-    wish: fnv1a(JSON.stringify(wish)).toString(36),
+    wish: wishOf(wish),
     send: ({ order }) => make(order),
   }) as Promise<Result>;
 

@@ -6,6 +6,7 @@ import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderRun } from '@/orders/createBook';
+import { wishOf } from '@/orders/wishOf';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
@@ -14,7 +15,7 @@ import { createSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguage } from '../languages';
 import { newVoiceName } from '../names';
 import { type CloneSource, cloneDocument } from '../sample/cloneSource';
-import { madeVoice, wishOf } from '../voiceOrders';
+import { madeVoice } from '../voiceOrders';
 import { preferredNameOf, prepareSample } from './sampleRules';
 
 const log = createLog('voices');

@@ -5,10 +5,11 @@ import { cosyVoiceProvider } from '@/models/providers/registry';
 import type { MadeCosyVoice } from '@/models/speech/cosyVoiceTts';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
+import { wishOf } from '@/orders/wishOf';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechDocument } from '../../speech/stores/speechDocument';
 import { createSpeechRun } from '../../speech/stores/speechRun';
-import { madeVoice, wishOf } from '../voiceOrders';
+import { madeVoice } from '../voiceOrders';
 
 export type CosyVoiceModel = 'cosyvoice-v3-flash' | 'cosyvoice-v3-plus';
 

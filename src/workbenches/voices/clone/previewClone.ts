@@ -1,9 +1,10 @@
 import { qwenTTSProvider } from '@/models/providers/registry';
+import { wishOf } from '@/orders/wishOf';
 import { keyProblem } from '../../speech/engines/dashScopeOrder';
 import { describeSpeechFailure } from '../../speech/failure/describeSpeechFailure';
 import { createSpeechRun } from '../../speech/stores/speechRun';
 import { voiceLanguage } from '../languages';
-import { voiceTrial, wishOf } from '../voiceOrders';
+import { voiceTrial } from '../voiceOrders';
 
 export const mostPreviewCharacters = 500;
 

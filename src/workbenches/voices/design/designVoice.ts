@@ -7,6 +7,7 @@ import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderKind } from '@/orders/records';
+import { wishOf } from '@/orders/wishOf';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { addMyVoice, loadMyVoices } from '@/storage/voices/myVoices';
@@ -16,7 +17,7 @@ import { createSpeechDocument } from '../../speech/stores/speechDocument';
 import { createSpeechRun } from '../../speech/stores/speechRun';
 import { runTrackedSpeechTask } from '../../speech/trackedTask';
 import { newVoiceName } from '../names';
-import { madeVoice, wishOf } from '../voiceOrders';
+import { madeVoice } from '../voiceOrders';
 import {
   checkVoiceDesign,
   defaultPreviewText,

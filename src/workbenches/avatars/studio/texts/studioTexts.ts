@@ -1,9 +1,9 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
-import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import { askTextModel, type TextModelQuestion } from '@/generation/panels/askTextModel';
 import type { OrderKind } from '@/orders/records';
 import { orderBook } from '@/orders/services';
+import { wishOf } from '@/orders/wishOf';
 import { maxMotionLength } from '../../drivers';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import { maxDescriptionLength } from '../portraits/options';
@@ -22,7 +22,7 @@ function ask(
   const { signal } = new AbortController();
   return orderBook.during({ id: 'avatar-studio', part }, { signal }, run =>
     run.order(textOrder, {
-      wish: fnv1a(JSON.stringify(question)).toString(36),
+      wish: wishOf(question),
       send: ({ order }) => askTextModel({ ...question, featureKey, order }).finally(announceBalanceChange),
     }),
   );
