@@ -351,3 +351,21 @@ test('a disk that fills up while a film is made fails nothing, and nothing is or
   for (const isResumed of [false, true]) expect(await make(page, service, isResumed)).toBe('asset://task-1');
   expect(service.charged).toHaveLength(1);
 });
+
+test('the note that names an account ends when that account is there, not when the film is', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockReturnValue(never);
+  const first = device.openPage();
+  void make(first, service);
+  await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalled());
+  first.kill();
+  device.account = 'b';
+  const onNote = vi.fn();
+  const page = device.openPage({ onNote });
+  void make(page, service, true);
+  await vi.waitFor(() => expect(onNote).toHaveBeenLastCalledWith(somePlace, 'account', 'a'));
+  page.logIn('a');
+  await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalledTimes(2));
+  expect(onNote).toHaveBeenLastCalledWith(somePlace, undefined);
+});

@@ -181,8 +181,11 @@ export function createBook(collaborators: BookCollaborators) {
     { place, accountId }: Pick<OrderRecord, 'place' | 'accountId'>,
     signal: AbortSignal,
   ) {
-    if (!hasAccess(accountId)) onNote(place, 'account', accountId);
-    return accessOf(accountId, signal);
+    if (hasAccess(accountId)) return accessOf(accountId, signal);
+    onNote(place, 'account', accountId);
+    const access = await accessOf(accountId, signal);
+    onNote(place, undefined);
+    return access;
   }
 
   const newRecord = ({ place, accountId }: RunRecord, kind: AnyKind, wish: string): OrderRecord => ({
