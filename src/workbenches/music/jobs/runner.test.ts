@@ -128,6 +128,8 @@ test('nothing is ordered for a song that the disk doesn’t take, at the start o
   await later.runner.settled(id);
   expect(later.song(id).status).toBe('failed');
   expect([...page.ordered, ...later.ordered]).toEqual([]);
+  // Else the book would go on trying, and telling of it, until the tests end.
+  disk.isFull = false;
 });
 
 test('after a restart an ordered song is waited for, and one whose order is uncertain says so', async () => {
