@@ -36,8 +36,10 @@ export function createPatientStore<Item extends { id: string }>({
       await persistence?.put(record);
       isFailing = false;
     } catch (error) {
-      log.error('结果暂时存不下，稍后重试', error);
-      if (!isFailing) onFailure(error);
+      if (!isFailing) {
+        log.error('结果暂时存不下，稍后重试', error);
+        onFailure(error);
+      }
       isFailing = true;
       retrying ??= retry();
       return;
