@@ -9,8 +9,8 @@ export function useOneQuestion() {
   return async <Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> => {
     if (isAsking.current) return undefined;
     isAsking.current = true;
-    const answer = await ask();
-    isAsking.current = false;
-    return answer;
+    return ask().finally(() => {
+      isAsking.current = false;
+    });
   };
 }
