@@ -132,7 +132,7 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
     .catch(() => fetch(url))
     .catch(() => undefined);
   const name = fallbackMimeType.startsWith('image/') ? '原图' : '素材';
-  const status = response?.status ?? Number(/^HTTP (\d{3})/.exec(error)?.[1] ?? 0);
+  const status = response?.status ?? Number(/HTTP (\d{3})/.exec(error)?.[1] ?? 0);
   if (status && !response?.ok) {
     const why = [401, 403, 404, 410].includes(status)
       ? '的链接已失效，请重新生成或重新选择'
