@@ -120,7 +120,7 @@ function findFaults(tracks: SceneTracks, isPacked: boolean): string[] {
 }
 
 const cases = (['on', 'on without linkage', 'off', 'switched about'] as const).flatMap(magnet =>
-  [1, 2, 3].map(seed => ({ magnet, seed })),
+  [1, 2, 3, 17].map(seed => ({ magnet, seed })),
 );
 
 test.each(cases)(

@@ -129,7 +129,7 @@ function carry(
   }
   if (last.endTime === elementEnd(tail)) last.endTime = end;
 
-  return stretches.map((stretch, index) => {
+  const pieces = stretches.map((stretch, index) => {
     const piece = moveStretch(sound, stretch);
     // Where the two share an edge, a picture that is drawn out again takes its sound along.
     const from = stretch === first && start === head.startTime ? kept[0]?.clip.startTime : undefined;
@@ -140,6 +140,8 @@ function carry(
     });
     return { ...drawn, id: index === 0 ? sound.id : generateUUID() };
   });
+  // Played faster, a rest of a tick has no length.
+  return pieces.filter(({ duration }) => duration > 0);
 }
 
 /** What an edit, and the packing after it, make of a sound that was separated from its film. */
