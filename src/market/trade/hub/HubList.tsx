@@ -24,11 +24,13 @@ export function useMarketLoader<Data>(load: () => Promise<Data>) {
 export function useHubPages<List extends Page<unknown>>(load: (page: number) => Promise<List>) {
   const [chosen, choose] = useState({ page: 1, of: load });
   const page = chosen.of === load ? chosen.page : 1;
-  const list = useMarketLoader(useCallback(() => load(page), [load, page]));
+  const list = useMarketLoader(
+    useCallback(async () => ({ ...(await load(page)), number: page }), [load, page]),
+  );
   const setPage = (next: number) => choose({ page: next, of: load });
   const { data } = list;
   // Its last row was taken away.
-  const isPastEnd = !list.loading && page > 1 && data?.items.length === 0;
+  const isPastEnd = page > 1 && data?.number === page && data.items.length === 0;
   const lastPage = Math.max(1, Math.min(page - 1, Math.ceil((data?.total ?? 0) / hubPageSize)));
   useEffect(() => {
     if (isPastEnd) choose({ page: lastPage, of: load });

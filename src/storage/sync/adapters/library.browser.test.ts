@@ -85,7 +85,7 @@ test.each(['this window', 'another window'])(
     await puller.pullNow();
     await edit;
     await editor.flush();
-    expect([await libraryManager.getRaw(item.id), Object.values(cloud.records)[0]?.body]).toMatchObject([
+    expect([await libraryManager.getRaw(item.id), cloud.records[`#${item.id}`]?.body]).toMatchObject([
       { name: '我的海' },
       { name: '我的海' },
     ]);
