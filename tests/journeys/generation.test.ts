@@ -67,6 +67,7 @@ test('a picture and a clip come back from their models, the clip also after a re
   expect(size).toEqual([1820, 1024]);
 
   await studio.restart();
+  await page.getByLabel('搜索项目…').waitFor();
   const seconds = await page.evaluate(
     async ([task = '', key = '']) => {
       const models = await TavrelDeveloper?.models();

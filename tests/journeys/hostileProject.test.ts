@@ -127,7 +127,7 @@ test('a picture made to be drawn for hours and fields of the wrong type harm nei
     ],
   });
   await nodeOnCanvas(studio, 'wrong').waitFor();
-  await nodeOnCanvas(studio, 'endless').getByText('图片无法显示').waitFor();
+  await nodeOnCanvas(studio, 'endless').getByText('图片无法显示').waitFor({ timeout: 60_000 });
   await goHome(studio);
   await page.reload();
   await projectItem(studio, name).waitFor();

@@ -290,9 +290,21 @@ test('a region goes into the console at full resolution', async () => {
   await dragOn(picture, [0.25, 0.25, 0.75, 0.75]);
   await button(studio, '1:1').click();
   await button(studio, '确认').click();
-  const crop = page.getByRole('region', { name: '中控台' }).locator('img[src^="data:image/jpeg"]').last();
   await button(studio, '返回画布').waitFor({ state: 'detached' });
-  const bytes = Buffer.from((await crop.getAttribute('src'))?.split(',')[1] ?? '', 'base64');
+  const pictures = page.getByRole('region', { name: '中控台' }).locator('img');
+  const cropped = () =>
+    pictures.evaluateAll(
+      images =>
+        (images as HTMLImageElement[]).find(
+          ({ naturalWidth, naturalHeight }) => naturalWidth === 500 && naturalHeight === 500,
+        )?.src ?? '',
+    );
+  await expect.poll(cropped, { timeout: 20_000 }).not.toBe('');
+  const shown = await page.evaluate(
+    async address => [...new Uint8Array(await (await fetch(address)).arrayBuffer())],
+    await cropped(),
+  );
+  const bytes = Buffer.from(shown);
   await expectPicture(
     bytes,
     [500, 500, 4],

@@ -4,6 +4,7 @@ import { modelRun } from '@tests/builders/modelRuns';
 import { expect, test } from 'vitest';
 import { getModelProviderIds, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { mayBeCharged } from '@/models/transport/failure';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import { getVideoAdapter } from '@/models/video/registry';
 import { freePort } from './freePort';
 import { clearFaults, sandboxRequests, setFault } from './steps';
@@ -49,7 +50,8 @@ const wishes: Wish[] = [
 /** The message of its failure; nothing when it succeeds. */
 const send = ([, call, request]: Wish) =>
   studio.page.evaluate(
-    async ({ call, wish }) => {
+    async ({ call, wish: written }) => {
+      const wish = { ...written, order: { leaves: async () => {} } as PaidOrder };
       const models = await TavrelDeveloper?.models();
       const { signal } = new AbortController();
       const answer =
@@ -63,7 +65,14 @@ const send = ([, call, request]: Wish) =>
         error => String(error.message),
       );
     },
-    { call, wish: { ...request, apiKey } as { apiKey: string; model: string; messages: never[] } },
+    {
+      call,
+      wish: { ...request, apiKey, order: undefined } as object as {
+        apiKey: string;
+        model: string;
+        messages: never[];
+      },
+    },
   );
 
 /** Where the page asks for its account and its switches, whenever it likes. */
