@@ -27,7 +27,7 @@ export function placeAgentNode(
   anchorId?: string,
   sourceIds: readonly string[] = [],
 ): string {
-  const position = placeInView({ nodes: openDocument.nodes, anchorId, block: newNodeSize });
+  const position = placeInView({ anchorId, block: newNodeSize });
   const nodeId = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!nodeId) throw new Error('onNodeDrop 未返回节点 id');
   return nodeId;

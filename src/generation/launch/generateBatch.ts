@@ -60,7 +60,7 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
 /** Whoever pays for something sees at once where it will appear. */
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
-  const { position } = placeNearAnchor({ nodes: openDocument.nodes, block, gap, ...beside });
+  const { position } = placeNearAnchor({ block, gap, ...beside });
   // With its connection. In height there is often room for little more than a node and a card.
   revealRect({ ...position, x: position.x - gap, width: block.width + 2 * gap, height: block.height });
   return position;

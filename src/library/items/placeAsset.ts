@@ -1,7 +1,6 @@
 import type { RealPersonAsset } from '@/account/realPerson/realPersonApi';
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
-import { openDocument } from '@/canvas/model/openDocument';
 import { originalityAtCreation, tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -28,7 +27,7 @@ export function nodeDataOfAsset({
 }
 
 function place(data: CanvasNodeData): void {
-  const position = placeInView({ nodes: openDocument.nodes, block: newNodeSize });
+  const position = placeInView({ block: newNodeSize });
   const id = onNodeDrop('UNIVERSAL', position, data);
   if (id) selectNodes([id]);
 }

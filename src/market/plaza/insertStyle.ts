@@ -1,8 +1,8 @@
-import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { Point } from '@/canvas/model/records';
-import { viewCentrePoint } from '@/canvas/view/import/importPlaces';
 import { toast } from '@/kit/dialogs/toast';
 import { isWebMedium } from '../chain/checkChain';
 import { callStyleApi } from './styleApi';
@@ -30,7 +30,7 @@ export function createStyleInserter({ onDropped }: { onDropped?(position: Point)
       toast.error('这个风格的素材地址无效，无法加入画布');
       return;
     }
-    const position = viewCentrePoint();
+    const position = placeInView({ block: newNodeSize });
     const medium =
       type === 'video' ? withoutUndefined({ video: url, thumbnail: cover || undefined }) : { image: url };
     const data = tagOriginalityChannel('plaza', {

@@ -2,7 +2,6 @@ import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { readonlyWarning } from '@/canvas/model/readonlyState';
 import { getPromptOnlyTemplatePrompt, pendingTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
@@ -67,7 +66,7 @@ export async function placeTemplate(
     return;
   }
   const box = boxOf(chain);
-  const place = placeInView({ nodes: openDocument.nodes, block: box });
+  const place = placeInView({ block: box });
   const { nodes, connections, idMap } = instantiateChain(chain, {
     genId: createNewNodeId,
     offset: { x: place.x - box.x, y: place.y - box.y },

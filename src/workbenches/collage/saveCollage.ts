@@ -26,7 +26,7 @@ export async function saveCollage(image: Blob, pictures: readonly CollagePicture
     image,
     sources: [],
     // The node grows into this room with its picture.
-    position: placeInView({ nodes: openDocument.nodes, block: size }),
+    position: placeInView({ block: size }),
     data: { mode: 'IMAGE', label: name, autoName: buildAutoName({ feature: name }) },
     persist: { projectId: currentProject()?.id ?? '', baseName: name },
     finalize: saved => tagOriginalityChannel('local-edit', { ...saved, status: 'success' }),

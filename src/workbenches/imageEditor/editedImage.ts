@@ -32,7 +32,7 @@ export async function handleSaveEditedImage(
     return true;
   }
   const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });
-  const point = placeInView({ nodes: openDocument.nodes, block: size });
+  const point = placeInView({ block: size });
   const [id] = await importFiles([file], { point });
   if (!id) return false;
   if (sourceTemplateId) updateNodeData(id, { fromTemplate: true, templateId: sourceTemplateId });

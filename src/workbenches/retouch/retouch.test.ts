@@ -5,6 +5,7 @@ import { buildRetouchRequest } from './request/buildRequest';
 import { removeReferenceMention, tokenizeReferenceMentions } from './request/mentions';
 import { buildPolishInstruction, cleanPolishedPrompt } from './request/polish';
 import { referenceQuota } from './request/quota';
+import { placeOfDraft } from './scene/drafts';
 import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
 import type { KeptScene } from './scene/openScene';
 import { keepSession, takeSession } from './sessions';
@@ -40,6 +41,16 @@ test('a capture has the resolution of its photo, up to what a model takes', () =
     [424, 0],
     [424, 324],
     [424, 648],
+  ]);
+});
+
+test('a new result lies below the one before, which keeps its place', () => {
+  const baseRect = { left: 0, top: 0, width: 400, height: 300 };
+  const [older, newer] = [{ nodeId: 'older' }, { nodeId: 'newer' }];
+  const topOf = (id: string, items: { nodeId: string }[]) =>
+    placeOfDraft(id, items, { baseRect, draftPlaces: {} }, false)?.top;
+  expect([topOf('older', [older]), topOf('older', [newer, older]), topOf('newer', [newer, older])]).toEqual([
+    0, 0, 324,
   ]);
 });
 

@@ -26,7 +26,7 @@ export function createImageNodeFromFrame(
     autoName: buildAutoName({ feature: '截帧', source: autoNameSource(source.data) }),
   };
   const originality = originalityFromSource(source, data, id) ?? undefined;
-  const place = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size });
+  const place = placeInView({ anchorId: sourceId, block: size });
   const node = buildContentNode(place, { ...data, originality }, { id, size });
   const connection = { ...buildConnection(sourceId, id, Date.now()), animated: true };
   return addToCanvas({ nodes: [node], connections: [connection], select: true }) ? id : undefined;

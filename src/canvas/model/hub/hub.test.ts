@@ -40,7 +40,6 @@ describe('a reference file', () => {
     });
     const options = {
       document,
-      centreOfView: () => ({ x: 1050, y: 650 }),
       createEmptyImageNode: vi.fn(() => 'new'),
       connectEdge: vi.fn(),
       disconnectEdge: vi.fn(),
@@ -66,13 +65,13 @@ describe('a reference file', () => {
     });
   });
 
-  it('joins the selection as the last, in the middle of the view', async () => {
+  it('joins the selection as the last, where there is room', async () => {
     const { createEmptyImageNode, selected } = open();
     sendWindowEvent('orvex_add_reference_node', { file: picture, mode: 'select' });
     await vi.waitFor(() =>
       expect(selected).toHaveBeenCalledWith({ nodeIds: ['picked', 'new'], exactOrder: true }),
     );
-    expect(createEmptyImageNode).toHaveBeenCalledWith({ position: { x: 1050, y: 650 } });
+    expect(createEmptyImageNode).toHaveBeenCalledWith({ position: { x: 0, y: 324 } });
   });
 
   it('makes no node when it cannot be used, and says why', async () => {

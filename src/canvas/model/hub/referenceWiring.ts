@@ -2,9 +2,10 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { newNodeSize } from '../commands/addNodes';
 import type { DocumentStore } from '../documentStore';
 import { placeInView } from '../placement/placeInView';
-import type { CanvasNode, CanvasNodeData, Point, Size } from '../records';
+import type { CanvasNode, CanvasNodeData, Point } from '../records';
 
 export interface ReferenceVerdict {
   allowed: boolean;
@@ -13,8 +14,6 @@ export interface ReferenceVerdict {
 
 export interface ReferenceWiringOptions {
   document: Pick<DocumentStore, 'node' | 'nodes' | 'selectedNodeIds'>;
-  /** Where a block stands in the middle of what the user sees. */
-  centreOfView: (block: Size) => Point;
   createEmptyImageNode: (request: { position: Point; connectToTargetId?: string }) => string;
   connectEdge: (sourceId: string, targetId: string) => void;
   disconnectEdge: (sourceId: string, targetId: string) => void;
@@ -26,8 +25,6 @@ export interface ReferenceWiringOptions {
 }
 
 const log = createLog('canvas');
-
-const referenceBlock = { width: 300, height: 300 };
 
 /** Makes, connects and fills reference nodes when other parts of the studio ask for it. Answers how to stop. */
 export function startReferenceWiring(options: ReferenceWiringOptions): () => void {
@@ -45,9 +42,7 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
     const selectedIds = document.selectedNodeIds;
     try {
       const nodeId = options.createEmptyImageNode({
-        position: target
-          ? placeInView({ nodes: document.nodes, anchorId: target.id, block: referenceBlock })
-          : options.centreOfView(referenceBlock),
+        position: placeInView({ nodes: document.nodes, anchorId: target?.id, block: newNodeSize }),
         connectToTargetId: target?.id,
       });
       await options.handleFileUpload(file, undefined, nodeId);

@@ -26,6 +26,12 @@ describe('a new block', () => {
     expect(findFreePlacement({ anchor: box(0, 0), block, occupied }).position).toEqual({ x: 724, y: 0 });
   });
 
+  it('of nodes that come from elsewhere goes where there is room here', () => {
+    const occupied = [box(324, 0)];
+    const placed = findFreePlacement({ anchor: box(0, 0), block: box(9000, 9000), occupied });
+    expect(placed.position).toEqual({ x: 324, y: 324 });
+  });
+
   it('stays on screen beside an anchor at its edge', () => {
     const anchor = box(1500, 300);
     const placed = findFreePlacement({ anchor, block, occupied: [anchor], viewport: view });

@@ -72,7 +72,7 @@ export function findFreePlacement(request: FreePlacementRequest): Placement {
   const staysOnScreen = viewBox !== null && (!anchor || overlaps(anchor, viewBox));
   const isInside = ({ x, y }: Point) => {
     if (!viewBox || !range) return true;
-    if (range.right < range.left || range.bottom < range.top) return overlaps({ x, y, ...block }, viewBox);
+    if (range.right < range.left || range.bottom < range.top) return overlaps({ ...block, x, y }, viewBox);
     return x >= range.left && x <= range.right && y >= range.top && y <= range.bottom;
   };
 
@@ -116,7 +116,7 @@ function probeColumn(start: Point, block: Size, boxes: readonly Box[], gap: numb
   const near = boxes.filter(({ x, width }) => x < start.x + block.width + gap && start.x < x + width + gap);
   let { y } = start;
   for (let step = 0; step < columnSteps; step++) {
-    const place = { x: start.x, y, ...block };
+    const place = { ...block, x: start.x, y };
     const blocking = near.filter(box => overlaps(place, box, gap));
     if (blocking.length === 0) return { x: start.x, y };
     if (blocking.some(box => Math.abs(box.x - start.x) > gap)) return null;

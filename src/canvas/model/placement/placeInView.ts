@@ -11,6 +11,6 @@ export function revealRect({ x, y, width, height }: Box): void {
 /** A free place for new nodes, shown to the user when it lies off screen. */
 export function placeInView(request: PlacementRequest): Point {
   const { position, reveal } = placeNearAnchor(request);
-  if (reveal) revealRect({ ...position, ...request.block });
+  if (reveal) revealRect({ ...request.block, ...position });
   return position;
 }

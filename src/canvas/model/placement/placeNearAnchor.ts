@@ -2,12 +2,14 @@ import { withCollapsedFoldHostSize } from '../folds/deckCard';
 import { isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
+import { openDocument } from '../openDocument';
 import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
 import { defaultGap, findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
 
 export interface PlacementRequest {
-  nodes: CanvasNode[];
+  /** What is there already; the open document's nodes when left out. */
+  nodes?: CanvasNode[];
   anchorId?: string | null;
   /** The size of what is to be placed. */
   block: Size;
@@ -64,7 +66,7 @@ function visibleAnchor(nodes: readonly CanvasNode[], anchorId: string): CanvasNo
  * from an anchor goes to its right even where that is out of view, and the view follows.
  */
 export function placeNearAnchor(request: PlacementRequest): Placement {
-  const nodes = withCollapsedFoldHostSize(request.nodes);
+  const nodes = withCollapsedFoldHostSize(request.nodes ?? openDocument.nodes);
   const anchor = request.anchorId ? visibleAnchor(nodes, request.anchorId) : undefined;
   // The groups around the anchor are no obstacle: what belongs to it may stand beside it.
   const around = new Set(anchor && parentsOf(anchor, nodes));
@@ -88,5 +90,5 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
     viewport: anchorBox ? null : clear,
   });
   if (!anchorBox) return { position, reveal };
-  return { position, reveal: isPartlyInView(anchorBox) && !isInView({ ...position, ...block }) };
+  return { position, reveal: isPartlyInView(anchorBox) && !isInView({ ...block, ...position }) };
 }

@@ -1,10 +1,12 @@
 import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
+import { boundsOfBlock, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { leftImportProject } from '@/canvas/model/leftImports';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import type { OriginalityChannel } from '@/canvas/model/originality/records';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, NodeMode, Point } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
@@ -15,7 +17,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import { discardNode, reportImportProgress, settleNode } from '../results/pendingNodes';
-import { importGridCell, viewCentrePoint } from './importPlaces';
+import { importGridCell } from './importPlaces';
 import { inspectFile, type MediaSource } from './inspectFile';
 import { storeFile } from './storeFile';
 
@@ -64,7 +66,7 @@ function describeFailure(error: unknown): string {
 }
 
 export interface ImportOptions {
-  /** On the canvas; the middle of the view when left out. */
+  /** On the canvas; where there is room when left out. */
   point?: Point;
   channel?: OriginalityChannel;
 }
@@ -75,7 +77,7 @@ export interface ImportOptions {
  */
 export async function importFiles(
   files: readonly (File | string)[],
-  { point = viewCentrePoint(), channel = 'upload' }: ImportOptions = {},
+  { point, channel = 'upload' }: ImportOptions = {},
 ): Promise<string[]> {
   if (isCanvasReadonly()) return [];
   const projectId = currentProject()?.id;
@@ -88,10 +90,16 @@ export async function importFiles(
       const data = { ...described(source), ...importing() };
       return {
         source,
-        node: buildContentNode(importGridCell(point, index, all.length), data, { size: source.size }),
+        node: buildContentNode(importGridCell({ x: 0, y: 0 }, index, all.length), data, {
+          size: source.size,
+        }),
       };
     });
-  if (jobs.length > 0 && !addToCanvas({ nodes: jobs.map(({ node }) => node) })) return [];
+  if (jobs.length > 0) {
+    const grid = jobs.map(({ node }) => node);
+    const nodes = placePastedNodes(grid, point ?? placeInView({ block: boundsOfBlock(grid) }));
+    if (!addToCanvas({ nodes })) return [];
+  }
 
   const imported = await Promise.all(
     jobs.map(async ({ source, node: { id } }) => {

@@ -8,7 +8,6 @@ import { toast } from '@/kit/dialogs/toast';
 import { discardNode } from '../results/pendingNodes';
 import { handleDragEnter, handleDragOver, handleDrop } from './drops';
 import { importIntoNode } from './importFiles';
-import { viewCentrePoint } from './importPlaces';
 import { inspectFile } from './inspectFile';
 import { handleClipboardPaste, handlePasteInConsole } from './pastes';
 
@@ -17,7 +16,6 @@ function startReferenceUploads(): () => void {
   const madeForFile = new Set<string>();
   return startReferenceWiring({
     document: openDocument,
-    centreOfView: viewCentrePoint,
     connectEdge,
     disconnectEdge,
     checkReferenceAccepted,

@@ -13,7 +13,6 @@ import {
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { createConfigNodeData, createEmptyPanoramaNodeData } from '@/canvas/model/newNodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
@@ -81,7 +80,7 @@ export function buildAddNodeItems(): AddNodeItem[] {
 
 /** Adds a node of that kind and selects it; without a point, in a free place in view. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
-  const position = point ?? placeInView({ nodes: openDocument.nodes, block: newNodeSize });
+  const position = point ?? placeInView({ block: newNodeSize });
   const id = onNodeDrop('UNIVERSAL', position, createData(), sourceIds);
   if (id) selectNodes([id]);
 }

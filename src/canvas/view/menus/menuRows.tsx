@@ -1,6 +1,5 @@
 import { Link2, Plus } from 'lucide-react';
 import { newNodeSize } from '@/canvas/model/commands/addNodes';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly, readonlyWarning } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
@@ -59,8 +58,7 @@ function connectSections(drop: ConnectDropMenuState, { x, y }: Point): Section[]
   } = drop;
   // The new node's inlet lies where the line ended.
   const atLine = { x, y: y - newNodeSize.height / 2 };
-  const place = () =>
-    anchorId ? placeInView({ nodes: openDocument.nodes, anchorId, block: newNodeSize }) : atLine;
+  const place = () => (anchorId ? placeInView({ anchorId, block: newNodeSize }) : atLine);
   const rows = addNodeRows(place, sourceNodeIds).map(row =>
     emptyHint || disabledKeys?.includes(row.key) ? { ...row, disabled: true } : row,
   );

@@ -48,7 +48,7 @@ export function addBesideSource(
   } = options;
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return undefined;
-  const position = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block: size });
+  const position = placeInView({ anchorId: sourceId, block: size });
   const node = buildContentNode(position, { autoName: autoNameFrom(feature, source), ...data }, { id, size });
   const now = Date.now();
   const connections = [...new Set(fedBy)]

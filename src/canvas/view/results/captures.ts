@@ -5,7 +5,6 @@ import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { buildConnection } from '@/canvas/model/connections';
 import { normalizeMediaSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
@@ -90,7 +89,7 @@ export async function addCaptures(
     width: columns * step.x - cellGap.x,
     height: Math.ceil(total / columns) * step.y - cellGap.y,
   };
-  const corner = placeInView({ nodes: openDocument.nodes, anchorId: sourceId, block });
+  const corner = placeInView({ anchorId: sourceId, block });
   const nodes = captures.map(({ title }, at): ContentNode => {
     const id = createNewNodeId();
     const count = total > 1 ? { index: at + 1, total } : {};

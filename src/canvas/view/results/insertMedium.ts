@@ -4,7 +4,6 @@ import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { buildConnection } from '@/canvas/model/connections';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { makeOriginality, originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
 import type { MediaKind, NodeOriginality } from '@/canvas/model/originality/records';
 import { placeInView } from '@/canvas/model/placement/placeInView';
@@ -95,7 +94,7 @@ export async function insertMedium(request: MediumToInsert): Promise<InsertedMed
     ? makeOriginality(origin.origin, origin.channel, medium, id)
     : originalityFromSources(source ? [source] : [], medium, id);
   const node = buildContentNode(
-    placeInView({ nodes: openDocument.nodes, anchorId: source?.id, block: size }),
+    placeInView({ anchorId: source?.id, block: size }),
     withoutUndefined({
       autoName: autoNameFrom(feature, source),
       ...medium,

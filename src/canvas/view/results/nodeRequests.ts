@@ -1,13 +1,13 @@
-import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import { onWindowEvents, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { commandNeighbours } from '../commands/neighbours';
-import { viewCentrePoint } from '../import/importPlaces';
 import { addBesideSource, autoNameFrom, contentNode } from './besideSource';
 import { addMidjourneyActionNode } from './midjourneyActions';
 import { regeneratePanorama } from './panoramas';
@@ -73,7 +73,7 @@ function addChatAnswer({
   const autoName = autoNameFrom('AI对话', contentNode(sourceIds[0]));
   const id = onNodeDrop(
     'UNIVERSAL',
-    viewCentrePoint(),
+    placeInView({ anchorId: sourceIds[0], block: newNodeSize }),
     {
       mode: 'TEXT',
       prompt: expandCapsules(answer),

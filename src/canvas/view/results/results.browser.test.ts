@@ -2,8 +2,10 @@ import { node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
+import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
 import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
@@ -174,4 +176,11 @@ test('a blank chat answer gives way to its prompt, and a clip without its film t
   const [answer, launcher] = made().map(({ data }) => data);
   expect([answer?.prompt, answer?.autoName, sources()]).toEqual(['一只猫', 'AI对话 · 海报', ['a', 'b']]);
   expect([launcher?.workbenchTaskType, launcher?.extendClip]).toEqual(['VIDEO_EXTEND', undefined]);
+});
+
+test('answers of the chat lie neither on the nodes that are there nor on each other', () => {
+  for (const text of ['一', '二', '三']) sendWindowEvent('orvex_chat_send_to_canvas', { text });
+  const boxes = openDocument.nodes.map(each => nodeAbsoluteBox(each, openDocument.nodes));
+  const covering = boxes.filter((box, at) => boxes.slice(0, at).some(other => overlaps(box, other)));
+  expect([boxes.length, covering]).toEqual([5, []]);
 });

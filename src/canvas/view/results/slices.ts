@@ -3,7 +3,6 @@ import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { normalizeMediaSize } from '@/canvas/model/mediaSize';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import type { ContentNode, Size } from '@/canvas/model/records';
 import type { WindowEvents } from '@/common/windowEvents';
@@ -57,7 +56,6 @@ export async function handleAddSliceGridToCanvas(
   const step = { x: size.width + gap, y: size.height + gap };
   const block = { width: cols * step.x - gap, height: rows * step.y - gap };
   const corner = placeNearAnchor({
-    nodes: openDocument.nodes,
     anchorId: sourceNodeId,
     block,
     gap,

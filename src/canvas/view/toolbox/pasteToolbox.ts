@@ -1,12 +1,12 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
-import { placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { boundsOfBlock, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
-import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
@@ -17,7 +17,6 @@ import { currentProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import { assetManager } from '@/storage/services';
-import { viewCentrePoint } from '../import/importPlaces';
 import type { ToolboxPasteRequest } from './events';
 import { contentOf } from './records';
 
@@ -30,7 +29,7 @@ function copyOf(record: ToolboxRecord, flowPoint: Point | undefined) {
   const root = named.find(({ id }) => id === copy.idMap.get(rootGroupId));
   if (!root) throw new Error(`工具箱「${record.name}」的内容缺少根组`);
   const linked = named.map(node => (node === root ? withData(root, { toolboxId: record.id }) : node));
-  const placed = placePastedNodes(linked, flowPoint ?? viewCentrePoint(nodeDisplaySize(root)));
+  const placed = placePastedNodes(linked, flowPoint ?? placeInView({ block: boundsOfBlock(linked) }));
   return { rootId: root.id, nodes: placed, connections: copy.connections };
 }
 

@@ -1,7 +1,6 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -20,6 +19,6 @@ export function placeCutNode(projectId: string, { assetUrl, kind, ...described }
     status: 'success' as const,
   });
   const size = kind === 'audio' ? newNodeSize : fitMediaNodeSize(16, 9);
-  const position = placeInView({ nodes: openDocument.nodes, block: size });
+  const position = placeInView({ block: size });
   addToCanvas({ nodes: [buildContentNode(position, tagOriginalityChannel('local-edit', data), { size })] });
 }

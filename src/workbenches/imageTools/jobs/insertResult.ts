@@ -27,7 +27,7 @@ export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouc
   }
   if (!isHiddenRetouchDraft(draft)) return;
   const block = nodeDisplaySize(draft);
-  const { position } = placeNearAnchor({ nodes: openDocument.nodes, anchorId: sourceNodeId, block });
+  const { position } = placeNearAnchor({ anchorId: sourceNodeId, block });
   const shown = { ...draft, hidden: false, position, parentId: undefined };
   const connection = buildConnection(sourceNodeId, nodeId, Date.now());
   undoRouter.recordCanvasNodeMutationHistory({

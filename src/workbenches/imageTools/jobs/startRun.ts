@@ -84,7 +84,7 @@ async function run(
 /** A draft belongs to its photo and not to the canvas, so it makes no undo step. */
 function addDraft(id: string, source: ContentNode, data: CanvasNodeData): boolean {
   const size = sizeLikeMediumOf(source) ?? newNodeSize;
-  const position = placeInView({ nodes: openDocument.nodes, anchorId: source.id, block: size });
+  const position = placeInView({ anchorId: source.id, block: size });
   const node = { ...buildContentNode(position, data, { id, size }), hidden: true };
   return addToCanvas({ nodes: [node], comesWith: source.id });
 }

@@ -4,11 +4,22 @@ import { resolveAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displ
 import { needsResolving } from '@/storage/media/sync/syncState';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import type { Rect } from '../records';
-import { addImage, type SceneCore } from './core';
+import { addImage, type SceneCore, type SceneState } from './core';
 import { draftGap, draftSlots } from './geometry';
 import { boxOf, draftNodeIdOf, isImageObject } from './objects';
 
 const log = createLog('RetouchCanvas');
+
+/** Newer results stand below the older ones, which stay where the user has drawn on them. The items come newest first. */
+export function placeOfDraft(
+  nodeId: string,
+  items: readonly Pick<RetouchHistoryItem, 'nodeId'>[],
+  { baseRect, draftPlaces }: Pick<SceneState, 'baseRect' | 'draftPlaces'>,
+  isBoard: boolean,
+): Rect | undefined {
+  const slots = draftSlots(baseRect, items.length, draftGap(baseRect, isBoard)).reverse();
+  return draftPlaces[nodeId] ?? slots[items.findIndex(item => item.nodeId === nodeId)];
+}
 
 /** Keeps the finished results in a column beside the photo. */
 export function startDrafts(core: SceneCore) {
@@ -18,11 +29,7 @@ export function startDrafts(core: SceneCore) {
 
   const drafts = () => canvas.getObjects().filter(object => draftNodeIdOf(object)) as FabricImage[];
 
-  const placeOf = (nodeId: string): Rect | undefined => {
-    const { baseRect, draftPlaces } = state.getState();
-    const at = items.findIndex(item => item.nodeId === nodeId);
-    return draftPlaces[nodeId] ?? draftSlots(baseRect, items.length, draftGap(baseRect, isBoard))[at];
-  };
+  const placeOf = (nodeId: string) => placeOfDraft(nodeId, items, state.getState(), isBoard);
 
   async function add({ nodeId, image = '' }: RetouchHistoryItem, isCurrent: () => boolean) {
     try {
@@ -84,26 +91,30 @@ export function startDrafts(core: SceneCore) {
     canvas.moveObjectTo(selected, top);
   }
 
+  /** They stand where they belong by now: after an undo, or when a failure between them has gone. */
+  function realign() {
+    for (const draft of drafts()) {
+      const slot = placeOf(draftNodeIdOf(draft) ?? '');
+      if (slot)
+        draft.set({
+          left: slot.left,
+          top: slot.top,
+          scaleX: slot.width / draft.width,
+          scaleY: slot.width / draft.width,
+        });
+      draft.setCoords();
+    }
+    void sync();
+  }
+
   return {
     show(next: readonly RetouchHistoryItem[]): void {
+      const isOtherColumn = next.length !== items.length;
       items = next;
-      void sync();
+      if (isOtherColumn) realign();
+      else void sync();
     },
-    /** After an undo they stand where they belong by now. */
-    realign(): void {
-      for (const draft of drafts()) {
-        const slot = placeOf(draftNodeIdOf(draft) ?? '');
-        if (slot)
-          draft.set({
-            left: slot.left,
-            top: slot.top,
-            scaleX: slot.width / draft.width,
-            scaleY: slot.width / draft.width,
-          });
-        draft.setCoords();
-      }
-      void sync();
-    },
+    realign,
     place,
     placeOf,
     /** Where runs and pictures stand that aren't on the canvas yet. */

@@ -7,7 +7,7 @@ import { usePointerDrag } from '@/kit/pointerDrag';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import { repeatImageToolRun } from '../../imageTools/jobs/startRun';
 import type { Rect } from '../records';
-import { draftGap, draftSlots } from '../scene/geometry';
+import { placeOfDraft } from '../scene/drafts';
 import type { RetouchScene } from '../scene/openScene';
 import { onStage } from './onStage';
 import styles from './stage.module.css';
@@ -15,10 +15,9 @@ import styles from './stage.module.css';
 /** The results that aren't there yet, or never will be, beside the photo. */
 export function DraftLayer({ scene, items }: { scene: RetouchScene; items: readonly RetouchHistoryItem[] }) {
   const baseRect = useStore(scene.state, state => state.baseRect);
-  const places = useStore(scene.state, state => state.draftPlaces);
-  const slots = draftSlots(baseRect, items.length, draftGap(baseRect, scene.isBoard));
-  return items.map((item, index) => {
-    const rect = places[item.nodeId] ?? slots[index];
+  const draftPlaces = useStore(scene.state, state => state.draftPlaces);
+  return items.map(item => {
+    const rect = placeOfDraft(item.nodeId, items, { baseRect, draftPlaces }, scene.isBoard);
     return item.status !== 'success' && rect ? (
       <DraftCard key={item.nodeId} {...{ scene, item, rect }} />
     ) : null;

@@ -45,7 +45,7 @@ export function insertOnCanvas(detail: WindowEvents['music-media-insert']): bool
     localFilePath: localFilePath || undefined,
     originality: makeOriginality('generated', 'generate', medium, id) ?? undefined,
   });
-  const position = placeInView({ nodes: openDocument.nodes, anchorId: anchor?.id, block: size });
+  const position = placeInView({ anchorId: anchor?.id, block: size });
   const isThere = addToCanvas({
     nodes: [buildContentNode(position, data, { id, size })],
     connections: anchor ? [buildConnection(anchor.id, id, Date.now())] : [],
