@@ -18,7 +18,7 @@ function openRun() {
     [
       node('first', { image: 'asset://first' }),
       node('input', { image: 'asset://input' }),
-      node('run', { name: 'mine', status: 'loading', ...references }),
+      node('run', { name: 'mine', status: 'loading', retouchDraftOf: 'first', ...references }),
     ],
     [connect('first', 'input'), connect('input', 'run')],
   );
