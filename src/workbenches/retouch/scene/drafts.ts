@@ -23,13 +23,18 @@ export function placeOfDraft(
 
 /** Keeps the finished results in a column beside the photo. */
 export function startDrafts(core: SceneCore) {
-  const { canvas, pool, isBoard, state } = core;
+  const { canvas, pool, isBoard, state, base } = core;
   let items: readonly RetouchHistoryItem[] = [];
   let pass = 0;
 
   const drafts = () => canvas.getObjects().filter(object => draftNodeIdOf(object)) as FabricImage[];
 
-  const placeOf = (nodeId: string) => placeOfDraft(nodeId, items, state.getState(), isBoard);
+  function placeOf(nodeId: string): Rect | undefined {
+    // An undo has just put it elsewhere.
+    const photo = base();
+    const baseRect = photo && boxOf(photo);
+    return placeOfDraft(nodeId, items, { ...state.getState(), baseRect }, isBoard);
+  }
 
   async function add({ nodeId, image = '' }: RetouchHistoryItem, isCurrent: () => boolean) {
     try {

@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { Rect } from '../records';
 import { openScene } from './openScene';
 
 /** Its left half is red, its right half blue. */
@@ -87,4 +89,24 @@ test('a crop of a large photo is cut from the photo itself, not from what is sho
   expect(scene.state.getState().baseRect?.width).toBeLessThan(width);
   const cut = await createImageBitmap((await scene.exportSelected()) as Blob);
   expect([cut.width, cut.height]).toEqual([5880, 480]);
+});
+
+test('an undone move of the photo leaves its result where it was', async () => {
+  const { scene, drag } = await openStage({ width: 200, height: 400 });
+  const { state } = scene;
+  const image = await newPhoto(200, 400);
+  const result = { nodeId: 'result', status: 'success', image } as RetouchHistoryItem;
+  scene.showResults([result]);
+  const photo = state.getState().baseRect as Rect;
+  const beside = photo.left + photo.width + 24;
+  const selected = () => {
+    drag([beside + 5, 300], [beside + 5, 300]);
+    return state.getState().selectedImage;
+  };
+  await poll(selected).toMatchObject({ draftNodeId: 'result' });
+  drag([photo.left + 50, 300], [photo.left + 10, 300]);
+  await poll(() => state.getState().baseRect?.left).toBeLessThan(photo.left);
+  scene.undo();
+  await poll(() => state.getState().baseRect?.left).toBe(photo.left);
+  await poll(selected).toMatchObject({ draftNodeId: 'result', rect: { left: beside } });
 });
