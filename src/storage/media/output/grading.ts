@@ -81,7 +81,10 @@ export function paintVignetteAndSoftLight(
     const alpha = (most: number) => (most * strength).toFixed(3);
     gradient.addColorStop(0, vignette > 0 ? 'rgba(0,0,0,0)' : `rgba(255,255,255,${alpha(0.35)})`);
     gradient.addColorStop(1, vignette > 0 ? `rgba(0,0,0,${alpha(0.65)})` : 'rgba(255,255,255,0)');
+    // A transparent ground stays clear.
+    context.globalCompositeOperation = 'source-atop';
     fill(gradient);
+    context.globalCompositeOperation = 'source-over';
   }
   if (softLight > 0) {
     context.save();

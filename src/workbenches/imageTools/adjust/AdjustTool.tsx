@@ -17,13 +17,12 @@ import {
   hasAdjustments,
   neutralAdjustParams,
 } from '@/storage/media/output/grading';
-import { fitOutputSize } from '@/storage/media/output/imagePlan';
-import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import panel from '../panel/panel.module.css';
 import type { ToolProps } from '../panel/records';
 import { ToolCard } from '../panel/ToolCard';
 import { useToolDraft } from '../panel/useToolDraft';
 import styles from './adjust.module.css';
+import { gradePicture } from './gradePicture';
 
 type Sliders = readonly (readonly [key: keyof AdjustParams, label: string])[];
 
@@ -62,22 +61,6 @@ const automatic: AdjustParams = {
   clarity: 6,
 };
 
-const graded = (image: string, adjust: AdjustParams) =>
-  renderImagePlan(image, {
-    plan(info) {
-      const { width, height, scale } = fitOutputSize(info.width, info.height);
-      return {
-        width,
-        height,
-        matrix: { a: scale, d: scale },
-        background: '#fff',
-        type: 'image/jpeg',
-        quality: 0.9,
-        adjust,
-      };
-    },
-  });
-
 /** Grades a picture on this machine. */
 export function AdjustTool({ nodeId, image, preview }: ToolProps) {
   usePanelTracking('tool.adjust');
@@ -93,7 +76,7 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
   async function apply() {
     setApplying(true);
     try {
-      const src = await graded(image, params);
+      const src = await gradePicture(image, params);
       if (isCanvasReadonly()) return;
       const result = { sourceNodeId: nodeId, src, params: { ...params } };
       // The user may have deleted it meanwhile, or left the project.
