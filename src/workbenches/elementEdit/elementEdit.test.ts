@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import {
   addItem,
+  changeElementEdit,
+  clearItems,
   type ElementEditItem,
   readElementEditState,
   removeItems,
@@ -78,6 +80,16 @@ test('what a result shows is not carried out again, unless its words have change
     referenceImage: undefined,
   }).items;
   expect(bare && stampOf(bare)).toBe(stampOf(JSON.parse(JSON.stringify(bare))));
+});
+
+test('each of several pictures has its own items', () => {
+  const images = ['asset://first', 'asset://second'];
+  const data = { images, elementEdit: { rev: 1, items: [item({ id: 'old' })] } };
+  const onFirst = { ...data, ...changeElementEdit(data, state => addItem(state, item({ id: 'new' }))) };
+  const second = { ...onFirst, selectedImageIndex: 1 };
+  expect(readElementEditState(second).items).toEqual([]);
+  const cleared = { ...second, ...changeElementEdit(second, clearItems), selectedImageIndex: 0 };
+  expect(readElementEditState(cleared).items.map(({ id }) => id)).toEqual(['old', 'new']);
 });
 
 test('things get names that tell them apart; a typed name stays', () => {

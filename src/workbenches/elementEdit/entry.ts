@@ -11,7 +11,7 @@ import type { WorkbenchEntry } from '../frame/records';
 import { prepareCutouts } from '../recognition/cutouts/findCutouts';
 import { prepareDetection } from '../recognition/detect';
 import './events';
-import { readElementEditState, updateItem } from './items';
+import { changeElementEdit, updateItem } from './items';
 
 const Panel = latePart(async () => (await import('./view/ElementEditPanel')).ElementEditPanel);
 const Layer = latePart(async () => (await import('./view/SelectionLayer')).SelectionLayer);
@@ -47,11 +47,9 @@ function startCanvas(): () => void {
       orvex_open_element_edit: open,
       // The library's answer.
       orvex_element_edit_reference: ({ nodeId, itemId, image }) =>
-        void changeWorkbench(nodeId, data => {
-          const state = readElementEditState(data);
-          const next = updateItem(state, itemId, { referenceImage: image });
-          return next === state ? undefined : { elementEdit: next };
-        }),
+        void changeWorkbench(nodeId, data =>
+          changeElementEdit(data, state => updateItem(state, itemId, { referenceImage: image })),
+        ),
     }),
   ];
   return () => {

@@ -1,3 +1,4 @@
+import { liesOnShown, shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
@@ -23,6 +24,8 @@ export interface ElementEditItem {
   target?: FractionRect;
   /** What a modified thing should look like. */
   referenceImage?: string;
+  /** On which of the node's pictures it lies. An older item doesn't say. */
+  picture?: string;
 }
 
 /** Kept in the picture's node. */
@@ -44,13 +47,30 @@ const isItem = (item: unknown): item is ElementEditItem =>
   isRecord(item.input) &&
   isRecord(item.bbox);
 
-export function readElementEditState({ elementEdit }: CanvasNodeData): ElementEditState {
-  const { rev, items, modelId } = isRecord(elementEdit) ? elementEdit : {};
+const storedItems = ({ elementEdit }: CanvasNodeData): ElementEditItem[] =>
+  isRecord(elementEdit) && Array.isArray(elementEdit.items) ? elementEdit.items.filter(isItem) : [];
+
+/** What is prepared on the picture that the node shows. */
+export function readElementEditState(data: CanvasNodeData): ElementEditState {
+  const { rev, modelId } = isRecord(data.elementEdit) ? data.elementEdit : {};
   return {
     rev: typeof rev === 'number' && Number.isFinite(rev) ? rev : 0,
-    items: Array.isArray(items) ? items.filter(isItem) : [],
+    items: storedItems(data).filter(liesOnShown(data)),
     ...(typeof modelId === 'string' && { modelId }),
   };
+}
+
+/** The node's fields after a change to that; nothing when it changes nothing. */
+export function changeElementEdit(
+  data: CanvasNodeData,
+  change: (state: ElementEditState) => ElementEditState,
+): CanvasNodeData | undefined {
+  const state = readElementEditState(data);
+  const next = change(state);
+  if (next === state) return undefined;
+  const others = storedItems(data).filter(item => !state.items.includes(item));
+  const here = next.items.map(item => ({ ...item, picture: shownImageOf(data) }));
+  return { elementEdit: { ...next, items: [...others, ...here] } };
 }
 
 const changed = (state: ElementEditState, change: Partial<ElementEditState>): ElementEditState => ({
@@ -88,8 +108,8 @@ export function removeItems(state: ElementEditState, ids: readonly string[]): El
 }
 
 /** An item as a run carries it out. One that the user changes meanwhile is another wish. */
-export const stampOf = (item: ElementEditItem): string =>
-  `${item.id} ${(fnv1a(canonicalJson(item)) >>> 0).toString(36)}`;
+export const stampOf = ({ picture, ...wish }: ElementEditItem): string =>
+  `${wish.id} ${(fnv1a(canonicalJson(wish)) >>> 0).toString(36)}`;
 
 /** What a result in the canvas has carried out would be paid for again if it stayed. */
 export function withoutCarriedOut(

@@ -1,24 +1,25 @@
-import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
+import { hasSeveralImages, liesOnShown, shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { isRecord } from '@/common/isRecord';
+import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { mediaUrlKey, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 
 const keyOf = (url: string) => mediaUrlKey(toDisplayMediaUrl(url));
 
-/**
- * What was drawn over a node's picture, and where the next drawing goes. Nothing for a picture that the node doesn't
- * show: each node keeps one drawing.
- */
+/** One, or one for each of the node's pictures. */
+const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
+  [parseJson(imageOverlay)].flat().filter(isRecord);
+
+/** What was drawn over a node's picture, and where the next drawing goes. Nothing for a picture that it doesn't show. */
 export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
-  const shows = (data: CanvasNodeData | undefined) => {
-    if (!data) return false;
-    // A new result shows by its provider's link until it is a file, and may have been opened by then.
-    const addresses = [shownImageOf(data), hasSeveralImages(data) ? undefined : data.sourceUrl];
-    return addresses.some(address => typeof address === 'string' && keyOf(address) === keyOf(imageUrl));
-  };
+  const shows = (data: CanvasNodeData) =>
+    [shownImageOf(data), hasSeveralImages(data) ? undefined : data.sourceUrl].some(
+      address => typeof address === 'string' && keyOf(address) === keyOf(imageUrl),
+    );
   const node = openDocument.node(nodeId ?? '');
   const data = node?.data as CanvasNodeData | undefined;
   if (!node || !data || !shows(data)) return {};
@@ -27,7 +28,13 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
   /** A new text, or null for none. It is no step of the canvas's history. */
   function handleImageEditDraftChange(draft: string | null) {
     if (leftOriginProject(projectId) || peekCanvasReadonly() || !node) return;
-    changeWorkbench(node.id, now => (shows(now) ? { imageOverlay: draft ?? undefined } : undefined));
+    changeWorkbench(node.id, now => {
+      if (!shows(now)) return undefined;
+      const others = drawingsOf(now).filter(drawing => !liesOnShown(now)(drawing));
+      const drawings = draft ? [...others, { ...JSON.parse(draft), picture: shownImageOf(now) }] : others;
+      return { imageOverlay: JSON.stringify(drawings.length > 1 ? drawings : drawings[0]) };
+    });
   }
-  return { draft: data.imageOverlay, onDraftChange: handleImageEditDraftChange };
+  const drawing = drawingsOf(data).find(liesOnShown(data));
+  return { draft: drawing && JSON.stringify(drawing), onDraftChange: handleImageEditDraftChange };
 }

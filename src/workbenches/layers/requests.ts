@@ -1,5 +1,8 @@
+import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
 import { currentProject } from '@/projects/open/openProject';
+import { mediaUrlKey } from '@/storage/media/displayUrl';
 import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */
@@ -49,6 +52,12 @@ export interface LayerEditRequest {
 
 /** Where it is kept what the user has drawn and written for a split of the picture, or for a change of the layer. */
 export const splitDraft = (nodeId: string) => `layer-split/${currentProject()?.id}/${nodeId}`;
+/** Boxes lie on one of the node's pictures. */
+export function boxesDraft(nodeId: string): string {
+  const data = contentNode(nodeId)?.data;
+  const picture = data && hasSeveralImages(data) ? `/${mediaUrlKey(shownImageOf(data) ?? '')}` : '';
+  return `${splitDraft(nodeId)}/boxes${picture}`;
+}
 export const editDraft = ({ nodeId, layerId, kind }: Pick<LayerEditRequest, 'nodeId' | 'layerId' | 'kind'>) =>
   `layer-edit/${currentProject()?.id}/${nodeId}/${layerId}/${kind}`;
 

@@ -36,6 +36,7 @@ const formerMedium = Object.fromEntries(
       'mediaMissing',
       'mediaBox',
       'imageOverlay',
+      'elementEdit',
       'configNode',
       'apiModel',
       'modelName',

@@ -16,6 +16,7 @@ import type { DetectedObject } from '../../recognition/detection';
 import {
   addItem,
   canAddItem,
+  changeElementEdit,
   clearItems,
   type ElementEditInput,
   type ElementEditItem,
@@ -84,11 +85,7 @@ const itemsOf = (nodeId: string): ElementEditState => {
 
 /** Each change is made to what the node holds now. */
 const changeItems = (nodeId: string, change: (state: ElementEditState) => ElementEditState) =>
-  changeWorkbench(nodeId, data => {
-    const state = readElementEditState(data);
-    const next = change(state);
-    return next === state ? undefined : { elementEdit: next };
-  });
+  changeWorkbench(nodeId, data => changeElementEdit(data, change));
 
 /** Its result may have come by whatever road, also days ago. */
 function dropCarriedOut(nodeId: string) {

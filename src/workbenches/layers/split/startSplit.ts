@@ -14,7 +14,13 @@ import { describeUnknownOutcome } from '@/models/transport/failure';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
-import { type LayerResplitRequest, type LayerSplitRequest, resplitEntries, splitDraft } from '../requests';
+import {
+  boxesDraft,
+  type LayerResplitRequest,
+  type LayerSplitRequest,
+  resplitEntries,
+  splitDraft,
+} from '../requests';
 import { layerStackOf } from '../stack/changeLayers';
 import type { LayerStack, SplitWish } from '../stack/records';
 import { awaitsPictures, findLayer, layersNodeData } from '../stack/stack';
@@ -128,7 +134,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     { id: nodeId, feature: '分层', size: fitMediaNodeSize(size.width, size.height), select: false },
   );
   if (!added) return;
-  for (const part of ['boxes', 'words']) drafts.remove(`${splitDraft(sourceId)}/${part}`);
+  for (const draft of [boxesDraft(sourceId), `${splitDraft(sourceId)}/words`]) drafts.remove(draft);
   const isCustom = request.regions !== undefined || request.prompt !== undefined;
   order({
     nodeId,

@@ -1,4 +1,6 @@
+import { node } from '@tests/builders/canvas';
 import { beforeEach, expect, it } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
 import {
   addRegion,
   dropRegions,
@@ -57,4 +59,16 @@ it('keeps the boxes of a picture until they are given up', () => {
   expect(layerSplitRegionStore.getState().regions).toEqual([]);
   openRegionTool('photo');
   expect(layerSplitRegionStore.getState().regions).toEqual([first]);
+});
+
+it('boxes on one of several pictures are not shown on another', () => {
+  const images = ['asset://first', 'asset://second'];
+  const show = (selectedImageIndex: number) => {
+    openDocument.change({ nodes: () => [node('photos', { images, selectedImageIndex })] });
+    openRegionTool('photos');
+    return layerSplitRegionStore.getState().regions;
+  };
+  show(0);
+  addRegion(first);
+  expect([show(1), show(0)]).toEqual([[], [first]]);
 });

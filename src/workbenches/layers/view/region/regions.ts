@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { LayerSplitRegionTool } from '@/canvas/nodes/neighbours';
 import { drafts } from '@/kit/drafts';
-import { splitDraft } from '../../requests';
+import { boxesDraft } from '../../requests';
 import type { LayerBox } from '../../stack/records';
 
 type Regions = readonly LayerBox[];
@@ -23,22 +23,20 @@ export const layerSplitRegionStore = create<RegionState>(() => closed);
 
 const { getState, setState, subscribe } = layerSplitRegionStore;
 
-const draftOf = (nodeId: string) => `${splitDraft(nodeId)}/boxes`;
-
 subscribe(({ nodeId, regions }, before) => {
   if (nodeId && nodeId === before.nodeId && regions !== before.regions)
-    drafts.write(draftOf(nodeId), regions);
+    drafts.write(boxesDraft(nodeId), regions);
 });
 
 export const openRegionTool = (nodeId: string): void =>
-  setState({ ...closed, nodeId, regions: drafts.read<Regions>(draftOf(nodeId), []) });
+  setState({ ...closed, nodeId, regions: drafts.read<Regions>(boxesDraft(nodeId), []) });
 
 export const exitRegionTool = (): void => setState(closed);
 
 /** Closes the tool, and gives its boxes up. */
 export function dropRegions(): void {
   const { nodeId } = getState();
-  if (nodeId) drafts.remove(draftOf(nodeId));
+  if (nodeId) drafts.remove(boxesDraft(nodeId));
   exitRegionTool();
 }
 

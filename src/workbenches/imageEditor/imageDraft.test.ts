@@ -1,0 +1,30 @@
+import { node } from '@tests/builders/canvas';
+import { expect, test } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { useOpenProject } from '@/projects/open/openProject';
+import { updateNodeData } from '@/projects/services';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { openImageDraft } from './imageDraft';
+
+test('each of several pictures keeps its own drawing', () => {
+  const images = ['asset://first', 'asset://second'];
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  openDocument.change({ nodes: () => [node('a', { images, imageOverlay: '{"v":1,"t":1}' })] });
+  const open = (shown: number) => {
+    updateNodeData('a', { selectedImageIndex: shown });
+    const { draft = 'null', onDraftChange } = openImageDraft('a', images[shown] as string);
+    return {
+      time: JSON.parse(draft)?.t,
+      draw: (t: number) => onDraftChange?.(JSON.stringify({ v: 1, t })),
+      clear: () => onDraftChange?.(null),
+    };
+  };
+  const first = open(0);
+  expect(first.time).toBe(1);
+  first.draw(2);
+  expect(open(1).time).toBeUndefined();
+  open(1).draw(3);
+  expect([open(0).time, open(1).time]).toEqual([2, 3]);
+  open(1).clear();
+  expect([open(0).time, open(1).time]).toEqual([2, undefined]);
+});
