@@ -34,10 +34,16 @@ function closeModal(event: KeyboardEvent) {
   top.close();
 }
 
+/** The controls of a film or sound keep every key to themselves: after a click on its seek bar Escape would be heard by nobody. */
+function takeBackKeys({ target }: FocusEvent) {
+  if (target instanceof HTMLMediaElement && !target.matches(':focus-visible')) target.blur();
+}
+
 function enter(overlay: OpenOverlay): () => void {
   if (openOverlays.length === 0) {
     document.addEventListener('keydown', closePopover, true);
     document.addEventListener('keydown', closeModal);
+    document.addEventListener('focusin', takeBackKeys);
   }
   openOverlays = [...openOverlays, overlay];
   return () => {
@@ -45,6 +51,7 @@ function enter(overlay: OpenOverlay): () => void {
     if (openOverlays.length > 0) return;
     document.removeEventListener('keydown', closePopover, true);
     document.removeEventListener('keydown', closeModal);
+    document.removeEventListener('focusin', takeBackKeys);
   };
 }
 

@@ -182,6 +182,24 @@ describe('dialogs', () => {
     expect(onClose).toHaveBeenCalledTimes(2);
   });
 
+  test('Escape closes also after a click on the controls of a film', async () => {
+    const onClose = vi.fn();
+    const canvas = document.createElement('canvas');
+    canvas.getContext('2d');
+    const play = (film: HTMLVideoElement | null) => {
+      if (film) film.srcObject = canvas.captureStream();
+    };
+    await render(
+      <Modal open onClose={onClose} title="film">
+        {/* biome-ignore lint/a11y/useMediaCaption: it says nothing */}
+        <video ref={play} data-testid="film" controls width={300} height={200} />
+      </Modal>,
+    );
+    await page.getByTestId('film').click({ position: { x: 24, y: 176 } });
+    await userEvent.keyboard('{Escape}');
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+
   test('Tab stays inside the upper dialog', async () => {
     await render(<Dialogs />);
     await page.getByText('open').click();
