@@ -88,12 +88,13 @@ test('a new project is created once, however impatient the user is', async () =>
   expect(props.onCreateProject.mock.calls).toEqual([['短片'], ['']]);
 });
 
-test('a deleted project leaves first; two in a row are both deleted', async () => {
-  const { props } = await showHome(['短片', '海报']);
+test('a deleted project leaves first; two in a row are both deleted, also when the home is left', async () => {
+  const { props, unmount } = await showHome(['短片', '海报']);
   // In one turn with the look at the callback: a real click may take longer than the leaving.
   (action('短片', '删除').element() as HTMLElement).click();
   expect(props.onDeleteProject).not.toHaveBeenCalled();
   await action('海报', '删除').click();
+  await unmount();
   await expect.poll(() => props.onDeleteProject.mock.calls).toEqual([['短片'], ['海报']]);
 });
 

@@ -58,13 +58,6 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
 
   const [editingId, setEditingId] = useState<string | null>(null);
   const [leavingId, setLeavingId] = useState<string | null>(null);
-  const [leaving] = useState(() => new Set<ReturnType<typeof setTimeout>>());
-  useEffect(
-    () => () => {
-      for (const timer of leaving) clearTimeout(timer);
-    },
-    [leaving],
-  );
 
   const now = useMinuteClock();
   const homeItems = useMemo(
@@ -114,12 +107,11 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
     handleCancelRename: () => setEditingId(null),
     handleRequestDelete(id: string) {
       setLeavingId(id);
-      const timer = setTimeout(async () => {
-        leaving.delete(timer);
+      // Also when the user has gone into another project meanwhile.
+      setTimeout(async () => {
         await onDeleteProject(id);
         setLeavingId(current => (current === id ? null : current));
       }, exitMs);
-      leaving.add(timer);
     },
   };
 }

@@ -30,7 +30,8 @@ export function CloseConfirmDialog({ show, onClose }: CloseConfirmDialogProps) {
       onClose={cancel}
       title="确认关闭"
       width={380}
-      zIndex={zLayers.BLOCKER}
+      // Also over a question that is open already.
+      zIndex={zLayers.BLOCKER + 40}
       initialFocus=".cx-btn-primary"
       footer={
         <>
