@@ -374,8 +374,12 @@ test('a file whose nodes hold anything is imported with what can be read, and sa
     'audio',
   ];
   const nodes = fields.map(field => node(field, { [field]: 5 } as Record<string, unknown>));
-  expect(await handleImportProjectFile(new File([JSON.stringify({ nodes })], '坏.json'))).not.toBeNull();
-  expect(told).toEqual([expect.stringContaining('文件有损坏')]);
+  const project = { nodes, connections: [], projectName: '坏' } as unknown as StudioProject;
+  const { blob } = await projectPackages.exportProjectPackage('bad', project);
+  // Whoever receives a package may give it another name.
+  for (const file of [new File([JSON.stringify({ nodes })], '坏.json'), new File([blob], '坏.zip')])
+    expect(await handleImportProjectFile(file)).not.toBeNull();
+  expect(told).toEqual(Array(2).fill(expect.stringContaining('文件有损坏')));
 });
 
 test('a page that has lost its settings finds the names, covers and deletions again', async () => {

@@ -10,7 +10,6 @@ import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
-import { mendNodes } from '../open/mendNodes';
 import { adoptForeignProject } from '../packages/foreignNodes';
 import type { ProjectPackages } from '../packages/projectPackages';
 import type { ProjectManager } from '../projectManager';
@@ -96,10 +95,8 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
 
     async handleImportProjectFile(file) {
       try {
-        const project = await readProjectFile(file, packages);
-        // Its media are stored before anybody opens it, and that relies on the nodes too.
-        const given = mendNodes(project.nodes);
-        const adopted = adoptForeignProject({ ...project, nodes: given }, await resolveStorageRoot());
+        const { isMended, ...project } = await readProjectFile(file, packages);
+        const adopted = adoptForeignProject(project, await resolveStorageRoot());
         const entry = newEntry(project.projectName || file.name.replace(/\.\w+$/, ''), project.nodes.length);
         const { systemId } = entry;
         // A copy counts for itself: two projects under one system id would report over each other.
@@ -110,8 +107,9 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
         // Pictures that were embedded have become files, which a cover can name.
         const thumbnail = coverOf(nodes);
         list({ ...entry, ...(thumbnail && { thumbnail }) });
-        if (given === project.nodes) toast.success(`已导入「${entry.name}」`);
-        else toast.warning(`已导入「${entry.name}」。文件有损坏，已尽量恢复其中的节点，请检查画布`, 8000);
+        if (isMended)
+          toast.warning(`已导入「${entry.name}」。文件有损坏，已尽量恢复其中的节点，请检查画布`, 8000);
+        else toast.success(`已导入「${entry.name}」`);
         return entry.id;
       } catch (error) {
         log.error('导入失败:', file.name, error);

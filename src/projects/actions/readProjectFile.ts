@@ -1,16 +1,14 @@
 import { errorMessage } from '@/common/errors';
-import { extensionOf } from '@/common/mediaTypes';
-import { readForeignBody } from '../bodies/storedBody';
+import { type ForeignProject, readForeignBody } from '../bodies/storedBody';
 import type { ProjectPackages } from '../packages/projectPackages';
-import { packageExtension } from '../packages/records';
-import type { StudioProject } from '../records';
 
-/** A project's JSON file or a project package. Fails for every other file. */
+/** A project's JSON file or a project package, whatever its name. Fails for every other file. */
 export async function readProjectFile(
   file: File,
   { importProjectPackage }: Pick<ProjectPackages, 'importProjectPackage'>,
-): Promise<StudioProject> {
-  if (extensionOf(file.name) === packageExtension) return importProjectPackage(file);
+): Promise<ForeignProject> {
+  const isArchive = (await file.slice(0, 2).text()) === 'PK';
+  if (isArchive) return importProjectPackage(file);
   const project = readForeignBody(JSON.parse(await file.text()));
   if (!project) throw new Error('no canvas in the file');
   return project;

@@ -2,6 +2,7 @@ import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import type { OriginalityLedger } from '@/canvas/model/originality/records';
 import { isRecord } from '@/common/isRecord';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
+import { mendNodes } from '../open/mendNodes';
 import type { StudioProject } from '../records';
 
 /** To be raised with whatever a studio of before would leave out of a project, and then save it without. */
@@ -46,11 +47,17 @@ export function readStoredBody(value: unknown): StudioProject | null {
   };
 }
 
+export interface ForeignProject extends StudioProject {
+  /** Its file was damaged, and holds what could be read. */
+  isMended: boolean;
+}
+
 /** What came in a file and is to be a project of this device. */
-export function readForeignBody(value: unknown): StudioProject | null {
+export function readForeignBody(value: unknown): ForeignProject | null {
   const body = readStoredBody(value);
   if (body && isNewerBody(body)) throw new Error('项目来自更新版本的 Tavrel，请先更新应用');
-  return body;
+  const nodes = body && mendNodes(body.nodes);
+  return body && nodes && { ...body, nodes, isMended: nodes !== body.nodes };
 }
 
 /** A project's list entry as its body tells it; nothing for what is no project. */

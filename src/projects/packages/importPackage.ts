@@ -1,8 +1,6 @@
 import { BlobReader, type Entry, type FileEntry, TextWriter, ZipReader } from '@zip.js/zip.js';
 import { z } from 'zod';
-import { readForeignBody } from '../bodies/storedBody';
-import { mendNodes } from '../open/mendNodes';
-import type { StudioProject } from '../records';
+import { type ForeignProject, readForeignBody } from '../bodies/storedBody';
 import { type AssetStore, importPackageAssets } from './importAssets';
 import { unpackCut } from './packCut';
 import { bundleVersion, manifestEntry, packageFormat, projectEntry } from './records';
@@ -34,7 +32,7 @@ async function readJson(entry: FileEntry | undefined): Promise<unknown> {
  * A project from a package, with its media written below this device's storage root; the caller saves it. Fails before
  * anything is written when the package isn't one. Its media may be of any size, as those that come from elsewhere.
  */
-export async function readProjectPackage(file: Blob, assets: AssetStore): Promise<StudioProject> {
+export async function readProjectPackage(file: Blob, assets: AssetStore): Promise<ForeignProject> {
   const zip = new ZipReader(new BlobReader(file));
   try {
     const entries: Entry[] = await zip.getEntries().catch(() => []);
@@ -58,7 +56,7 @@ export async function readProjectPackage(file: Blob, assets: AssetStore): Promis
       },
     }));
     const imported = await importPackageAssets(media, assets);
-    const nodes = mendNodes(project.nodes).map(node => unpackNode(node, imported));
+    const nodes = project.nodes.map(node => unpackNode(node, imported));
     return { ...project, nodes, cut: unpackCut(project.cut, imported) };
   } finally {
     await zip.close();

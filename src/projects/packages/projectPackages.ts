@@ -1,5 +1,6 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import { createBlobSink } from '@/storage/media/download/pieceSink';
+import type { ForeignProject } from '../bodies/storedBody';
 import type { ProjectLoader } from '../loadProject';
 import type { StudioProject } from '../records';
 import type { AssetStore } from './importAssets';
@@ -18,7 +19,7 @@ export interface ProjectPackages {
     projectId: string,
     unsaved?: StudioProject,
   ): Promise<{ blob: Blob; fileExtension: string; skippedAssets: string[] }>;
-  importProjectPackage(file: Blob): Promise<StudioProject>;
+  importProjectPackage(file: Blob): Promise<ForeignProject>;
   migrateNodesAcrossProjects(nodes: readonly CanvasNode[]): Promise<CanvasNode[]>;
 }
 
