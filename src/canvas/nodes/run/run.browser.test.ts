@@ -87,9 +87,10 @@ test('a report says each thing once, and keeps addresses only for the support', 
     errorRawDetails: raw,
     apiModel: 'm',
     modelName: 'm',
+    lowCostFallbackReason: 'getaddrinfo ENOTFOUND relay.example.com',
   };
   const expected = (where: string) =>
-    `【提示信息】\n失败\n\n【原始错误】\n${where} said no to sk-***\n\n【模型】\nm`;
+    `【提示信息】\n失败\n\n【原始错误】\n${where} said no to sk-***\n\n【模型】\nm\n回退原因：getaddrinfo ENOTFOUND 渠道地址`;
   expect(buildErrorReportText({ data })).toBe(expected('渠道地址'));
   expect(buildErrorReportText({ data, keepRaw: true })).toBe(expected('https://relay.example.com'));
 });

@@ -1,7 +1,6 @@
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { maskSecrets } from '@/common/redact';
-import { getErrorRuleTable } from '@/models/errors/errorText';
-import { maskChannelText } from '@/models/errors/maskChannel';
+import { maskedError } from '@/models/errors/errorText';
 import { errorParty, failureStepLabel } from '@/models/transport/failureCodes';
 import { formatGenerationTime, presentValues } from '../runFacts';
 import type { ReportIdentity } from './reportIdentity';
@@ -37,7 +36,7 @@ export function writeFailureReport(
   const code = lowLevelErrorCode(raw);
   const sections = presentValues([
     ['提示信息', message],
-    ['原始错误', keepRaw ? raw : maskChannelText(raw, getErrorRuleTable().vendors).text],
+    ['原始错误', keepRaw ? raw : maskedError(raw)],
     ['失败环节', failureStepLabel(raw)],
     ['底层错误码', code],
     ['判定', code && verdicts[errorParty({ code })]],

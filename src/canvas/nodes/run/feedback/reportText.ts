@@ -1,6 +1,6 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { textForOthers } from '@/common/redact';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../../package.json';
 import { appliedParams, chosenLooks, presentValues, type RunRecord, runRecordOf } from '../runFacts';
 import { type ReportOptions, writeFailureReport } from './failureReport';
@@ -15,7 +15,7 @@ function describeModel({ apiModel, modelName, lowCostFallbackReason: reason }: R
   if (!id) return undefined;
   const name = modelName?.trim() || getModelConfig(id)?.name;
   const model = name && name !== id ? `${name}（${id}）` : id;
-  return reason ? `${model}\n回退原因：${textForOthers(String(reason))}` : model;
+  return reason ? `${model}\n回退原因：${maskedError(reason)}` : model;
 }
 
 function describeParams(run: RunRecord): string {
