@@ -22,7 +22,7 @@ export interface FreePlacementRequest {
 
 export interface Placement {
   position: Point;
-  /** The place is off screen: ask the canvas to show it. */
+  /** It may be off screen: ask the canvas to show it. */
   reveal: boolean;
 }
 

@@ -81,7 +81,7 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
   }));
   const anchorBox = anchor ? nodeAbsoluteBox(anchor, nodes) : null;
   const shown = nodes.filter(node => !node.hidden && !around.has(node));
-  const { position, reveal } = findFreePlacement({
+  const { position } = findFreePlacement({
     anchor: anchorBox,
     block,
     occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...cards],
@@ -89,6 +89,6 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
     anchorGap,
     viewport: anchorBox ? null : clear,
   });
-  if (!anchorBox) return { position, reveal };
-  return { position, reveal: isPartlyInView(anchorBox) && !isInView({ ...block, ...position }) };
+  // Results also come unasked: who has gone elsewhere since stays there.
+  return { position, reveal: !anchorBox || isPartlyInView(anchorBox) };
 }

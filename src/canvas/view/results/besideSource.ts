@@ -2,7 +2,8 @@ import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/comma
 import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName';
 import { buildConnection } from '@/canvas/model/connections';
 import { openDocument } from '@/canvas/model/openDocument';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { revealRect } from '@/canvas/model/placement/placeInView';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, type ContentNode, isContent, type Size } from '@/canvas/model/records';
 import { isTypingTarget } from '@/kit/keys';
@@ -48,12 +49,13 @@ export function addBesideSource(
   } = options;
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return undefined;
-  const position = placeInView({ anchorId: sourceId, block: size });
+  const { position, reveal } = placeNearAnchor({ anchorId: sourceId, block: size });
   const node = buildContentNode(position, { autoName: autoNameFrom(feature, source), ...data }, { id, size });
   const now = Date.now();
   const connections = [...new Set(fedBy)]
     .filter(contentNode)
     .map(from => buildConnection(from, node.id, now));
   addToCanvas({ nodes: [node], connections, select, comesWith: comesByItself ? sourceId : undefined });
+  if (select || reveal) revealRect({ ...size, ...position });
   return node.id;
 }
