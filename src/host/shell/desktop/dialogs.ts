@@ -101,6 +101,8 @@ export function findDialogs(): Dialogs {
   const kdialog = findOnPath('kdialog');
   if (kdialog) return kdeDialogs(kdialog);
   const yad = findOnPath('yad');
-  if (yad) return gtkDialogs(yad, '--file', '--center', '--width=900', '--height=600');
+  // Enter alone does nothing in its name field.
+  const hint = '--text=Ctrl+Enter 确定';
+  if (yad) return gtkDialogs(yad, '--file', '--center', '--width=900', '--height=600', hint);
   throw new Error('系统中没有文件对话框程序，请安装 zenity、kdialog 或 yad');
 }
