@@ -1,4 +1,4 @@
-import { node } from '@tests/builders/canvas';
+import { group, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
 import { openDocument } from '../openDocument';
 import { installCanvas } from '../openHistory';
@@ -16,6 +16,16 @@ test('a result goes to the right of a node at the edge of the view, and never un
   expect(place()).toEqual({ position: { x: 324, y: 0 }, reveal: true });
   const { position } = place([source, node('earlier', {}, { at: [324, 0] })]);
   expect(position.y + block.height <= card.y || position.x >= 450 || position.y >= 552).toBe(true);
+});
+
+test('a result that must make way stays in its group where that has room', () => {
+  const made = `node-${Date.now() + 1}-abcdef`;
+  const member = { parentId: 'scene' };
+  const film = node(made, {}, { at: [50, 450], style: { width: 533, height: 300 }, ...member });
+  const neighbour = node('neighbour', {}, { at: [374, 450], ...member });
+  installCanvas({ nodes: [group('scene', { style: { width: 800, height: 800 } }), film, neighbour] });
+  moveClear(made, { x: 50, y: 450, ...block });
+  expect(openDocument.node(made)?.position).toEqual({ x: 50, y: 126 });
 });
 
 test('a film that comes wider than its room moves off its neighbour; older nodes lie as the user left them', () => {

@@ -5,6 +5,7 @@ import { moveClear } from '@/canvas/model/placement/moveClear';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isInView } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { growToHoldMembers } from '@/canvas/view/groups/arrangeGroup';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { isGridOpen } from '../body/bodyRules';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
@@ -33,6 +34,9 @@ function resize(id: string, sizing: Size, { isAwaited, isGrid }: { isAwaited: bo
   if (!before || (sizing.width <= before.width && sizing.height <= before.height)) return;
   if (!isGrid) moveClear(id, before);
   const grown = placeOf(id);
+  const groupId = openDocument.node(id)?.parentId;
+  const hasMoved = grown && (grown.x !== before.x || grown.y !== before.y);
+  if (groupId && hasMoved) openDocument.setNodes(nodes => growToHoldMembers(nodes, groupId));
   if (grown && (isWatched || isGrid)) revealRect(grown);
 }
 
