@@ -39,7 +39,7 @@ export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
 
   return (
     <Sortable isGrid items={items} onMove={reorder}>
-      <div className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
+      <div data-slices className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
         {items.map(item => (
           <SortableSlice
             key={item.id}

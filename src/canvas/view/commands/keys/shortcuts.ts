@@ -29,6 +29,8 @@ function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
   if (ownsKeys(event.target)) return action === 'save' && isChord;
   if (isStillWriting() && !isChord) return false;
   if (action === 'copy') return !hasSelectedText();
+  // Who has chosen a piece of a picture doesn't mean the whole one.
+  if (action === 'delete') return !document.activeElement?.closest('[data-slices]');
   return action !== 'paste' || takesPasteKey();
 }
 
