@@ -7,14 +7,18 @@ import {
   FolderOpen,
   Globe,
   ImageIcon,
+  ListMusic,
+  Speech,
   Video,
 } from 'lucide-react';
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
-import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, isContent, type NodeMode } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { listOfferedModels } from '@/generation/catalogue/offeredModels';
+import { currentChannel } from '@/generation/launch/readiness';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
@@ -63,6 +67,10 @@ const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' &
 const filmOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'video' && mediumOf(data);
 
 const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
+
+/** The console can be set up only for what the user's channel has. */
+const isOffered = (mode: NodeMode, modelId: string) =>
+  listOfferedModels(currentChannel(), mode).some(({ id }) => id === modelId);
 
 /** A film's result, once its prompts are written. */
 const isReversedFilm = ({ status, promptReverseVariant }: CanvasNodeData) =>
@@ -136,6 +144,24 @@ export const mediaCommands: UserCommand[] = [
       const node = shownNode(target);
       if (node) sendWindowEvent('orvex_keep_source_audio', { nodeId: node.id });
     },
+  },
+  {
+    id: 'lip-sync',
+    label: '对口型',
+    icon: Speech,
+    ...withNodes(
+      data => isOffered('VIDEO', 'kling-advanced-lip-sync') && filmOf(data),
+      nodeId => sendWindowEvent('orvex_prepare_lip_sync', { nodeId }),
+    ),
+  },
+  {
+    id: 'continue-song',
+    label: '续写',
+    icon: ListMusic,
+    ...withNodes(
+      ({ audio, audioTrackId }) => isOffered('AUDIO', 'suno_music') && audio && audioTrackId,
+      nodeId => sendWindowEvent('orvex_prepare_suno_audio_action', { nodeId, action: 'continue' }),
+    ),
   },
   {
     id: 'to-mp4',

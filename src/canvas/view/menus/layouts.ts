@@ -16,7 +16,7 @@ export const quickMenuLayout: MenuLayout = [['add-asset', 'upload', 'paste']];
 export const nodeMenuLayout: MenuLayout = [
   ['copy', 'paste', 'duplicate', 'copy-to-project', 'move-to-project'],
   ['download', 'save-media', 'save-to-library', 'copy-image', 'open-location', 'media-info'],
-  ['panorama', 'to-mp4', 'reversed-video', 'reshoot-video', 'keep-source-audio'],
+  ['panorama', 'to-mp4', 'reversed-video', 'reshoot-video', 'keep-source-audio', 'lip-sync', 'continue-song'],
   ['publish-sale', 'publish-share'],
   ['fold-downstream', 'fold-strip'],
   ['fold-preview-current', 'fold-move-out-current', 'fold-extract-current'],
