@@ -1,4 +1,5 @@
-const refusal = '下载到的不是素材文件，链接可能已失效';
+/** What the reader is told of a page in place of a medium, also by the host. */
+export const notAMediumText = '下载到的不是素材文件，链接可能已失效';
 
 const vectorPicture = /^\uFEFF?\s*(<\?xml[^>]*>\s*)?(<!--.*?-->\s*|<!doctype svg[^>]*>\s*)*<svg[\s>]/is;
 /** PDF, archives and office files, databases, programs. */
@@ -26,5 +27,5 @@ export async function refuseForeignDocument(blob: Blob): Promise<void> {
   const start = new Uint8Array(await blob.slice(0, 1024).arrayBuffer());
   const text = String.fromCharCode(...start);
   const isDocument = documents.some(beginning => text.startsWith(beginning));
-  if (isDocument || (!start.some(isControl) && !vectorPicture.test(text))) throw new Error(refusal);
+  if (isDocument || (!start.some(isControl) && !vectorPicture.test(text))) throw new Error(notAMediumText);
 }

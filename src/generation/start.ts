@@ -2,6 +2,7 @@ import { useApiConfigStore } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
+import { orderBook } from '@/orders/services';
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { nodeWork } from '@/projects/services';
 import { startCanvasCommands } from './commands/listen';
@@ -12,8 +13,8 @@ import { connectProjectNeighbours } from '@/projects/neighbours';
 import { regenerate } from './launch/regenerate/regenerate';
 import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
+import { fetchedMedia } from './results/nodeFiles';
 import { startReportRetries } from './results/reports';
-import { fetchedMedia } from './results/unstoredMedia';
 import { runKind } from './runner/runNodes';
 import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
 import { watchdogIntervalMs } from './runner/watchdog';
@@ -34,10 +35,14 @@ const leftRuns: NodeWorkKind<never> = {
  * to stop.
  */
 export function startGeneration(): () => void {
+  const controller = new AbortController();
+  const { shownFile } = runtime;
   const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
   const stops = [
     nodeWork.registerNodeWork(fetchedMedia),
     nodeWork.registerNodeWork(leftRuns),
+    orderBook.registerKinds({ [shownFile.name]: async () => shownFile }),
+    () => controller.abort(),
     () => clearInterval(watchdog),
     startPriceSync(),
     startReportRetries(),
@@ -52,6 +57,8 @@ export function startGeneration(): () => void {
       if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);
     }),
   ];
+  // Links expire, whether their project is open or not.
+  void orderBook.collectLeft(controller.signal, ({ isShown }) => isShown);
   return () => {
     for (const stop of stops) stop();
   };

@@ -96,6 +96,11 @@ export interface OrderRun {
   ): Promise<Product>;
   /** What is under way for the place, or else what a document knows of it. Orders nothing. */
   collect<Task, Made, Product = Made>(kind: OrderKind<Task, Made, Product>, known?: Task): Promise<Product>;
+  /**
+   * Its place shows by a link what was ordered last, and the kind makes a file of it. Answers after the first try: the rest
+   * goes on by itself, also when the run or the page has ended, and holds up no other order.
+   */
+  keepShown<Task, Made>(kind: OrderKind<Task, Made, void>, made: Made): Promise<void>;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone
@@ -108,6 +113,10 @@ export const placeId = ({ projectId = '', id, part = '' }: OrderPlace) =>
 const orderId = ({ place, accountId = '' }: Pick<RunRecord, 'place' | 'accountId'>, wish: string) =>
   JSON.stringify([placeId(place), accountId, wish]);
 
+/** Something is still to reach its place. */
+const isUnderWay = ({ state, isShown }: OrderRecord) =>
+  !isShown && state !== 'noted' && state !== 'delivered';
+
 const isOf = (place: OrderPlace, owner: OrderPlace) =>
   place.projectId === owner.projectId &&
   place.id === owner.id &&
@@ -116,7 +125,7 @@ const isOf = (place: OrderPlace, owner: OrderPlace) =>
 /** Whoever stores a medium may have put words of his own around it. */
 const isDeadLink = (error: unknown): boolean =>
   error instanceof RefusedMediaError
-    ? [403, 404, 410].includes(error.status)
+    ? [200, 403, 404, 410].includes(error.status)
     : error instanceof Error && isDeadLink(error.cause);
 
 /** What tells a task from others, however much a document has kept of it. */
@@ -247,10 +256,10 @@ export function createBook(collaborators: BookCollaborators) {
   }
 
   /** Throws what asking again can't mend. Only the upstream's own word ends an order that it has accepted. */
-  async function judge(record: OrderRecord, cause: unknown, missingSince = now()): Promise<void> {
+  async function judge(record: OrderRecord, cause: unknown, missedMs = 0): Promise<void> {
     const error = unmarkOutcome(cause);
     const isMissing = isEndpointMissing(error) || isDeadLink(error);
-    const isGone = isMissing && now() - missingSince > missingMs;
+    const isGone = isMissing && missedMs > missingMs;
     if (isGone || hasTaskFailed(error)) await forget(record);
     if (isGone) throw new TaskFailedError('服务端已经没有这个结果，无法取回', { cause });
     // Whatever keeps a medium from being stored may pass.
@@ -259,40 +268,55 @@ export function createBook(collaborators: BookCollaborators) {
   }
 
   /** Brings home what was accepted: through outages, full disks and links that have expired. */
-  async function bring(record: OrderRecord, kind: AnyKind, signal: AbortSignal): Promise<unknown> {
-    let missingSince: number | undefined;
+  async function bring(
+    record: OrderRecord,
+    kind: AnyKind,
+    signal: AbortSignal,
+    onTried = () => {},
+  ): Promise<unknown> {
+    let expired: unknown;
+    /** What was waited since it was there: a computer that sleeps between two questions has asked only twice. */
+    let missedMs = 0;
     for (let attempt = 0; ; attempt++) {
       signal.throwIfAborted();
       try {
         if (record.made === undefined) {
           const access = await accessFor(record, signal);
-          const made = await untilAborted(signal, Promise.resolve(kind.collect?.(record.task, access)));
+          const made = await untilAborted(
+            signal,
+            Promise.resolve(kind.collect?.(record.task, access, expired)),
+          );
           await advance(record, { state: 'made', made });
         }
         const kept = kind.keep ? kind.keep(record.made, record.place) : Promise.resolve(record.made);
+        const product = await untilAborted(signal, kept);
+        if (record.isShown) await forget(record);
         // Either may be a whole picture, and all records are read together.
-        await advance(record, {
-          state: 'fetched',
-          product: await untilAborted(signal, kept),
-          made: undefined,
-        });
+        else await advance(record, { state: 'fetched', product, made: undefined });
         onNote(record.place, undefined);
-        return record.product;
+        return product;
       } catch (error) {
         signal.throwIfAborted();
-        await judge(record, error, missingSince);
-        missingSince = isEndpointMissing(error) || isDeadLink(error) ? (missingSince ?? now()) : undefined;
+        await judge(record, error, missedMs);
+        onTried();
         onNote(record.place, record.made === undefined ? 'answer' : 'file');
         log.warn(`${record.kind} ${record.state}: 暂时取不到，稍后再试`, error);
         // The upstream gives a fresh address for as long as it has the result.
-        if (isDeadLink(error) && record.task !== undefined) record.made = undefined;
-        await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, signal);
+        if (isDeadLink(error) && record.task !== undefined) {
+          expired = record.made;
+          record.made = undefined;
+        }
+        // Where nobody waits, a long film needn't be tried each half minute.
+        const pauseMs = (pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0) * (record.isShown ? 10 : 1);
+        missedMs = isEndpointMissing(error) || isDeadLink(error) ? missedMs + pauseMs : 0;
+        await wait(pauseMs, signal);
       }
     }
   }
 
   function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
     const { signal, isResumed, isOwnKey } = options;
+    let latest: OrderRecord | undefined;
     let answer: Promise<boolean> | undefined;
     function mayPayAgain(): Promise<boolean> {
       answer ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain(run.place);
@@ -321,11 +345,13 @@ export function createBook(collaborators: BookCollaborators) {
       let record = await standing(id, askedAt, kind);
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep;
+      latest = record;
       if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs))
         return record.product;
       if (!record && wish.known !== undefined) {
         record = newRecord(run, kind, wish.wish);
         await advance(record, { state: 'accepted', task: wish.known });
+        latest = record;
       }
       if (record) {
         try {
@@ -339,7 +365,8 @@ export function createBook(collaborators: BookCollaborators) {
       }
       if (!mayOrder) throw new NotOrderedHereError();
       if (!isResumed && !isOwnKey) collaborators.requireAccess();
-      return bring(await place(run, kind, wish, options), kind, signal);
+      latest = await place(run, kind, wish, options);
+      return bring(latest, kind, signal);
     }
 
     const askedAt = now();
@@ -356,10 +383,8 @@ export function createBook(collaborators: BookCollaborators) {
         followRun(run);
         const records = (await progress.all())
           .filter(
-            ({ place, state, accountId }) =>
-              placeId(place) === run.id &&
-              accountId === run.accountId &&
-              !['noted', 'delivered'].includes(state),
+            record =>
+              placeId(record.place) === run.id && record.accountId === run.accountId && isUnderWay(record),
           )
           .sort((a, b) => b.notedAt - a.notedAt);
         // One that nobody has answered is only good for saying so.
@@ -369,6 +394,18 @@ export function createBook(collaborators: BookCollaborators) {
         if (!open && known === undefined) throw new NotOrderedHereError();
         const send = () => Promise.reject(new NotOrderedHereError());
         return order(kind, { wish: open ? open.wish : `known ${key}`, known, send });
+      },
+      async keepShown(kind, made) {
+        followRun(run);
+        // The next order of the same must not be taken for this one.
+        const record = newRecord(run, kind, `${latest?.wish} ${crypto.randomUUID()}`);
+        await advance(record, { state: 'made', task: latest?.task, made, isShown: true });
+        const { signal: pageLife } = new AbortController();
+        await new Promise<void>(resolve => {
+          hold(record.id, () => bring(record, kind, pageLife, resolve))
+            .catch(error => log.error(`${kind.name}: 没有取回`, error))
+            .finally(resolve);
+        });
       },
     };
   }
@@ -438,9 +475,7 @@ export function createBook(collaborators: BookCollaborators) {
 
     /** What was ordered for a place and hasn't reached it. */
     openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>
-      (await progress.all()).filter(
-        ({ place, state }) => isOf(place, owner) && state !== 'noted' && state !== 'delivered',
-      ),
+      (await progress.all()).filter(record => isOf(record.place, owner) && isUnderWay(record)),
 
     /** The user has read that it is paid for and doesn't want it, or its place is gone for good. */
     async giveUp(isMeant: (place: OrderPlace) => boolean): Promise<void> {
@@ -465,7 +500,10 @@ export function createBook(collaborators: BookCollaborators) {
     },
 
     /** Brings home what nobody waits for: links expire, whether their project is open or not. */
-    async collectLeft(signal: AbortSignal): Promise<void> {
+    async collectLeft(
+      signal: AbortSignal,
+      isMeant: (record: OrderRecord) => unknown = () => true,
+    ): Promise<void> {
       async function look(id: string) {
         const record = await find(id);
         if (!record || signal.aborted) return;
@@ -474,13 +512,14 @@ export function createBook(collaborators: BookCollaborators) {
         if (isOver || ageMs > keptMs) return forget(record);
         const load = kinds.get(record.kind);
         const isOpen = record.state === 'accepted' || record.state === 'made';
-        if (!load || !isOpen || !hasAccess(record.accountId)) return;
+        // A link can be followed whoever is logged in.
+        if (!load || !isOpen || !(record.isShown || hasAccess(record.accountId))) return;
         await bring(record, await load(), signal).catch(error => log.warn('还没有取回，稍后再试', error));
         // Nobody waits any more, however it has ended.
         onNote(record.place, undefined);
       }
-      const ids = (await progress.all()).map(({ id }) => id);
-      await Promise.all(ids.map(id => unlessHeld(id, () => look(id))));
+      const left = (await progress.all()).filter(isMeant);
+      await Promise.all(left.map(({ id }) => unlessHeld(id, () => look(id))));
     },
   };
 }

@@ -29,6 +29,8 @@ export interface OrderRecord {
   task?: unknown;
   made?: unknown;
   product?: unknown;
+  /** Its place has it by a link: only the file is still to come. */
+  isShown?: boolean;
   notedAt: number;
   changedAt: number;
 }
@@ -62,9 +64,10 @@ export interface OrderKind<Task, Made, Product = Made> {
   name: string;
   /**
    * Waits for an accepted task. It fails with a `TaskFailedError` only on the upstream's own word; after any other failure
-   * it is asked again, now or later. Absent where the upstream answers with the result itself.
+   * it is asked again, now or later. Absent where the upstream answers with the result itself. `expired` is what it has
+   * answered before, when the links in that are dead.
    */
-  collect?(task: Task, access: GatewayAccess): Promise<Made>;
+  collect?(task: Task, access: GatewayAccess, expired?: Made): Promise<Made>;
   /** Turns links into files. It is tried until it succeeds. Absent where there is nothing to fetch. */
   keep?(made: Made, place: OrderPlace): Promise<Product>;
   /** For how long what was made can be used, where the upstream forgets it. */

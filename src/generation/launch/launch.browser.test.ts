@@ -49,6 +49,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const wishOfRecord = (data: RunNodeData) =>
+  wishOf({ data, mode: data.mode, taskType: data.taskType, apiImages: data.apiRefImages ?? [] });
 const dataOf = (id = '') => openDocument.node(id)?.data as CanvasNodeData;
 const image = {
   activeMode: 'IMAGE',
@@ -255,7 +257,7 @@ describe('regenerating', () => {
     // Its retry wants the same, so it gets what was paid for.
     openDocument.setNodes(made => made.map(one => withData(one, { status: 'error' })));
     await regenerate({ sourceNodeId: 'n' });
-    const [first, retry] = started.map(({ record }) => wishOf(record, 'IMAGE', record.apiRefImages ?? []));
+    const [first, retry] = started.map(({ record }) => wishOfRecord(record));
     expect(retry).toBe(first);
   });
 });
@@ -273,7 +275,7 @@ test("the retry of a tool's film wants what the tool has ordered", async () => {
   const nodes = [node('v', { video: 'v.mp4' }), node('n', { ...ordered, status: 'error' })];
   installCanvas({ nodes, connections: [connect('v', 'n')] });
   await regenerate({ sourceNodeId: 'n' });
-  expect(started.map(({ record }) => wishOf(record))).toEqual([wishOf(ordered)]);
+  expect(started.map(({ record }) => wishOfRecord(record))).toEqual([wishOfRecord(ordered)]);
 });
 
 describe('filling the console', () => {

@@ -11,7 +11,7 @@ import type { PollType } from '@/models/contract/generationParams';
 import { isStoredTask, type StoredTask, storeTask } from '@/models/tasks/storedTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
-import { RefusedMediaError } from '@/storage/media/assetBytes';
+import { downloadError } from '@/storage/media/assetBytes';
 
 /** A picture that was ordered and is paid for: whoever finds it asks for it before ordering again. */
 export interface PictureTask extends StoredTask {
@@ -59,15 +59,10 @@ export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
   async keep({ url, model }, { id }) {
     // The host has stored it already.
     if (isAssetReference(url)) return url;
-    const saved = await saveToFileSystem(
-      id,
-      url,
-      'image',
-      downloadHeadersFor(url, model, getParloApiKey() ?? ''),
-    );
+    const headers = downloadHeadersFor(url, model, getParloApiKey() ?? '');
+    const saved = await saveToFileSystem(id, url, 'image', { headers });
     if (saved.success) return saved.assetUrl;
-    const status = Number(/HTTP (\d{3})/.exec(saved.error ?? '')?.[1] ?? 0);
-    throw status ? new RefusedMediaError(saved.error ?? '', status) : new Error(saved.error);
+    throw downloadError(saved.error);
   },
 };
 

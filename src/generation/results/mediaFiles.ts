@@ -1,5 +1,6 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
+import { fnv1a } from '@/common/fnv1a';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
 import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
@@ -32,30 +33,41 @@ export type SavedResult = {
   assetId?: string;
 };
 
-function resultFilename(resultId: string, mediaType: ResultMediaType): string {
+const sixLetters = (value: number) => value.toString(36).slice(-6).padStart(6, '0');
+
+/** What a medium is called in the name of its file, so that it can be told again from the link that it had before. */
+const markOf = (address: string) =>
+  sixLetters(isWebAddress(address) ? fnv1a(address) >>> 0 : Math.floor(Math.random() * 36 ** 6));
+
+/** The same for a result's link and for the file that it has become; any other address as it is. */
+export const mediumKey = (address: string): string =>
+  isWebAddress(address)
+    ? markOf(address)
+    : (/\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|mp4)$/.exec(address)?.[1] ?? address);
+
+function resultFilename(resultId: string, mediaType: ResultMediaType, link: string): string {
   const slot = slotIndexOf(resultId);
   const name = resultId.replace(/[^\w-]/g, '_').slice(-24) + (slot === undefined ? '' : `_img${slot}`);
-  const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
-  return `${Date.now()}_${name}_${random}.${mediaType === 'video' ? 'mp4' : 'png'}`;
+  return `${Date.now()}_${name}_${markOf(link)}.${mediaType === 'video' ? 'mp4' : 'png'}`;
 }
 
-/** Of the files that this page has fetched. */
-const links = new Map<string, string>();
-
-/** The link that a medium had before it was a file; any other address as it is. */
-export const linkOf = (address: string): string => links.get(address) ?? address;
+interface SaveOptions {
+  headers?: Record<string, string>;
+  /** The address under which the medium was known first. */
+  link?: string;
+}
 
 /** Has the host download or decode a medium into the storage root. Never fails: a failure is an answer. */
 export async function saveToFileSystem(
   resultId: string,
   mediaUrl: string,
   mediaType: ResultMediaType,
-  headers?: Record<string, string>,
+  { headers, link = mediaUrl }: SaveOptions = {},
 ): Promise<SavedResult | { success: false; error?: string }> {
   const save = mediaType === 'video' ? fileStorageService.saveVideo : fileStorageService.saveImage;
   const file = await save(
     resolveActualResultId(resultId),
-    resultFilename(resultId, mediaType),
+    resultFilename(resultId, mediaType, link),
     mediaUrl,
     headers,
   );
@@ -65,7 +77,6 @@ export async function saveToFileSystem(
     return { success: false, error };
   }
   const saved: SavedResult = { success: true, assetUrl: toAssetUrl(path), localFilePath: path, hash };
-  if (isWebAddress(mediaUrl)) links.set(saved.assetUrl, mediaUrl);
   if (mediaType !== 'video' || !hash || !size) return saved;
   try {
     const { assetId } = await assetManager.createOrGetAsset(path, hash, size, mimeType || 'video/mp4');

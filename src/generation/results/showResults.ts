@@ -19,11 +19,11 @@ async function showImages(
   { handleTaskResult, updateNodeData }: ShowingDeps,
   nodeId: string,
   urls: readonly string[],
-  { count = urls.length, origin, apiKey }: { count?: number; origin: ResultOrigin; apiKey: string },
+  { count = urls.length, origin }: { count?: number; origin: ResultOrigin },
 ): Promise<void> {
   if (urls.length === 0) throw new Error('所有图片生成失败');
   await Promise.all(
-    urls.map((url, index) => handleTaskResult(slotResultId(nodeId, index), url, 'image', origin, apiKey)),
+    urls.map((url, index) => handleTaskResult(slotResultId(nodeId, index), url, 'image', origin)),
   );
   const slots = urls.map((url, index) => ({ index, url }));
   updateNodeData(nodeId, aggregateSubtaskResults(slots, count));
@@ -59,13 +59,13 @@ export async function showResult(
   showing: ShowingDeps,
   resultId: string,
   result: RunResult,
-  { data, ...how }: { data: ResultOrigin & Pick<RunNodeData, 'prompt'>; apiKey: string; count?: number },
+  { data, count }: { data: ResultOrigin & Pick<RunNodeData, 'prompt'>; count?: number },
 ): Promise<void> {
   const nodeId = resolveActualResultId(resultId);
   if ('media' in result) {
     const { mediaUrl, mediaType, midjourney } = result.media;
-    await showing.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney }, how.apiKey);
-  } else if ('images' in result) await showImages(showing, nodeId, result.images, { ...how, origin: data });
+    await showing.handleTaskResult(resultId, mediaUrl, mediaType, { ...data, midjourney });
+  } else if ('images' in result) await showImages(showing, nodeId, result.images, { count, origin: data });
   else if ('sound' in result) await showSound(showing, nodeId, result.sound, data);
   else showing.updateNodeData(nodeId, { ...succeeded, ...answerFields(result.text, data) });
 }

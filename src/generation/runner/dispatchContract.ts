@@ -78,7 +78,6 @@ export interface ShowingDeps extends Pick<DispatchDeps, 'updateNodeData'> {
     mediaUrl: string,
     mediaType: ResultMediaType,
     origin: ResultOrigin,
-    apiKey: string,
   ): Promise<void>;
   /** Stores the audio that the node holds under this address. */
   persistAudioToNode(nodeId: string, url: string): Promise<boolean>;

@@ -1,11 +1,15 @@
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { OnProgress } from '@/models/contract/generationParams';
+import { neverSent } from '@/models/transport/paidOrder';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { collectTask } from '../families/collectTask';
-import type { GenerationTaskState, RunNodeData } from '../records';
-import { linkOf } from '../results/mediaFiles';
-import type { RunResult } from './dispatchContract';
+import { requestParams } from '../launch/dispatch/requestParams';
+import { settingsOfRecord } from '../launch/modeParams';
+import type { GenerationTaskState } from '../records';
+import { mediumKey } from '../results/mediaFiles';
+import type { DispatchRequest, RunResult } from './dispatchContract';
 import { accessForTask } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
 
@@ -29,40 +33,29 @@ export const placeOfResult = (projectId: string | undefined, resultId: string): 
   part: resultId,
 });
 
-/**
- * What a node shows of its run, and what is noted of where it was begun. Nothing of it is sent: the prompt holds the looks,
- * and the pictures are told apart from the record.
- */
-const unsent: readonly string[] = [
-  'modelName',
-  'workbenchModel',
-  'paramsSummary',
-  'midjourney',
-  'originalPrompt',
-  'sentPrompt',
-  'mktTemplateIds',
-  'mentionedNodes',
-  'promptSourceNodeIds',
-  'apiRefChannel',
-  'references',
-  'refImage',
-  'refImages',
-  'refNodeIds',
-  'refVideos',
-  'refVideoNodeIds',
-  'refAudios',
-  'refAudioNodeIds',
-  'klingReferenceVideoEnabled',
-] satisfies (keyof RunNodeData | 'workbenchModel')[];
+/** Who carries an order out, and under which name, is no part of what is wanted. */
+const anyRoute = {
+  resultId: '',
+  actualResultId: '',
+  routedProvider: 'parlo',
+  effectiveImageApiKey: '',
+  effectiveImageApiEndpoint: '',
+  currentApiKey: '',
+  currentApiEndpoint: '',
+  order: neverSent,
+} as const;
 
-/** The same for the same settings, words and references: then it is the same order. */
-export function wishOf(data: RunNodeData, ...more: unknown[]): string {
-  const { refVideos: apiRefVideos, refAudios: apiRefAudios } = data;
-  const sent = Object.entries({ apiRefVideos, apiRefAudios, ...data }).filter(
-    ([field]) => !unsent.includes(field),
-  );
-  // A reference may have become a file since.
-  const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? linkOf(value) : value);
-  const stored: unknown = JSON.parse(JSON.stringify([Object.fromEntries(sent), more], asFetched));
+/** The same for the same request: then it is the same order. */
+export function wishOf(
+  wanted: Pick<DispatchRequest, 'data' | 'mode' | 'taskType' | 'batchImageCount' | 'apiImages'>,
+): string {
+  const { data, batchImageCount } = wanted;
+  const request = { ...anyRoute, ...wanted, routedApiModelId: data.apiModel };
+  // Defaults may be others by the time that it is wanted again. And the console's switch for films only repeats that there
+  // are some.
+  const chosen = { ...settingsOfRecord(data), klingReferenceVideoEnabled: undefined };
+  const params = requestParams(request, chosen as unknown as GenerationConfig);
+  const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? mediumKey(value) : value);
+  const stored: unknown = JSON.parse(JSON.stringify([params, batchImageCount], asFetched));
   return (fnv1a(canonicalJson(stored)) >>> 0).toString(36);
 }

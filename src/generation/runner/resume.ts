@@ -11,10 +11,12 @@ import { modeOfTask } from '../families/collectTask';
 import { neighbours } from '../neighbours';
 import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
+import type { ShowingRun } from '../results/resultHandler';
 import { showResult } from '../results/showResults';
+import type { ShowingDeps } from './dispatchContract';
 import { generationProgress } from './generationProgress';
 import { freshLoadingState, isValidTime, loadingBudgetFor } from './loadingState';
-import { accessForTask, isPaidWithOwnKey } from './modelAccess';
+import { isPaidWithOwnKey } from './modelAccess';
 import { nodeOrder, placeOfResult } from './nodeOrder';
 import { finalizeOrphan } from './orphans';
 import { isVirtualResultId, resolveActualResultId, slotResultId } from './resultIds';
@@ -54,7 +56,11 @@ const lostResult = () => markOutcomeUnknown(new Error('生成已中断'));
 export function createResumer(collaborators: Collaborators) {
   const { document, nodes, orders, isReadonly, settleSuccess, saveSoon, pageLoadedAt } = collaborators;
   const { handleTaskResult, persistAudioToNode, clearPersistedTaskState } = collaborators;
-  const showing = { handleTaskResult, persistAudioToNode, updateNodeData: nodes.write };
+  const showingOf = (run: ShowingRun): ShowingDeps => ({
+    updateNodeData: nodes.write,
+    handleTaskResult: (...result) => handleTaskResult(run, ...result),
+    persistAudioToNode: (...audio) => persistAudioToNode(...audio, run),
+  });
   /** Why slots have failed, until the last one of their node has ended. */
   const slotErrors = new Map<string, unknown>();
 
@@ -81,9 +87,8 @@ export function createResumer(collaborators: Collaborators) {
       const made = await run.collect(kind, task);
       if (!isValid()) return made;
       generationProgress.markDone(resultId);
-      const { apiKey } = accessForTask(task);
       const finished = await neighbours.finishLateResult(nodes.read(nodeId) ?? {}, made);
-      await showResult(showing, resultId, finished, { data: { apiModel: model, prompt }, apiKey });
+      await showResult(showingOf(run), resultId, finished, { data: { apiModel: model, prompt } });
       if (!('media' in finished)) clearPersistedTaskState(resultId, false);
       return finished;
     });

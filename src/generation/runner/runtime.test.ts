@@ -20,12 +20,7 @@ import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration'
 import { startRerun } from '../launch/regenerate/resetNode';
 import { connectGenerationNeighbours } from '../neighbours';
 import type { RunNodeData } from '../records';
-import {
-  fetchedMedia,
-  fetchForClosedProject,
-  type UnstoredMedium,
-  unstoredMedia,
-} from '../results/unstoredMedia';
+import { fetchedMedia } from '../results/nodeFiles';
 import type { DispatchGeneration } from './dispatchContract';
 import { wishOf } from './nodeOrder';
 import { resumingTasks } from './runTables';
@@ -57,7 +52,7 @@ const video: RunNodeData = {
 };
 
 /** Downloads end when a case lets them, or at once. */
-const disk = { isReady: Promise.resolve(), works: true, headers: [] as unknown[] };
+const disk = { isReady: Promise.resolve(), works: true, error: '', headers: [] as unknown[] };
 
 beforeEach(async () => {
   await saveCredential(credentialNames.parloKey, gateways.key);
@@ -65,17 +60,14 @@ beforeEach(async () => {
   const save = async (_: string, name: string, _url: string, headers?: object) => {
     disk.headers.push(headers);
     await disk.isReady;
-    return { success: disk.works, path: `/root/${name}` };
+    return { success: disk.works, path: `/root/${name}`, error: disk.error };
   };
   vi.spyOn(fileStorageService, 'isFileSystemAvailable').mockReturnValue(true);
   vi.spyOn(fileStorageService, 'saveImage').mockImplementation(save);
   vi.spyOn(fileStorageService, 'saveVideo').mockImplementation(save);
   vi.spyOn(audioManager, 'saveAudioAsset').mockImplementation(async url => String(url));
 });
-afterEach(async () => {
-  for (const { url } of await unstoredMedia.inClosedProjects(undefined)) unstoredMedia.forget(url);
-  vi.restoreAllMocks();
-});
+afterEach(() => void vi.restoreAllMocks());
 
 function later<Value = void>() {
   let resolve: (value: Value) => void = () => {};
@@ -89,6 +81,7 @@ function openPage(
   data: CanvasNodeData = {},
   dispatch: DispatchGeneration = dispatchGenerationByMode,
   database = memoryOutcomes(),
+  device = orderDevice(),
 ) {
   const document = createDocumentStore({
     nodes: [node('n', { status: 'loading', loadingStartedAt: Date.now(), ...data })],
@@ -112,6 +105,7 @@ function openPage(
   work.registerNodeWork(nodeWrites);
   work.registerNodeWork(fetchedMedia);
   void work.whenDelivered();
+  const orders = device.openPage();
   const runtime = createRuntime({
     document,
     isReadonly,
@@ -120,7 +114,7 @@ function openPage(
     work,
     dispatch,
     announce: run => run(),
-    orders: orderDevice().openPage().book,
+    orders: orders.book,
     holdLock: () => () => {},
     saveSoon: save,
     pageLoadedAt,
@@ -128,6 +122,8 @@ function openPage(
   return {
     ...runtime,
     database,
+    device,
+    orders,
     work,
     save,
     updateNodeData,
@@ -181,7 +177,10 @@ describe('a run', () => {
     const { image, sourceUrl } = page.data();
     expect(sourceUrl).toContain(gateways.address);
     // What was ordered with its link is the same wish with its file.
-    expect(wishOf(video, 'VIDEO', [image])).toBe(wishOf(video, 'VIDEO', [sourceUrl]));
+    const [fromFile, fromLink] = [String(image), String(sourceUrl)].map(used =>
+      wishOf({ data: video, mode: 'VIDEO', apiImages: [used] }),
+    );
+    expect(fromFile).toBe(fromLink);
 
     await openPage({}, async () => ({
       media: { mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' },
@@ -250,30 +249,36 @@ describe('a run', () => {
     expect(disk.headers[1]).toEqual(disk.headers[0]);
   });
 
-  it.each(['before', 'after'])(
-    'whose project was closed %s its download failed is fetched for it',
-    async when => {
-      const before = (await gateways.tasks()).length;
-      disk.works = false;
-      const page = openPage();
-      const run = page.run(picture);
-      if (when === 'after') await run;
-      const { comeBack } = page.leave();
-      await run;
-      const missing = () => unstoredMedia.inClosedProjects(undefined);
-      await vi.waitFor(async () => expect(await missing()).toHaveLength(1), 10_000);
+  it.each([
+    ['while it runs', 'ENOSPC'],
+    ['after it', 'ENOSPC'],
+    ['after it', 'HTTP 403'],
+  ])('whose project is closed %s is fetched by the next page once %s is over', async (when, error) => {
+    const before = (await gateways.tasks()).length;
+    Object.assign(disk, { works: false, error });
+    const page = openPage();
+    const run = page.run(picture);
+    if (when === 'after it') await run;
+    const { saved } = page.leave();
+    await run;
+    await vi.waitFor(() => expect(disk.headers.length).toBeGreaterThan(1), 10_000);
+    page.orders.kill();
 
-      const [medium] = (await missing()) as [UnstoredMedium];
-      expect(await fetchForClosedProject(medium, page.work)).toBe(false);
-      disk.works = true;
-      expect(await fetchForClosedProject(medium, page.work)).toBe(true);
-      expect(await missing()).toEqual([]);
-      await comeBack();
-      expect(page.data()).toMatchObject({ status: 'success', image: stored, sourceUrl: medium.url });
-      expect(page.data()).not.toHaveProperty('mediaUnstored');
-      expect((await gateways.tasks()).length - before).toBe(1);
-    },
-  );
+    const next = openPage({}, undefined, page.database, page.device);
+    const { open } = next.leave();
+    next.orders.book.registerKinds({ 'node.file': async () => next.shownFile });
+    disk.works = true;
+    await next.orders.book.collectLeft(new AbortController().signal);
+    await open('original', saved);
+    expect(next.data()).toMatchObject({
+      status: 'success',
+      image: stored,
+      sourceUrl: expect.stringMatching(/^http/),
+    });
+    expect(next.data()).not.toHaveProperty('mediaUnstored');
+    expect([...page.device.orders.values()].filter(({ isShown }) => isShown)).toEqual([]);
+    expect((await gateways.tasks()).length - before).toBe(1);
+  });
 
   it('keeps a picture that came with the answer until it is stored, without a word of paying again', async () => {
     disk.works = false;

@@ -1,6 +1,7 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { UpdateNodeData } from '../records';
+import { createNodeFiles } from '../results/nodeFiles';
 import { createResultHandler } from '../results/resultHandler';
 import { createNodeMediaSaver } from '../results/saveNodeMedia';
 import { type GenerationSuccess, settleGenerationSuccess } from '../results/settlement';
@@ -49,7 +50,8 @@ export function createRuntime({
     saveSoon,
     ...createTaskStates(nodes, saveSoon),
   };
-  const results = createResultHandler(common);
+  const files = createNodeFiles({ nodes, work, saveSoon });
+  const results = createResultHandler({ ...common, files });
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
     settleGenerationSuccess({ ...success, getNodes: () => document.nodes });
   const runApiTask = createTaskRunner({ ...common, ...results, dispatch, announce, settleSuccess });
@@ -58,7 +60,8 @@ export function createRuntime({
     runApiTask,
     dispatchBatchRuns: createFanOut({ ...common, runApiTask }),
     persistAudioToNode: results.persistAudioToNode,
-    saveNodeMediaLocally: createNodeMediaSaver({ ...common, ...results }),
+    saveNodeMediaLocally: createNodeMediaSaver({ nodes, files, saveSoon }),
+    shownFile: files.shownFile,
     ...createResumer({ ...common, ...results, settleSuccess, document, isReadonly, pageLoadedAt }),
     watchLoadingNodes(): void {
       if (!isReadonly()) giveUpOverdueNodes(document.nodes, nodes.write);

@@ -11,6 +11,7 @@ import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
 import type { GenerationTaskState, RunNodeData } from '../records';
 import { buildNodeErrorState } from '../results/errors';
+import type { ResultHandler, ShowingRun } from '../results/resultHandler';
 import type { GenerationSuccess } from '../results/settlement';
 import { showResult } from '../results/showResults';
 import type {
@@ -37,9 +38,7 @@ const log = createLog('GenTask');
 
 export const interruptedText = '生成已中断，请重试';
 
-export interface RunnerCollaborators
-  extends TaskStates,
-    Pick<ShowingDeps, 'handleTaskResult' | 'persistAudioToNode'> {
+export interface RunnerCollaborators extends TaskStates, ResultHandler {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
   /** What a run pays for. */
@@ -116,11 +115,11 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     },
   };
 
-  const showing: ShowingDeps = {
+  const showingOf = (run: ShowingRun): ShowingDeps => ({
     updateNodeData: write,
-    handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(...result) : undefined),
-    persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio),
-  };
+    handleTaskResult: async (...result) => (mayWrite() ? runner.handleTaskResult(run, ...result) : undefined),
+    persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio, run),
+  });
 
   function forgetTask() {
     persistedTaskId = undefined;
@@ -140,43 +139,45 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     );
     if (!used.apiKey) throw new Error(missingKeyTexts[keyProvider ?? 'tavrel']);
 
+    const request = {
+      resultId,
+      actualResultId: nodeId,
+      data,
+      mode,
+      taskType,
+      batchImageCount,
+      isToolRun: tool !== undefined,
+      apiImages: [...images],
+      routedProvider: providerId,
+      routedApiModelId: apiModelId,
+      effectiveImageApiKey: routed.apiKey,
+      effectiveImageApiEndpoint: routed.apiEndpoint,
+      currentApiKey: own.apiKey,
+      currentApiEndpoint: own.apiEndpoint,
+    };
+
     async function send(payment: OrderPayment<GenerationTaskState>): Promise<RunResult> {
       let noted: Promise<void> | undefined;
       accepted = record => {
         noted = payment.accepted(record);
       };
       const dispatch = tool?.dispatch ?? runner.dispatch;
-      const request = {
-        resultId,
-        actualResultId: nodeId,
-        data,
-        mode,
-        taskType,
-        batchImageCount,
-        isToolRun: tool !== undefined,
-        apiImages: await resolveReferenceAssets(images, { routedProvider: providerId, mode }),
-        routedProvider: providerId,
-        routedApiModelId: apiModelId,
-        effectiveImageApiKey: routed.apiKey,
-        effectiveImageApiEndpoint: routed.apiEndpoint,
-        currentApiKey: own.apiKey,
-        currentApiEndpoint: own.apiEndpoint,
-        order: payment.order,
-      };
-      return runner.announce(() => dispatch(deps, request)).finally(() => noted);
+      const apiImages = await resolveReferenceAssets(images, { routedProvider: providerId, mode });
+      const { order } = payment;
+      return runner.announce(() => dispatch(deps, { ...request, apiImages, order })).finally(() => noted);
     }
 
     const place = placeOfResult(nodes.projectOf(nodeId), resultId);
     const options = { signal: new AbortController().signal, isOwnKey: keyProvider !== 'parlo' };
     return runner.orders.during(place, options, async run => {
-      const wish = tool?.wish ?? wishOf(data, mode, images, taskType, batchImageCount);
+      const wish = tool?.wish ?? wishOf(request);
       const kind = nodeOrder(data.prompt, percent => deps.updateLoadingProgress(nodeId, percent));
       const made = await run.order(kind, { wish, send });
       const result = tool?.finish ? await tool.finish(made) : made;
       const isEmpty = 'media' in result && result.media.mediaUrl === '';
       if (isCurrent()) generationProgress[isEmpty ? 'drop' : 'markDone'](resultId);
       if (isEmpty) return result;
-      await showResult(showing, resultId, result, { data, apiKey: used.apiKey, count: batchImageCount });
+      await showResult(showingOf(run), resultId, result, { data, count: batchImageCount });
       if ('media' in result) return result;
       isTerminalWritten = true;
       if (persistedTaskId) forgetTask();

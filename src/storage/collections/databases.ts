@@ -60,7 +60,7 @@ export const getNodeWorkDB = createOpener(
   'getNodeWorkDB',
   databases.nodeWork.name,
   // Earlier versions used "missedWrites".
-  ['outcomes', 'missedWrites', 'unstoredMedia'],
+  ['outcomes', 'missedWrites'],
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', databases.music.name, ['songs']);
 export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, ['history']);

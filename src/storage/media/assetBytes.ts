@@ -2,7 +2,7 @@ import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { LruMap } from '@/common/lruMap';
-import { refuseForeignDocument } from '@/common/webPage';
+import { notAMediumText, refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from './platformMedia';
 
@@ -121,6 +121,15 @@ export class RefusedMediaError extends Error {
   }
 }
 
+/** From the words of whoever has downloaded it: a page in place of the medium comes with a good status. */
+const statusSaid = (said: string) =>
+  said.includes(notAMediumText) ? 200 : Number(/HTTP (\d{3})/.exec(said)?.[1] ?? 0);
+
+export function downloadError(said = ''): Error {
+  const status = statusSaid(said);
+  return status ? new RefusedMediaError(said, status) : new Error(said);
+}
+
 /** No site has answered: the network is down, or that site is. */
 export class UnreachableMediaError extends Error {}
 
@@ -132,9 +141,9 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
     .catch(() => fetch(url))
     .catch(() => undefined);
   const name = fallbackMimeType.startsWith('image/') ? '原图' : '素材';
-  const status = response?.status ?? Number(/HTTP (\d{3})/.exec(error)?.[1] ?? 0);
+  const status = response?.status ?? statusSaid(error);
   if (status && !response?.ok) {
-    const why = [401, 403, 404, 410].includes(status)
+    const why = [200, 401, 403, 404, 410].includes(status)
       ? '的链接已失效，请重新生成或重新选择'
       : `加载失败，请稍后重试（HTTP ${status}）`;
     throw new RefusedMediaError(name + why, status);
@@ -146,7 +155,9 @@ async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blo
     );
   const blob = await response.blob();
   if (blob.size === 0) throw new Error(`${name}数据为空`);
-  await refuseForeignDocument(blob);
+  await refuseForeignDocument(blob).catch(error => {
+    throw downloadError(errorMessage(error));
+  });
   return blob;
 }
 

@@ -1,7 +1,7 @@
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { arrivingMedia } from '@/generation/results/arrivingMedia';
-import { collectRemoteMedia } from '@/generation/results/saveNodeMedia';
+import { collectRemoteMedia } from '@/generation/results/nodeFiles';
 
 const log = createLog('remoteMediaSync');
 
@@ -9,7 +9,7 @@ const firstDelayMs = 2000;
 const scanMs = 15_000;
 
 interface RemoteMediaSyncOptions {
-  nodes(): readonly CanvasNode[] | Promise<readonly CanvasNode[]>;
+  nodes(): readonly CanvasNode[];
   isReadonly(): boolean;
   /** True when every remote medium of the node was stored. */
   save(nodeId: string, data: CanvasNodeData): Promise<boolean>;
@@ -34,7 +34,7 @@ export function startRemoteMediaSync({
   }
 
   async function scan() {
-    for (const { id, data } of (await nodes()).filter(isContent)) {
+    for (const { id, data } of nodes().filter(isContent)) {
       if (isStopped || isReadonly()) return;
       if (!data || data.status === 'loading' || data.remoteGenerating) continue;
       const urls = new Set(collectRemoteMedia(data).map(({ url }) => url));

@@ -1,7 +1,7 @@
 import { CloudUpload, HardDriveDownload } from 'lucide-react';
 import { isContent } from '@/canvas/model/records';
 import type { UserCommand } from '@/canvas/view/commands/userCommands';
-import { collectRemoteMedia } from '@/generation/results/saveNodeMedia';
+import { collectRemoteMedia } from '@/generation/results/nodeFiles';
 import { saveNodeMediaLocally } from '@/generation/services';
 import { platformHost } from '@/platform/platformHost';
 

@@ -14,7 +14,7 @@ import type {
 import { generationProgress } from '../../runner/generationProgress';
 import { runWithLowCostFallback } from '../../runner/lowCostFallback';
 import { specialPriceModelOf } from './lowCostPairs';
-import { audioParams, imageParams, progressCallbacks, textParams, videoParams } from './requestParams';
+import { progressCallbacks, requestParams } from './requestParams';
 
 /** Streamed text reaches the document at most this often: about once a frame. */
 const streamWriteMs = 20;
@@ -40,7 +40,7 @@ const storeOrder = (
 
 async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { resultId, routedProvider } = request;
-  const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
   const special = request.isToolRun ? undefined : specialPriceModelOf(request.data.apiModel);
   const route = special && {
     specialModelName: special.name,
@@ -63,13 +63,13 @@ async function runImageBatch(
   count: number,
 ): Promise<RunResult> {
   const { resultId } = request;
-  const params = { ...imageParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
   return { images: (await generateImageBatch(params, count)).urls };
 }
 
 async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { url } = await generateVideo({
-    ...videoParams(request),
+    ...requestParams(request),
     ...progressCallbacks(request.resultId),
     ...storeOrder(deps, request),
   });
@@ -88,7 +88,9 @@ async function runText(deps: DispatchDeps, request: DispatchRequest): Promise<Ru
     }, streamWriteMs);
   }
   try {
-    const answer = await generateText(textParams(request), { onUpdate }).finally(() => clearTimeout(timer));
+    const answer = await generateText(requestParams(request), { onUpdate }).finally(() =>
+      clearTimeout(timer),
+    );
     if (!answer.trim()) throw new Error('模型没有返回内容，请重试');
     return { text: answer };
   } catch (error) {
@@ -100,7 +102,7 @@ async function runText(deps: DispatchDeps, request: DispatchRequest): Promise<Ru
 
 async function runAudio(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
   const { resultId } = request;
-  const params = { ...audioParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
   return { sound: await generateAudio(params) };
 }
 

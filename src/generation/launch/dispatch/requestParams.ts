@@ -1,3 +1,4 @@
+import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { GenerationCallbacks, GenerationParams } from '@/models/contract/generationParams';
 import { getKeyProviderForModel } from '@/models/definitions/modelRoutes';
 import type { DispatchRequest } from '../../runner/dispatchContract';
@@ -30,18 +31,18 @@ function routedParams(request: DispatchRequest) {
   };
 }
 
-export function imageParams(request: DispatchRequest): GenerationParams {
+function imageParams(request: DispatchRequest): GenerationParams {
   const { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height } = request.data;
   const settings = { imageSize, quality, hd, chaos, stylize, weird, loraStrength, width, height };
   return { ...routedParams(request), ...settings, model: request.routedApiModelId, mask: request.mask };
 }
 
-export function videoParams(request: DispatchRequest): GenerationParams {
+function videoParams(request: DispatchRequest, config: GenerationConfig): GenerationParams {
   const { data } = request;
   return {
     ...routedParams(request),
     model: data.apiModel,
-    config: configOfRecord(data),
+    config,
     videoSize: data.videoSize,
     duration: data.duration,
     negativePrompt: data.negativePrompt || undefined,
@@ -55,7 +56,7 @@ export function videoParams(request: DispatchRequest): GenerationParams {
 }
 
 /** Text models have no definition to be routed by: whose key they take decides. */
-export function textParams(request: DispatchRequest): GenerationParams {
+function textParams(request: DispatchRequest): GenerationParams {
   const {
     data,
     currentApiKey: apiKey,
@@ -66,10 +67,19 @@ export function textParams(request: DispatchRequest): GenerationParams {
   return { ...commonParams(request), model: data.apiModel, apiModelId, apiKey, apiEndpoint, apiProvider };
 }
 
-export function audioParams(request: DispatchRequest): GenerationParams {
+function audioParams(request: DispatchRequest, config: GenerationConfig): GenerationParams {
   const { audioSourceUrls, audioSourceTrackIds, imageSourceUrls } = request.data;
-  const settings = audioSettingsOf(configOfRecord(request.data));
+  const settings = audioSettingsOf(config);
   return { ...textParams(request), ...settings, audioSourceUrls, audioSourceTrackIds, imageSourceUrls };
+}
+
+export function requestParams(
+  request: DispatchRequest,
+  config = configOfRecord(request.data),
+): GenerationParams {
+  if (request.mode === 'VIDEO') return videoParams(request, config);
+  if (request.mode === 'AUDIO') return audioParams(request, config);
+  return request.mode === 'TEXT' ? textParams(request) : imageParams(request);
 }
 
 /** Progress goes to the tracker and not into the document, so it redraws nothing but the node's own bar. */

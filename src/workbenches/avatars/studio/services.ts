@@ -23,7 +23,8 @@ const rehost = (address: string) => rehostAvatarMedia(address, 'image');
 
 // The store loads with the page, and all that speaks to image models when there is something to draw.
 export const portraitOrder = portraitKind({
-  collect: async (...task) => (await import('@/generation/panels/drawPicture')).collectDrawn(...task),
+  collect: async (task, access) =>
+    (await import('@/generation/panels/drawPicture')).collectDrawn(task, access),
   rehost,
   keepLocally: address => persistLibraryMedia(address, 'image'),
 });

@@ -1,0 +1,163 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { isAssetReference } from '@/common/assetUrl';
+import { isWebAddress } from '@/models/media/loadMedia';
+import type { OrderKind, OrderPlace } from '@/orders/records';
+import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWriteback';
+import type { NodeWork } from '@/projects/work/createNodeWork';
+import type { NodeWorkKind } from '@/projects/work/records';
+import { downloadError } from '@/storage/media/assetBytes';
+import { audioManager } from '@/storage/services';
+import { collectTask } from '../families/collectTask';
+import type { GenerationTaskState } from '../records';
+import type { RunResult } from '../runner/dispatchContract';
+import { accessForTask, downloadHeadersFor, routeRun } from '../runner/modelAccess';
+import { slotIndexOf } from '../runner/resultIds';
+import type { RunNodes } from '../runner/runNodes';
+import { arrivingMedia } from './arrivingMedia';
+import { copyAudioToStorageRoot, generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
+
+/** A medium that its node shows and that isn't a file yet. */
+export interface ShownMedium {
+  resultId: string;
+  kind: 'image' | 'video' | 'audio';
+  /** What the node holds. */
+  shown: string;
+  /** Where it lies: elsewhere, once that link has expired. */
+  url: string;
+  model?: string;
+}
+
+interface FetchedMedium {
+  nodeId: string;
+  /** What the node holds. */
+  url: string;
+  file: StoredFile;
+  thumbnail?: string;
+}
+
+/** The media of a node that still lie on somebody's server, or came with the answer and could not be stored. */
+export function collectRemoteMedia({
+  images = [],
+  image = '',
+  video = '',
+  audio = '',
+  mediaUnstored,
+}: CanvasNodeData): { kind: ShownMedium['kind']; url: string; slot?: number }[] {
+  const media = [
+    ...images.map((url, slot) => ({ kind: 'image' as const, url, slot })),
+    { kind: 'image' as const, url: image },
+    { kind: 'video' as const, url: video },
+    { kind: 'audio' as const, url: audio },
+  ];
+  return media.filter(({ url }) => isWebAddress(url) || (mediaUnstored && url.startsWith('data:')));
+}
+
+/** False for a node that is gone. */
+export const shows = ({ image, video, audio, images = [] }: CanvasNodeData = {}, url: string) =>
+  [image, video, audio, ...images].includes(url);
+
+/** Puts a file in the place of its link, wherever the node still has that. */
+export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
+  name: 'node.file',
+  reachesCopies: true,
+  merge(data, { nodeId, url, file, thumbnail }) {
+    const before = { id: nodeId, data } as CanvasNode;
+    const [after] = applyMediaWriteback([before], new Map([[url, file]]));
+    if (!after || after === before) return undefined;
+    const changed = after.data as CanvasNodeData;
+    const fields = Object.keys(changed).filter(field => changed[field] !== data[field]);
+    const { filePath, hash, assetId } = file;
+    const isMain = [data.image, data.video, data.audio].includes(url);
+    return {
+      ...Object.fromEntries(fields.map(field => [field, changed[field]])),
+      ...(shows(data, url) &&
+        withoutUndefined({ localFilePath: filePath || undefined, hash, assetId, thumbnail })),
+      ...(isMain && { sourceUrl: isWebAddress(url) ? url : undefined }),
+      mediaUnstored: (data.mediaUnstored && collectRemoteMedia(changed).length > 0) || undefined,
+    };
+  },
+};
+
+async function store({ resultId, kind, shown, url, model }: ShownMedium): Promise<StoredMedium> {
+  if (kind === 'audio') {
+    const assetUrl = await audioManager.saveAudioAsset(url);
+    if (!isAssetReference(assetUrl)) throw new Error('no store for sounds');
+    const { localFilePath = '', hash } = await copyAudioToStorageRoot(assetUrl);
+    return { file: { assetUrl, filePath: localFilePath, hash } };
+  }
+  // A gateway wants the key for the media that it serves itself.
+  const headers =
+    model && isWebAddress(url)
+      ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey)
+      : undefined;
+  const saved = await saveToFileSystem(resultId, url, kind, { headers, link: shown });
+  if (!saved.success) throw downloadError(saved.error);
+  const { thumbnail, ...known } = await generateAndSaveThumbnail(saved, kind);
+  const { assetUrl, localFilePath: filePath, hash, assetId } = { ...saved, ...known };
+  return { file: { assetUrl, filePath, hash, assetId }, thumbnail };
+}
+
+type StoredMedium = Omit<FetchedMedium, 'nodeId' | 'url'>;
+
+function linksOf(result: RunResult): (string | undefined)[] {
+  if ('media' in result) return [result.media.mediaUrl];
+  if ('images' in result) return result.images;
+  return 'sound' in result ? [result.sound.audioUrl] : [];
+}
+
+interface Collaborators {
+  nodes: RunNodes;
+  work: Pick<NodeWork, 'landOutcome' | 'projectNow'>;
+  saveSoon(): void;
+}
+
+/** Makes files of what nodes show, whether their project is open or not. */
+export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
+  /** The node as far as this page knows it. */
+  function read({ projectId = '', id }: OrderPlace): CanvasNodeData | undefined {
+    return work.projectNow(projectId, id) === nodes.projectOf(id) ? nodes.read(id) : undefined;
+  }
+
+  async function fetchFile(medium: ShownMedium, place: OrderPlace): Promise<void> {
+    const { projectId = '', id: nodeId } = place;
+    const { shown: url } = medium;
+    let stored: StoredMedium;
+    try {
+      stored = await store(medium);
+    } catch (error) {
+      if (shows(read(place), url)) nodes.write(nodeId, { mediaUnstored: true });
+      throw error;
+    }
+    const outcome = { nodeId, url, ...stored };
+    const data = read(place);
+    if (!data) return work.landOutcome(fetchedMedia, { projectId, nodeId }, outcome);
+    const patch = fetchedMedia.merge(data, outcome);
+    if (patch) nodes.write(nodeId, patch);
+    saveSoon();
+  }
+
+  /** What the book of orders does for a result that shows by its link. It costs nothing. */
+  const shownFile: OrderKind<GenerationTaskState, ShownMedium, void> = {
+    name: 'node.file',
+    async collect(task, _, expired) {
+      const links = linksOf(
+        await collectTask(task.pollType, { ...task, ...accessForTask(task), prompt: '' }),
+      );
+      const url = links[links.length > 1 ? (slotIndexOf(expired?.resultId ?? '') ?? 0) : 0];
+      if (!expired || !url) throw new Error('the task names no medium');
+      return { ...expired, url };
+    },
+    async keep(medium, place) {
+      arrivingMedia.add(medium.shown);
+      const data = read(place);
+      // The user may have had it stored himself, or made another one in its place.
+      if (!data || shows(data, medium.shown)) await fetchFile(medium, place);
+      arrivingMedia.delete(medium.shown);
+    },
+  };
+
+  return { fetchFile, shownFile };
+}
+
+export type NodeFiles = ReturnType<typeof createNodeFiles>;
