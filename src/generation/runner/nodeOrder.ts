@@ -12,13 +12,14 @@ import { mediumKey } from '../results/mediaFiles';
 import type { DispatchRequest, RunResult } from './dispatchContract';
 import { accessForTask } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
+import { runKind } from './runNodes';
 
 /** What a run of a node has ordered. Its media are shown by their links first, and stored from there. */
 export const nodeOrder = (
   prompt: string,
   onProgress: OnProgress,
 ): OrderKind<GenerationTaskState, RunResult> => ({
-  name: 'node.run',
+  name: runKind,
   async collect(task) {
     const access = accessForTask(task);
     if (!access.apiKey) throw new Error('Missing API key, cannot resume task');
@@ -51,10 +52,9 @@ export function wishOf(
 ): string {
   const { data, batchImageCount } = wanted;
   const request = { ...anyRoute, ...wanted, routedApiModelId: data.apiModel };
-  // Defaults may be others by the time that it is wanted again. And the console's switch for films only repeats that there
-  // are some.
-  const chosen = { ...settingsOfRecord(data), klingReferenceVideoEnabled: undefined };
-  const params = requestParams(request, chosen as unknown as GenerationConfig);
+  // Defaults may be others by the time that it is wanted again, and the switch only repeats that there are films.
+  const { klingReferenceVideoEnabled: _, ...chosen } = settingsOfRecord(data);
+  const params = requestParams(request, chosen as GenerationConfig);
   const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? mediumKey(value) : value);
   const stored: unknown = JSON.parse(JSON.stringify([params, batchImageCount], asFetched));
   return (fnv1a(canonicalJson(stored)) >>> 0).toString(36);

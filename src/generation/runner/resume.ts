@@ -20,6 +20,7 @@ import { isPaidWithOwnKey } from './modelAccess';
 import { nodeOrder, placeOfResult } from './nodeOrder';
 import { finalizeOrphan } from './orphans';
 import { isVirtualResultId, resolveActualResultId, slotResultId } from './resultIds';
+import { runKind } from './runNodes';
 import { hasResumingTask, hasRunningTask, nodeRunEpochs, resumingTasks, runningTasks } from './runTables';
 import { aggregateSubtaskResults, openSlotsOf } from './slots';
 import type { RunnerCollaborators } from './taskRunner';
@@ -36,6 +37,7 @@ interface Collaborators
     | 'handleTaskResult'
     | 'persistAudioToNode'
     | 'clearPersistedTaskState'
+    | 'keepTask'
     | 'settleSuccess'
     | 'saveSoon'
   > {
@@ -55,7 +57,7 @@ const lostResult = () => markOutcomeUnknown(new Error('生成已中断'));
 /** Goes on waiting for what was paid for before this page, or before its wait failed. */
 export function createResumer(collaborators: Collaborators) {
   const { document, nodes, orders, isReadonly, settleSuccess, saveSoon, pageLoadedAt } = collaborators;
-  const { handleTaskResult, persistAudioToNode, clearPersistedTaskState } = collaborators;
+  const { handleTaskResult, persistAudioToNode, clearPersistedTaskState, keepTask } = collaborators;
   const showingOf = (run: ShowingRun): ShowingDeps => ({
     updateNodeData: nodes.write,
     handleTaskResult: (...result) => handleTaskResult(run, ...result),
@@ -64,23 +66,24 @@ export function createResumer(collaborators: Collaborators) {
   /** Why slots have failed, until the last one of their node has ended. */
   const slotErrors = new Map<string, unknown>();
 
-  async function deliver(resultId: string, task: GenerationTaskState, isValid: () => boolean) {
-    const { taskId, pollType, model, telemetryTaskUid } = task;
+  async function deliver(resultId: string, task: GenerationTaskState | undefined, isValid: () => boolean) {
     const nodeId = resolveActualResultId(resultId);
-    const { loadingStartedAt, prompt = '' } = nodes.read(nodeId) ?? {};
+    const { loadingStartedAt, prompt = '', apiModel = '', mode: ownMode } = nodes.read(nodeId) ?? {};
+    const { taskId, telemetryTaskUid, model } = task ?? { model: apiModel };
+    const mode = task ? modeOfTask(task.pollType) : ownMode;
     const startedAt = isValidTime(loadingStartedAt) ? loadingStartedAt : Date.now();
     const systemId = readAccountId();
-    log.info(`resume-start node=${nodeId} taskId=${taskId} pollType=${pollType} model=${model}`);
+    log.info(`resume-start node=${nodeId} taskId=${taskId} pollType=${task?.pollType} model=${model}`);
     if (telemetryTaskUid) adoptTaskTelemetry(telemetryTaskUid, resultId, startedAt, nodeId);
     // Without its model: how long this wait takes says nothing about the model.
-    generationProgress.begin(resultId, progressKinds[modeOfTask(pollType)], { startedAt });
+    if (mode && mode !== 'TEXT') generationProgress.begin(resultId, progressKinds[mode], { startedAt });
     generationProgress.markAsync(resultId);
 
     const kind = nodeOrder(prompt, percent => generationProgress.noteServerPct(resultId, percent));
     const options = {
       signal: new AbortController().signal,
       isResumed: true,
-      isOwnKey: isPaidWithOwnKey(task),
+      isOwnKey: isPaidWithOwnKey(task ?? { model }),
     };
     const place = placeOfResult(nodes.projectOf(nodeId), resultId);
     const result = await orders.during(place, options, async run => {
@@ -97,7 +100,7 @@ export function createResumer(collaborators: Collaborators) {
       'media' in result && result.media.mediaType === 'video'
         ? { video: result.media.mediaUrl, apiModel: model }
         : { ...nodes.read(nodeId), apiModel: model };
-    settleSuccess({ resultNodeId: nodeId, data, requestId: task.newapiRequestId, systemId });
+    settleSuccess({ resultNodeId: nodeId, data, requestId: task?.newapiRequestId, systemId });
   }
 
   /** The last word on a node with several pictures, once nothing of it is asked for any more. */
@@ -114,9 +117,14 @@ export function createResumer(collaborators: Collaborators) {
     saveSoon();
   }
 
-  function noteFailure(resultId: string, task: GenerationTaskState, error: unknown, isCurrent: boolean) {
+  function noteFailure(
+    resultId: string,
+    task: GenerationTaskState | undefined,
+    error: unknown,
+    isCurrent: boolean,
+  ) {
     const nodeId = resolveActualResultId(resultId);
-    const isFinal = hasTaskFailed(error);
+    const isFinal = !task || hasTaskFailed(error);
     const state = buildNodeErrorState(error, undefined, isCurrent && !isFinal ? {} : { nodeId: resultId });
     if (!isCurrent) return;
     if (isFinal) clearPersistedTaskState(resultId, false);
@@ -127,7 +135,8 @@ export function createResumer(collaborators: Collaborators) {
     saveSoon();
   }
 
-  async function resumePersistedTask(resultId: string, task: GenerationTaskState) {
+  /** Without a task the upstream has answered with the result itself, and the book has that. */
+  async function resumePersistedTask(resultId: string, task: GenerationTaskState | undefined) {
     if (runningTasks.has(resultId) || resumingTasks.has(resultId)) return;
     const nodeId = resolveActualResultId(resultId);
     // The slots of a node share one token. A new run of the node ends its validity for good.
@@ -161,6 +170,24 @@ export function createResumer(collaborators: Collaborators) {
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
   }
 
+  /** The page that was killed had no time to save what it had ordered for the node. */
+  async function resumeFromBook({ id, data: { loadingStartedAt = 0 } }: ContentNode) {
+    const orderedFor = await orders.openOrders({ projectId: nodes.projectOf(id), id });
+    const node = document.node(id);
+    const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
+    if (!isSame || hasRunningTask(id) || hasResumingTask(id)) return;
+    // An earlier run of the node has ended without its result.
+    const held = orderedFor.filter(
+      ({ kind, state, notedAt }) => kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt,
+    );
+    if (held.length === 0) return nodes.write(id, finalizeOrphan(node));
+    for (const { place, ...order } of held) {
+      const [resultId, task] = [place.part ?? id, order.task as GenerationTaskState | undefined];
+      if (task) keepTask(resultId, task);
+      void resumePersistedTask(resultId, task);
+    }
+  }
+
   function resumeNode(node: ContentNode) {
     const { id, data } = node;
     const tasks = collectResumableTasks(node);
@@ -175,7 +202,7 @@ export function createResumer(collaborators: Collaborators) {
     }
     const isLeftBehind = typeof data.loadingStartedAt === 'number' && data.loadingStartedAt < pageLoadedAt;
     if (tasks.size > 0 || !(isLeftBehind || data.status !== 'loading')) return;
-    nodes.write(id, finalizeOrphan(node));
+    void resumeFromBook(node);
   }
 
   return {

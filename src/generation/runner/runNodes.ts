@@ -7,7 +7,7 @@ import { heldMedia, nodeWrites } from '@/projects/work/nodeWrites';
 import { lockOf } from '@/projects/work/soleWork';
 import type { NodePatch, UpdateNodeData } from '../records';
 
-/** The kind of work under which ordinary runs hold their nodes. */
+/** The kind of work under which ordinary runs hold their nodes, and of what they order. */
 export const runKind = 'node.run';
 
 interface Collaborators {

@@ -23,7 +23,7 @@ import type { RunNodeData } from '../records';
 import { fetchedMedia } from '../results/nodeFiles';
 import type { DispatchGeneration } from './dispatchContract';
 import { wishOf } from './nodeOrder';
-import { resumingTasks } from './runTables';
+import { resumingTasks, runningTasks } from './runTables';
 import { createRuntime } from './runtime';
 
 // Thumbnails need a browser; the journeys see them.
@@ -643,10 +643,32 @@ it.each<[string, CanvasNodeData, object]>([
     { status: 'error', errorMessage: expect.stringMatching(/2 张图片没有取回，不确定是否已扣费/) },
   ],
   ['that this page has started', { loadingStartedAt: pageLoadedAt }, { status: 'loading' }],
-])('opening settles a loading node %s', (_, data, expected) => {
+])('opening settles a loading node %s', async (_, data, expected) => {
   const page = openPage({ loadingStartedAt: pageLoadedAt - 1, ...data });
   page.resumeLeftNode('n');
-  expect(page.data()).toMatchObject(expected);
+  await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
+});
+
+it.each<[string, RunNodeData, object]>([
+  ['film', video, { status: 'success', video: stored }],
+  ['text', { ...picture, mode: 'TEXT', apiModel: 'gpt-5' }, { status: 'success', textOrigin: 'ai' }],
+])('a %s that was made in the last second of a killed page arrives', async (_, data, expected) => {
+  const before = (await gateways.requests()).length;
+  const waiting = { ...data, loadingStartedAt: pageLoadedAt - 1 };
+  const killed = openPage(waiting);
+  const finish = vi.fn(() => new Promise<never>(() => {}));
+  const tool = { featureKey: 'tool.relight', entry: 'panel', finish } as const;
+  void killed.runApiTask('n', 'n', data, data.mode, [], data.taskType, undefined, tool);
+  await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+  killed.orders.kill();
+  runningTasks.clear();
+  const asked = (await gateways.requests()).length;
+  expect(asked).toBeGreaterThan(before);
+
+  const page = openPage(waiting, undefined, undefined, killed.device);
+  page.resumeLeftNode('n');
+  await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
+  expect(await gateways.requests()).toHaveLength(asked);
 });
 
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;

@@ -42,7 +42,7 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
   /** What a run pays for. */
-  orders: Pick<Book, 'during'>;
+  orders: Pick<Book, 'during' | 'openOrders'>;
   /** Makes known to other windows that a run is under way. */
   announce<Result>(run: () => Promise<Result>): Promise<Result>;
   /** Reports a success of this node. */

@@ -111,19 +111,22 @@ export const taskRecordOf = (resultId: string, taskId: string, task: StartedTask
 
 /** Keeps running tasks in their nodes, and has the project saved at once: they are paid for. */
 export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
+  function keepTask(resultId: string, task: GenerationTaskState): void {
+    const nodeId = resolveActualResultId(resultId);
+    nodes.write(nodeId, {
+      generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: task },
+      ...(!isVirtualResultId(resultId) && ownTaskFields(task)),
+    });
+    saveSoon();
+  }
+
   return {
+    keepTask,
+
     persistTaskState(resultId: string, taskId: string, task: StartedTask): void {
-      const nodeId = resolveActualResultId(resultId);
       const { pollType, model } = task;
-      const record = taskRecordOf(resultId, taskId, task);
       log.info(`task-persisted result=${resultId} taskId=${taskId} pollType=${pollType} model=${model}`);
-      const data = nodes.read(nodeId) ?? {};
-      const isOwn = !isVirtualResultId(resultId);
-      nodes.write(nodeId, {
-        generationTasks: { ...data.generationTasks, [resultId]: record },
-        ...(isOwn && ownTaskFields(record)),
-      });
-      saveSoon();
+      keepTask(resultId, taskRecordOf(resultId, taskId, task));
     },
 
     /** The task type stays: it is part of what the run was started with, and a retry needs it. */
