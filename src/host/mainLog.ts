@@ -4,7 +4,7 @@ import { addLogSink, type LogLevel, writeLogLine } from '@/common/log';
 
 const largestLog = 5 * 1024 * 1024;
 
-/** One line of the host's log. The tag may be a page's, so that it isn't one of `logTags`. */
+/** One line of the host's log, whose tag may be a page's. */
 export function mainLog(level: LogLevel, tag: string, message: string): void {
   writeLogLine(level, tag, message);
 }

@@ -25,7 +25,7 @@ export function networkFailureText(error: unknown, fallback = '网络请求失�
 export interface ExchangeRequest {
   method: string;
   headers: Record<string, string>;
-  body?: string;
+  body?: string | Buffer;
   /** Fails with this text once the connection has been silent for so long. */
   idleTimeout: { ms: number; message: string };
   /** Limits the whole exchange; it fails with the same text. */

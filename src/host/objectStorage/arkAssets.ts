@@ -1,10 +1,11 @@
 import { type ArkAssetCall, arkAssetActions } from '@/common/bridge/objectStorageApi';
 import { createLog } from '@/common/log';
 import type { ChannelRegistry } from '../channels';
+import { sha256 } from '../cloud/signature';
 import { exchange, jsonOf } from '../http/exchange';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
-import { signArkRequest } from './arkSignature';
+import { signVolcengineRequest } from './volcengineSignature';
 
 const log = createLog('ArkAsset');
 
@@ -20,16 +21,23 @@ export function registerArkAssetHandler(
   async function call({ action, body = {}, config }: ArkAssetCall): Promise<{ data: unknown }> {
     if (!arkAssetActions.includes(action)) throw new Error(`Unsupported action: ${action}`);
     const accessKeyId = config?.accessKeyId?.trim();
-    const secretAccessKey = config?.accessKeySecret?.trim();
-    if (!accessKeyId || !secretAccessKey) throw new Error('Missing AK/SK for ark asset call');
+    const accessKeySecret = config?.accessKeySecret?.trim();
+    if (!accessKeyId || !accessKeySecret) throw new Error('Missing AK/SK for ark asset call');
     const region = config.region?.trim() || usualRegion;
 
     const address = new URL(installation.arkAssets.replace('{Region}', region));
     address.search = String(new URLSearchParams({ Action: action, Version: version }));
-    const request = { method: 'POST', body: JSON.stringify(body) };
+    const text = JSON.stringify(body);
+    const method = 'POST';
+    const headers = { 'content-type': 'application/json' };
     const answer = await exchange(address, {
-      ...request,
-      headers: signArkRequest({ ...request, address }, { accessKeyId, secretAccessKey, region }),
+      method,
+      headers: signVolcengineRequest(
+        'ark',
+        { method, address, headers, bodyHash: sha256(text) },
+        { accessKeyId, accessKeySecret, region },
+      ),
+      body: text,
       timeoutMs,
       idleTimeout: { ms: timeoutMs, message: '请求超时，请检查网络后重试' },
     });

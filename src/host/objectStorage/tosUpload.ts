@@ -3,12 +3,16 @@ import { createLog } from '@/common/log';
 import { newObjectKey } from '@/common/objectKey';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { ChannelRegistry } from '../channels';
+import { exchange } from '../http/exchange';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { normalizeTosConfig, readTosEnvConfig } from './tosConfig';
-import { formatTosError } from './tosError';
+import { tosRefusal } from './tosRefusal';
+import { signVolcengineRequest } from './volcengineSignature';
 
 const log = createLog('TOS');
+
+const idleMs = 120_000;
 
 interface TosObject {
   url: string;
@@ -16,44 +20,57 @@ interface TosObject {
   bucket: string;
 }
 
-/** Puts bytes where anybody can read them. */
-async function putTosObject(
-  body: Buffer,
-  { filename, mimeType, config }: { filename: string; mimeType: string; config: TosConfig },
-): Promise<TosObject> {
-  // Loaded with the first upload: few users have a bucket of their own.
-  const { ACLType, TosClient } = await import('@volcengine/tos-sdk');
-  const { bucket, prefix } = config;
-  const [, scheme, given] = /^(?:(https?):\/\/)?(.*?)\/*$/.exec(config.endpoint ?? '') ?? [];
-  const client = new TosClient({ ...config, endpoint: given, secure: scheme !== 'http' });
-  const objectKey = newObjectKey(prefix, filename, mimeType);
-  await client.putObject({ key: objectKey, body, contentType: mimeType, acl: ACLType.ACLPublicRead });
+/** As the service signs it: also with the signs that `encodeURIComponent` leaves. */
+const encodePart = (text: string) =>
+  encodeURIComponent(text).replace(/[!'()*]/g, sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
-  const { endpoint, secure } = client.opts;
-  // A bucket can't be a part of an IP address.
-  const host = /^[\d[]/.test(endpoint) ? `${endpoint}/${bucket}` : `${bucket}.${endpoint}`;
-  const path = objectKey.split('/').map(encodeURIComponent).join('/');
-  return { url: `${secure ? 'https' : 'http'}://${host}/${path}`, objectKey, bucket };
+/** Where an object lies. A bucket can't be a part of an IP address: there it is the path's first part. */
+function addressOf(objectKey: string, { bucket, region, endpoint }: TosConfig): URL {
+  const [, scheme = 'https', host = `tos-${region}.volces.com`] =
+    /^(?:(https?):\/\/)?(.+?)\/*$/.exec(endpoint ?? '') ?? [];
+  const path = objectKey.split('/').map(encodePart).join('/');
+  return new URL(
+    /^[\d[]/.test(host) ? `${scheme}://${host}/${bucket}/${path}` : `${scheme}://${bucket}.${host}/${path}`,
+  );
 }
 
 export function registerTosUploadHandler(
   channels: ChannelRegistry,
   { installation }: Pick<HostServices, 'installation'>,
 ): void {
+  /** Puts a file where anybody can read it. */
   async function upload(request: TosUpload): Promise<TosObject> {
     const { filename, data, mimeType = 'application/octet-stream' } = request;
-    const bytes = typeof filename === 'string' ? bytesFromPayload(data) : undefined;
-    if (!bytes) throw new Error('Invalid upload payload');
-    if (bytes.length === 0) throw new Error('Upload payload is empty');
+    const body = typeof filename === 'string' ? bytesFromPayload(data) : undefined;
+    if (!body) throw new Error('Invalid upload payload');
+    if (body.length === 0) throw new Error('Upload payload is empty');
     const config = normalizeTosConfig(request.config) ?? readTosEnvConfig();
     if (!config) throw new Error('TOS config is missing');
-    try {
-      return await putTosObject(bytes, { filename, mimeType, config });
-    } catch (error) {
-      log.error('putObject failed:', error);
-      throw new Error(formatTosError(error, config, installation.overseasTosDomain), { cause: error });
-    }
+
+    const objectKey = newObjectKey(config.prefix, filename, mimeType);
+    const address = addressOf(objectKey, config);
+    const method = 'PUT';
+    const headers = signVolcengineRequest(
+      'tos',
+      { method, address, headers: { 'x-tos-acl': 'public-read' }, bodyHash: 'UNSIGNED-PAYLOAD' },
+      config,
+    );
+    const answer = await exchange(address, {
+      method,
+      headers: { ...headers, 'content-type': mimeType },
+      body,
+      idleTimeout: { ms: idleMs, message: '请求超时，请检查网络后重试' },
+    });
+    const refusal = tosRefusal(address.host, answer, installation.overseasTosDomain);
+    if (refusal) throw new Error(refusal);
+    return { url: address.href, objectKey, bucket: config.bucket };
   }
 
-  channels.handle('uploadToTos', resultOf(upload, { fallback: 'Upload failed' }));
+  channels.handle(
+    'uploadToTos',
+    resultOf(upload, {
+      fallback: 'Upload failed',
+      report: error => log.error('putObject failed:', error),
+    }),
+  );
 }

@@ -1,11 +1,11 @@
 import { type IDBPDatabase, openDB } from 'idb';
 import { databases } from '@/common/databases';
-import { createLog, type LogTag } from '@/common/log';
+import { createLog } from '@/common/log';
 
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
 
 /** One connection for the page. It is opened anew after it failed, was ended or gave way to a newer version. */
-function createOpener(tag: LogTag, opener: string, name: string, stores: string[]): DatabaseOpener {
+function createOpener(tag: string, opener: string, name: string, stores: string[]): DatabaseOpener {
   let connection: Promise<IDBPDatabase> | undefined;
   const forget = () => {
     connection = undefined;

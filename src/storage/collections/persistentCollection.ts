@@ -1,4 +1,4 @@
-import { createLog, type LogTag } from '@/common/log';
+import { createLog } from '@/common/log';
 import type { Persistence, SharedPersistence } from './databases';
 
 export interface CollectionItem {
@@ -34,7 +34,7 @@ export interface SharedRecords<Item> {
 }
 
 export interface CollectionOptions<Item> {
-  tag: LogTag;
+  tag: string;
   persistence: Persistence<Item> | null;
   /** For records that several windows change at the same time: each then writes only the fields that it changes. */
   shared?: SharedRecords<Item>;

@@ -1,7 +1,7 @@
-import { createLog, type LogTag } from '@/common/log';
+import { createLog } from '@/common/log';
 
 /** Those who follow a list. One that fails keeps none of the others from hearing. */
-export function createListeners<Value>(tag: LogTag) {
+export function createListeners<Value>(tag: string) {
   const log = createLog(tag);
   const listeners = new Set<(value: Value) => void>();
   return {
