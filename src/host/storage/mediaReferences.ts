@@ -80,10 +80,13 @@ export function mapMediaReferenceToPath(reference: unknown, places: MediaPlaces)
   return path && paths.isAbsolute(path) && !isForeignShare(path, places) ? paths.resolve(path) : undefined;
 }
 
-/** "/C:/dir/a.png", "C:/dir/a.png" and "c/dir/a.png" alike: a browser takes the drive for a host's name. */
+/**
+ * "/C:/dir/a.png", "C:/dir/a.png" and "c/dir/a.png" alike: a browser takes the drive for a host's name. A network share
+ * keeps its two slashes.
+ */
 const windowsName = (text: string) =>
   text
-    .replace(/^\/+/, '')
+    .replace(/^\/(?!\/)|^\/+(?=[a-z][:/])/i, '')
     .replace(/^[a-z](?=\/)/i, drive => `${drive.toUpperCase()}:`)
     .replaceAll('/', '\\');
 

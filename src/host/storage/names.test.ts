@@ -89,6 +89,13 @@ describe('references to local media', () => {
     ['asset://%5C%5Cevil%5Cs%5Ca.png', windows, undefined],
     ['file://evil/s/a.png', windows, undefined],
     ['//evil/s/a.png', windows, undefined],
+    ['asset:////evil/s/a.png', windows, undefined],
+    ['asset:////C:/dir/a.png', windows, 'C:\\dir\\a.png'],
+    [
+      'asset:////nas/films/covers/a%20b.png',
+      { ...windows, formerRoots: ['\\\\nas\\films'] },
+      '\\\\nas\\films\\covers\\a b.png',
+    ],
     ['\\\\nas\\films\\..\\a.png', { ...windows, rootPath: '\\\\nas\\films\\Tavrel' }, undefined],
     [
       '\\\\NAS\\films\\images\\a.png',
