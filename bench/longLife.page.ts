@@ -62,7 +62,7 @@ export async function timePulling(count: number): Promise<number> {
   return timeOf(async () => {
     for (let first = 0; first < count; first += 500) {
       const page = items.slice(first, first + 500);
-      await adapter.prepare?.(page);
+      adapter.prepare?.(page);
       for (const { id, body } of page) await adapter.applyFromCloud(id, body, unguarded);
     }
   });

@@ -21,10 +21,21 @@ test('only what the user changed is marked for the sync', () => {
   const { entry } = prompts.importFavorite(favorite, 7);
   expect(prompts.importFavorite(favorite, 8)).toEqual({ entry, created: false });
   for (const id of [shared.id, shared.id, 'unknown']) prompts.markShared(id, 'mine');
-  prompts.applyFromCloud('far', { title: '远', body: '', createdAt: 1, updatedAt: 1 });
+  prompts.putFromCloud([{ id: 'far', title: '远', body: '', createdAt: 1, updatedAt: 1 }]);
   prompts.removeBlank();
   expect(prompts.list().map(({ id }) => id)).toEqual([shared.id, entry.id, 'far']);
   expect(marks).toEqual([entry, shared].map(({ id }) => `put ${id}`));
+});
+
+test('prompts from the cloud are written once for all of them, and not when they are there', () => {
+  const settings = stubSettingsStore();
+  const write = vi.spyOn(localStorage, 'setItem');
+  const { prompts } = openTab();
+  const pulled = ['a', 'b'].map(id => ({ id, title: id, body: '', createdAt: 1, updatedAt: 1 }));
+  prompts.putFromCloud(pulled);
+  for (const entry of pulled) prompts.putFromCloud([{ ...entry }]);
+  expect(write.mock.calls.filter(([key]) => key === settingsKeys.promptLibrary)).toHaveLength(1);
+  expect(JSON.parse(settings.get(settingsKeys.promptLibrary) ?? '')).toEqual(pulled);
 });
 
 test("one tab doesn't write over another's prompts", () => {

@@ -123,11 +123,15 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     removeBlank: () =>
       drop(entry => isBlank(entry) && (made.has(entry.id) || entry.createdAt < Date.now() - abandonedMs)),
 
-    /** Null deletes. */
-    applyFromCloud(id: string, body: Omit<PromptEntry, 'id'> | null) {
-      if (body) put({ ...body, id });
-      else drop(entry => entry.id === id);
+    /** The list is written once for all of them, and not for entries that it holds already. */
+    putFromCloud(entries: readonly PromptEntry[]) {
+      const before = stored.read();
+      const isThere = (entry: PromptEntry) =>
+        JSON.stringify(before.find(({ id }) => id === entry.id)) === JSON.stringify(entry);
+      const news = entries.filter(entry => !isThere(entry));
+      if (news.length > 0) commit(news.reduce(withItem, before));
     },
+    dropFromCloud: (id: string) => drop(entry => entry.id === id),
   };
 }
 

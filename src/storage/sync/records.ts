@@ -18,8 +18,11 @@ export interface SyncAdapter {
   /** Records that can't be expressed now are left out. */
   listLocal(): Promise<LocalRecord[]>;
   snapshot(localId: string): Promise<SyncBody | null>;
-  /** Before the records of a page are applied one by one: what can be written once for all of them. */
-  prepare?(items: readonly StoreItem[]): Promise<void>;
+  /**
+   * Before the records of a page are applied one by one: writes at once what would be written anew for each of them.
+   * It gets those of which this device has never heard, so no edit of the user's can be in the way.
+   */
+  prepare?(items: readonly StoreItem[]): void;
   /** Null removes. Records no change. What it writes goes through `guarded`. */
   applyFromCloud(cloudId: string, body: SyncBody | null, guarded: GuardedWrite): Promise<void>;
   /** Tells the collection's readers that records have changed under them. */

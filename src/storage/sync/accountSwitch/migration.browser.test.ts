@@ -17,7 +17,7 @@ const adapters = createAdapters();
 async function make(id: string) {
   const text = { url: '', category: '其他', name: id, pinyinPrefix: '', prompt: id, timestamp: 1 };
   await libraryManager.writeRaw({ id, type: 'text', ...text });
-  promptLibraryManager.applyFromCloud(id, { title: id, body: id, createdAt: 1, updatedAt: 1 });
+  promptLibraryManager.putFromCloud([{ id, title: id, body: id, createdAt: 1, updatedAt: 1 }]);
 }
 
 const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id).sort();

@@ -12,9 +12,15 @@ const createPromptsAdapter = () =>
     list: promptLibraryManager.list,
     keyOf: ({ id }) => id,
     bodyOf: ({ id: _, ...body }) => body,
+    prepare: items =>
+      promptLibraryManager.putFromCloud(items.map(({ id, body }) => ({ ...(body as PromptBody), id }))),
     applyFromCloud: (id, body, guarded) =>
-      guarded(() => promptLibraryManager.applyFromCloud(id, body as PromptBody | null)),
-    writeRaw: (id, entry) => promptLibraryManager.applyFromCloud(id, entry),
+      guarded(() =>
+        body
+          ? promptLibraryManager.putFromCloud([{ ...(body as PromptBody), id }])
+          : promptLibraryManager.dropFromCloud(id),
+      ),
+    writeRaw: (_, entry) => promptLibraryManager.putFromCloud([entry]),
     notifyChanged: promptLibraryManager.reload,
     updatedAtOf: body => numberOf(body.updatedAt),
   });

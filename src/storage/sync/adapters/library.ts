@@ -7,7 +7,6 @@ import type { CloudDef } from '../../library/folders/records';
 import { assetPinyinPrefix } from '../../library/pinyinInitials';
 import type { LibraryItem } from '../../library/records';
 import { libraryManager } from '../../services';
-import type { StoreItem } from '../records';
 import {
   adapterFor,
   adoptMedium,
@@ -111,12 +110,7 @@ export function createLibraryAdapter(resolveRef: ResolveRef) {
     keyOf: ({ id }) => id,
     bodyOf,
     notifyChanged,
-    /** The table of places is long, and is written whole. An item that isn't here yet has none that could be lost. */
-    async prepare(items) {
-      const placeOfNew = async ({ id, body, deleted }: StoreItem) =>
-        deleted || (await libraryManager.getRaw(id)) ? [] : placeOf(id, body);
-      assetFolderStore.applyPlacesFromCloud((await Promise.all(items.map(placeOfNew))).flat());
-    },
+    prepare: items => assetFolderStore.applyPlacesFromCloud(items.map(({ id, body }) => placeOf(id, body))),
     async applyFromCloud(id, body, guarded) {
       const item = body && (await itemOf(id, body));
       await guarded(() => {

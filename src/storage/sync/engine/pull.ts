@@ -1,6 +1,8 @@
+import { digestOf } from '../digest';
 import type { StoreItem, SyncAdapter } from '../records';
 import { applyVersion } from './applyVersion';
 import type { SyncContext } from './context';
+import { rowName } from './ledger';
 
 /** "fail": the cloud or the account is gone, so no other store needs trying. "error": this store threw. */
 export type PullOutcome = 'ok' | 'reset' | 'fail' | 'error';
@@ -15,7 +17,7 @@ export async function pullStore(
   adapter: SyncAdapter,
   seen?: Set<string>,
 ): Promise<PullOutcome> {
-  const { db } = sync;
+  const { db, ledger } = sync;
   const { store } = adapter;
   let hasApplied = false;
 
@@ -26,6 +28,22 @@ export async function pullStore(
       return Boolean(seen || meta?.incomingHash) || hash !== meta?.lastSyncedHash;
     });
     hasApplied ||= isTaken;
+  }
+
+  async function prepare(items: readonly StoreItem[]) {
+    if (!adapter.prepare) return;
+    const isUndisturbed = ledger.watchWrites();
+    await ledger.whenWritten();
+    const unknown: StoreItem[] = [];
+    for (const item of items) {
+      const { id, body, deleted } = item;
+      if (deleted || (await db.getOutbox(owner, store, id)) || (await db.getMeta(owner, store, id))) continue;
+      // After a crash, this tells them from records that were made here.
+      const incomingHash = await digestOf(body);
+      await db.putMeta({ ...rowName({ owner, store, id }), localUpdatedAt: 0, incomingHash });
+      unknown.push(item);
+    }
+    if (sync.worksFor(owner) && isUndisturbed()) adapter.prepare(unknown);
   }
 
   async function pullPages(): Promise<PullOutcome> {
@@ -39,7 +57,7 @@ export async function pullStore(
       }
       if (page.resetRequired) return 'reset';
       if (typeof page.nextCursor !== 'number') return 'fail';
-      await adapter.prepare?.(page.items);
+      await prepare(page.items);
       for (const item of page.items) {
         if (!sync.worksFor(owner)) return 'fail';
         seen?.add(item.id);

@@ -110,6 +110,9 @@ async function simulate(seed: number) {
         store: 'prompts',
         listLocal: interruptible(() => [...records].map(([id, body]) => ({ id, body }))),
         snapshot: interruptible((id: string) => records.get(id) ?? null),
+        prepare(items) {
+          for (const { id, body } of items) records.set(id, body);
+        },
         applyFromCloud: async (id, body, guarded) =>
           await interruptible(guarded)(() => (body ? records.set(id, body) : records.delete(id))),
         notifyChanged() {},
