@@ -17,6 +17,9 @@ export const EDITOR_STORE_NAMES = {
   customStickers: 'custom-stickers',
 } as const;
 
+/** The key of a cut's record as it was when parts of it couldn't be read. Such a record has no metadata, so no list shows it. */
+export const damagedCutKey = (projectId: string): string => `${projectId}:damaged`;
+
 /** The database with the records of one project's media. */
 export function mediaDatabaseName(projectId: string): string {
   return `${EDITOR_DB_NAMES.media}-${projectId}`;

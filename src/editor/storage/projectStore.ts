@@ -1,4 +1,4 @@
-import { EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
+import { damagedCutKey, EDITOR_DB_NAMES, EDITOR_STORE_NAMES } from '@/common/editorStores';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { ObjectStoreAdapter } from '@/common/ObjectStoreAdapter';
@@ -9,9 +9,6 @@ import type { StoredEditorProject } from './records';
 import { fromStoredProject, readProjectMetadata, toStoredProject } from './storedForm';
 
 const log = createLog('storage');
-
-/** Of a record with parts that couldn't be read. It has no metadata, so no list shows it. */
-const damagedKey = (id: string) => `${id}:damaged`;
 
 const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
 
@@ -81,7 +78,7 @@ export function createProjectStore() {
         isDamaged = true;
       });
       if (isDamaged)
-        await damagedRecords.set({ key: damagedKey(id), value: { version: record.version, record } });
+        await damagedRecords.set({ key: damagedCutKey(id), value: { version: record.version, record } });
       return { project, isDamaged };
     },
 
@@ -104,12 +101,12 @@ export function createProjectStore() {
 
     /** The record only; its media go by `deleteProjectMedia`. */
     async deleteProject({ id }: { id: string }): Promise<void> {
-      await Promise.all([records.remove(id), records.remove(damagedKey(id))]);
+      await Promise.all([records.remove(id), records.remove(damagedCutKey(id))]);
     },
 
     /** The projects' records only. */
     clearAllData: () => records.clear(),
 
-    countProjects: async () => (await records.list()).filter(key => !key.endsWith(damagedKey(''))).length,
+    countProjects: async () => (await records.list()).filter(key => !key.endsWith(damagedCutKey(''))).length,
   };
 }

@@ -1,6 +1,6 @@
 import { deleteDB, openDB } from 'idb';
 import { expect, test } from 'vitest';
-import { EDITOR_DB_NAMES, mediaDatabaseName, mediaDirectoryName } from '@/common/editorStores';
+import { damagedCutKey, EDITOR_DB_NAMES, mediaDatabaseName, mediaDirectoryName } from '@/common/editorStores';
 import { deleteCutProject, estimateCutMediaBytes } from './cutProjectStore';
 
 const databases = async () => (await indexedDB.databases()).map(({ name }) => name);
@@ -26,6 +26,7 @@ test("a cut goes with its media and leaves the others; the editor's database is 
       .stream()
       .pipeTo(await (await directory.getFileHandle('film', { create: true })).createWritable());
   }
+  await projects.put('projects', { id: damagedCutKey('gone') });
   await deleteCutProject('gone');
   expect(await projects.getAllKeys('projects')).toEqual(['kept']);
   expect(await databases()).not.toContain(mediaDatabaseName('gone'));

@@ -1,4 +1,5 @@
 import {
+  damagedCutKey,
   EDITOR_DB_NAMES,
   EDITOR_STORE_NAMES,
   mediaDatabaseName,
@@ -38,7 +39,8 @@ async function deleteRecord(id: string): Promise<void> {
     if (!database?.objectStoreNames.contains(EDITOR_STORE_NAMES.projects)) return;
     await new Promise((resolve, reject) => {
       const transaction = database.transaction(EDITOR_STORE_NAMES.projects, 'readwrite');
-      transaction.objectStore(EDITOR_STORE_NAMES.projects).delete(id);
+      const records = transaction.objectStore(EDITOR_STORE_NAMES.projects);
+      for (const key of [id, damagedCutKey(id)]) records.delete(key);
       transaction.oncomplete = resolve;
       transaction.onabort = () => reject(transaction.error);
     });

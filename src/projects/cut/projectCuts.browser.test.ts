@@ -1,5 +1,8 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsPrefixes, writeSetting } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
 import { useOpenProject } from '../open/openProject';
 import { projectActions, projectManager, projectPackages, saveCurrentProject } from '../services';
@@ -115,6 +118,27 @@ test('an emptied cut is carried on like any other', async () => {
   handleCloseProject();
   await deleteCutProject(id);
   expect((await openCut(id)).cut).toMatchObject({ project: { scenes: [] }, media: [] });
+});
+
+test('a blank cut, begun while the file of the old one could not be read, never takes its place', async () => {
+  const id = await openWithCut('wave');
+  const { hash = '' } = useOpenProject.getState().cut ?? {};
+  // The browser has lost the cut, and not its settings.
+  await deleteCutProject(id);
+  writeSetting(`${settingsPrefixes.knownCut}${id}`, hash);
+  const files = [...disk.files];
+  disk.files.clear();
+  markConfirmHostReady();
+  const stopAnswers = onWindowEvent('global-confirm', ({ settle }) => settle('confirm'));
+  expect(await prepareCut()).toBe(true);
+  stopAnswers();
+  await writeEditorCut(
+    { id, name: '短片' },
+    { project: { metadata: {}, scenes: [] }, media: [], stickers: [] },
+  );
+  await keepCut(id);
+  for (const [path, file] of files) disk.files.set(path, file);
+  expect((await openCut(id)).clip).toBe('wave');
 });
 
 test('an edit that could not be stored is not taken for kept, and follows later', async () => {

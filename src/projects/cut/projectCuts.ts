@@ -2,7 +2,7 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue } from '@/common/async';
 import { sha256OfText } from '@/common/contentHash';
 import { createLog } from '@/common/log';
-import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
+import { readSetting, removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { mediaExtensionOf } from '@/storage/assets/persistMedia';
@@ -173,6 +173,8 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
       toast.warning('剪辑来自更新版本的 Tavrel，请先更新应用', 8000);
       return false;
     }
+    // What the editor begins now is no later state of this cut, whose file may still come.
+    removeSetting(markOf(project.id));
     return confirmDialog({
       title: '剪辑还没有到这台设备',
       message: '这个项目有剪辑，但它的文件现在读不到：可能还在同步，或者已经丢失。',
