@@ -8,7 +8,7 @@ import { useOpenProject } from '../open/openProject';
 import { projectActions, projectManager, projectPackages, saveCurrentProject } from '../services';
 import { deleteCutProject } from './cutProjectStore';
 import { cutFilesOf, type EditorCut, readEditorCut, writeEditorCut } from './editorCuts';
-import { keepCut, prepareCut } from './projectCuts';
+import { keepCut, prepareCut, takeCutForCopy } from './projectCuts';
 
 const { handleCloseProject, handleCreateProject, handleImportProjectFile, handleOpenProject } =
   projectActions;
@@ -106,6 +106,20 @@ test('a cut that is stored late leaves the version alone that has come meanwhile
   expect((await projectManager.loadProject(id))?.cut).toEqual(before?.cut);
   await keepCut(id);
   expect((await projectManager.loadProject(id))?.cut).not.toEqual(before?.cut);
+});
+
+test('a cut that a copy has taken over meanwhile leaves its project to the version that comes from elsewhere', async () => {
+  const id = await openWithCut('first');
+  handleCloseProject();
+  await edit(id, 'second');
+  const { onCopied } = await takeCutForCopy(id);
+  const before = await projectManager.loadProject(id);
+  vi.spyOn(projectManager, 'loadProject').mockImplementationOnce(async () => {
+    onCopied();
+    return before;
+  });
+  await keepCut(id);
+  expect((await openCut(id)).clip).toBe('first');
 });
 
 test('an emptied cut is carried on like any other', async () => {

@@ -36,6 +36,9 @@ const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}`
 /** Tells whether the editor's copy or the project's has moved on since. */
 const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
 const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
+/** What the editor has stored is a later state of the project's cut. Otherwise `prepareCut` settles which one counts. */
+const isSuccessorOf = (known: ProjectCut | undefined, projectId: string) =>
+  !known || readKnownHash(projectId) === known.hash;
 
 const isOpen = (projectId: string) => currentProject()?.id === projectId;
 /** Each is told once: it stays with the cut here, and is tried again with the next change. */
@@ -81,8 +84,9 @@ async function storeCut(
 const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | undefined) =>
   borrowProjectLock(projectId, async () => {
     const record = await projectManager.loadProject(projectId);
-    // While the cut's media were stored, another version of the project may have come.
+    // While the cut's media were stored, another version may have come, or a copy of the project taken this one over.
     if (!record || isNewerBody(record) || record.cut?.hash !== known?.hash) return;
+    if (!isSuccessorOf(known, projectId)) return;
     const { timestamp } = (await projectManager.saveProject(projectId, { ...record, cut })).projectData;
     indexMirror.persistProjectsIndex(
       readProjectsList().map(entry =>
@@ -100,8 +104,7 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
   const unchanged = { known, latest: known };
   const own = await readEditorCut(projectId);
   if (!own || (!known && isBlankCut(own))) return unchanged;
-  // Another version has come with the project: `prepareCut` settles which one counts.
-  if (known && readKnownHash(projectId) !== known.hash) return unchanged;
+  if (!isSuccessorOf(known, projectId)) return unchanged;
   const text = encodeCut(own);
   const hash = await sha256OfText(text);
   if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return unchanged;
@@ -114,7 +117,7 @@ async function keep(projectId: string) {
   const { known, latest: cut } = await readCuts(projectId);
   if (!cut || cut === known) return;
   if (!isOpen(projectId)) await attachToClosed(projectId, cut, known);
-  else if (useOpenProject.getState().cut === known) {
+  else if (useOpenProject.getState().cut === known && isSuccessorOf(known, projectId)) {
     useOpenProject.setState({ cut });
     await saveCurrentProject({ updateProjectListState: false });
   }
