@@ -4,14 +4,14 @@ import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openWebLink } from '@/platform/openLink';
 import { sentConfigOf } from '../model/consoleParams';
 import type { ConsoleState } from '../records';
-import { sentCounts } from '../references/derive';
+import { type References, sentCounts } from '../references/derive';
 import { ofKind } from '../references/selection/kinds';
 import { useReferences } from '../references/store';
 import { useConsole } from '../store';
-import { type RunPrice, useRunPrice } from './useRunPrice';
+import { type PricedRun, type RunPrice, useRunPrice } from './useRunPrice';
 
 /** Only a sound's price depends on the prompt: in the other modes, typing asks for nothing. */
-const pricedSettings = (state: ConsoleState) => ({
+export const pricedSettings = (state: ConsoleState) => ({
   apiProvider: state.selectedApiProvider,
   modelId: state.selectedModelId,
   mode: state.activeMode,
@@ -21,21 +21,26 @@ const pricedSettings = (state: ConsoleState) => ({
   audioText: state.activeMode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
 });
 
-export function useConsolePrice(): RunPrice {
-  const { audioText, omniStoryboardShots, ...settings } = useConsole(useShallow(pricedSettings));
+/** What the next run is priced by. */
+export function pricedRunOf(
+  { audioText, omniStoryboardShots, ...settings }: ReturnType<typeof pricedSettings>,
+  references: References,
+): PricedRun {
   const { modelId: selectedModelId, taskType: activeTaskType, config } = settings;
-  const references = useReferences();
   const sources =
-    settings.taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
+    activeTaskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
   const texts = [...references.promptSourceItems.map(({ text }) => text.trim()), audioText];
-  return useRunPrice({
+  return {
     ...settings,
     config: sentConfigOf({ selectedModelId, activeTaskType, omniStoryboardShots, config }),
     counts: sentCounts(references),
     videoUrls: sources.map(({ url }) => url),
     spokenText: texts.filter(Boolean).join('\n'),
-  });
+  };
 }
+
+export const useConsolePrice = (): RunPrice =>
+  useRunPrice(pricedRunOf(useConsole(useShallow(pricedSettings)), useReferences()));
 
 /** Opens the gateway's public price page at the model in use. */
 export function handleOpenPricing(): void {

@@ -18,7 +18,7 @@ import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import type { ByKind } from '../references/records';
 import type { RunClusterProps } from './RunCluster';
 
-interface PricedRun {
+export interface PricedRun {
   apiProvider: string;
   modelId: string;
   mode: NodeMode;
@@ -33,7 +33,7 @@ interface PricedRun {
 
 export type RunPrice = Pick<RunClusterProps, 'priceSlot' | 'priceKey'>;
 
-function quoteItemOf(run: PricedRun, inputVideoSeconds: number | undefined): QuoteItem | undefined {
+export function quoteItemOf(run: PricedRun, inputVideoSeconds?: number): QuoteItem | undefined {
   const { apiProvider, modelId, mode, taskType, config, counts } = run;
   if (mode === 'TEXT') return undefined;
   if (mode === 'AUDIO') return buildConsoleAudioQuoteRequest({ modelId, config, text: run.spokenText });

@@ -20,9 +20,14 @@ export function composeWorkbenchPrompt(input: WorkbenchPromptInput): string {
   });
 }
 
-/** What the user typed for a node, without what a run added to it. */
-export function readNodePromptText({ draftPrompt, originalPrompt, prompt }: CanvasNodeData): string {
-  return firstText(draftPrompt, originalPrompt, prompt);
+/** What the user typed for a node, without what a run added to it. What a layers node has for a prompt is its title. */
+export function readNodePromptText({
+  draftPrompt,
+  originalPrompt,
+  prompt,
+  nodeKind,
+}: CanvasNodeData): string {
+  return firstText(draftPrompt, originalPrompt, nodeKind === 'layers' ? '' : prompt);
 }
 
 function firstText(...values: unknown[]): string {

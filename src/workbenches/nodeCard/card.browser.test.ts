@@ -86,6 +86,12 @@ function requestOf(card: Card) {
   return buildCardRequest({ nodeId: 'n', data: card.data(), card: now(card), model, prompts });
 }
 
+test('the title of a layers node is no wish that its card could order', () => {
+  const layers = { nodeKind: 'layers', prompt: '图片分层', apiModel: 'doubao-seedream-5-0-pro-o' } as const;
+  const card = now(open({ ...layers, image: 'asset://n' }, picture('a')));
+  expect([card.prompt, describeRefusal(card)]).toEqual(['', expect.stringMatching(/^请先输入提示词/)]);
+});
+
 test('mentions are numbered after the crop and its original; a library image lasts while it is mentioned', () => {
   const card = open(emptyImage, picture('whole'), picture('sea', '海报'));
   setFocusCrops('n', [

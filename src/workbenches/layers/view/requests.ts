@@ -1,12 +1,34 @@
+import type { SpecialRetry } from '@/canvas/nodes/registry/records';
 import { clampUnit } from '@/common/numbers';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import type { LayerEditRequest, LayerResplitRequest } from '../requests';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
-import { isBackgroundLayer, visibleLayers } from '../stack/stack';
+import { isBackgroundLayer, readLayerStack, visibleLayers } from '../stack/stack';
 import { setBoxSelect } from './selection';
 
 export const requestSplit = (request: LayerResplitRequest) =>
   sendWindowEvent('orvex_layer_resplit_request', request);
+
+export async function splitAnew(nodeId: string): Promise<void> {
+  const isSure = await confirmDialog({
+    title: '重新拆分整张图？',
+    message: '会按一次分层计费。现有的拆分图层将被新的替换，你添加的图层会保留。',
+    confirmLabel: '重拆',
+    danger: false,
+  });
+  if (isSure) requestSplit({ nodeId, mode: 'auto', entry: 'side-panel' });
+}
+
+/** A failed split asks for the same again, and a finished one is split anew. */
+export const layersRetry: SpecialRetry = {
+  appliesTo: ({ nodeKind }) => nodeKind === 'layers',
+  alsoRegenerates: true,
+  retry(nodeId, data) {
+    if (readLayerStack(data)?.status === 'error') requestSplit({ nodeId, mode: 'auto', entry: 'error-card' });
+    else void splitAnew(nodeId);
+  },
+};
 
 export const requestRepaint = (request: LayerEditRequest) =>
   sendWindowEvent('orvex_layer_edit_request', request);

@@ -8,6 +8,7 @@ import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../../frame/hostedOverlay';
 import { findLayer, readLayerStack } from '../stack/stack';
 import { layerSplitRegionStore, layerSplitRegionTool } from './region/regions';
+import { layersRetry } from './requests';
 import { layerSelectionStore, startLayerSelection } from './selection';
 import { startSelectionKeys } from './selectionKeys';
 
@@ -50,6 +51,7 @@ export function startLayersView(): () => void {
   const stops = [
     registerNodeParts({
       bodies: { layers: Body },
+      retries: { layers: layersRetry },
       editors: {
         layer: { Stage: EditOverlay, isOpen: isLayerOpen, subscribe: layerSelectionStore.subscribe },
         layerSplit: {

@@ -22,7 +22,6 @@ import { failedEdit, splitPart } from '../../work/layerWork';
 import { setLayerRect } from '../actions/arrange';
 import { LayerCanvas } from '../canvas/LayerCanvas';
 import { layersOfNode } from '../holder';
-import { requestSplit } from '../requests';
 import {
   clearLayerSelection,
   layerSelectionStore,
@@ -161,11 +160,5 @@ function EditFailure({ node: { id, data } }: { node: NodeView }) {
 
 function Failure({ node, stack }: { node: NodeView; stack: LayerStack }) {
   const errorMessage = node.data.errorMessage?.trim() || humanizeErrorText(stack.errors?.[0] ?? '');
-  return (
-    <ErrorOverlay
-      node={{ ...node, data: { ...node.data, errorMessage } }}
-      showOverContent
-      onRetry={() => requestSplit({ nodeId: node.id, mode: 'auto', entry: 'error-card' })}
-    />
-  );
+  return <ErrorOverlay node={{ ...node, data: { ...node.data, errorMessage } }} showOverContent />;
 }

@@ -6,7 +6,6 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { coversCanvas } from '@/kit/covers/covers';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useHeard } from '@/kit/useHeard';
 import { zLayers } from '@/kit/zLayers';
 import type { OverlayProps } from '../../../frame/records';
@@ -18,7 +17,7 @@ import { usePictureMenu } from '../edit/usePictureMenu';
 import { layersOfNode, stepLayers } from '../holder';
 import { useIsReadonly } from '../node/LayersNode';
 import { savePsd } from '../psd/savePsd';
-import { exportLayer, requestSplit, splitDeeper } from '../requests';
+import { exportLayer, splitAnew, splitDeeper } from '../requests';
 import { SplitPrice } from '../SplitPrice';
 import { selectLayer, setBoxSelect, useBoxSelect, useSelectedLayer } from '../selection';
 import { LayerList } from './LayerList';
@@ -149,22 +148,13 @@ function BoxSelectButton({ nodeId, disabled }: { nodeId: string; disabled: boole
 }
 
 function ResplitButton({ nodeId, disabled }: { nodeId: string; disabled: boolean }) {
-  async function resplit() {
-    const isSure = await confirmDialog({
-      title: '重新拆分整张图？',
-      message: '会按一次分层计费。现有的拆分图层将被新的替换，你添加的图层会保留。',
-      confirmLabel: '重拆',
-      danger: false,
-    });
-    if (isSure) requestSplit({ nodeId, mode: 'auto', entry: 'side-panel' });
-  }
   return (
     <LayerToolButton
       icon={<RefreshCw />}
       label="重拆"
       title="重新拆分整张图"
       disabled={disabled}
-      onClick={() => void resplit()}
+      onClick={() => void splitAnew(nodeId)}
     >
       <SplitPrice />
     </LayerToolButton>
