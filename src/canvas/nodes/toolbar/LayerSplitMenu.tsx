@@ -19,7 +19,7 @@ export function LayerSplitMenu({ node, anchor, takesFocus, onClose }: ToolbarMen
     label: (
       <span className={styles.menuRow}>
         {key}
-        <PriceTag modelId={layerSplit.modelId()} taskType="IMG2IMG" />
+        <PriceTag modelId={layerSplit.modelId()} taskType="IMG2IMG" resolution={resolution} />
       </span>
     ),
   });

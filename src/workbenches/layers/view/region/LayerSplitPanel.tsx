@@ -87,7 +87,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
         >
           取消
         </Button>
-        <SplitPrice />
+        <SplitPrice boxes={regions.length || 1} />
         <Button size="sm" onClick={submit}>
           拆分
         </Button>
