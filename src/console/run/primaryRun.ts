@@ -3,10 +3,12 @@ import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { mapTexts } from '@/canvas/model/workbenchFields';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { currentLipSyncLacks, runLipSync } from '../model/lipSync/task';
 import { currentOptionsRefusal } from '../options/consoleOptions';
@@ -30,7 +32,9 @@ const isLipSyncTask = () => useConsole.getState().activeTaskType === 'LIP_SYNC';
 async function run(): Promise<void> {
   if (isLipSyncTask()) return runLipSync();
   const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
-  if (await handleRun(currentRunInput())) useCandidates.setState({ lastRunNodeIds });
+  const input = currentRunInput();
+  const latest = await neighbours.drawPictures();
+  if (await handleRun(mapTexts(input, latest))) useCandidates.setState({ lastRunNodeIds });
 }
 
 /** The run button and Enter. */

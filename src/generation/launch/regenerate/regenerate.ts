@@ -5,6 +5,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { neighbours } from '../../neighbours';
 import { referenceDefaultName } from '../../prompt/referenceTokens';
 import type { BatchResult, RunNodeData } from '../../records';
 import {
@@ -77,6 +78,7 @@ async function rerun(
   const { sourceNodeId: nodeId, runInPlace, overrideData } = request;
   const recipe = readRecipe(data, request);
   if (!recipe) return refuse('未选择生成模型，请在工作台中选择模型后重试');
+  await neighbours.drawPictures();
   const { nodes, connections } = openDocument;
   const followsConnections = !runInPlace && !overrideData;
   const references = collectRerunReferences({ nodeId, recipe, nodes, connections, followsConnections });

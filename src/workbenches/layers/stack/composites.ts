@@ -1,11 +1,14 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { createLog } from '@/common/log';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { persistImageBlob } from '@/storage/assets/persistImage';
 import { smallPictures } from '@/storage/media/smallPictures';
+import { layerSelectionStore, selectedLayerOf } from '../view/selection';
 import { flattenLayerStack } from './drawStack';
 import type { LayerStack } from './records';
 import { readLayerStack, visibleLayers } from './stack';
@@ -38,20 +41,30 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
   return stack && stack.layers.length > 0 && drawingKey(stack) !== data?.layersDrawn ? stack : undefined;
 }
 
-/** Outside its view a layers node is the picture of its layers: one page-wide service draws it after the last change. */
+const atRest = Promise.resolve(new Map<string, string>());
+
+/** While the user is at work on a layer, or a split brings them, the next change comes soon. */
+const isWorkedOn = (nodeId: string, { status }: LayerStack) =>
+  status === 'splitting' || selectedLayerOf(nodeId) !== undefined;
+
+/**
+ * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work on them rests, and
+ * at once for a run that sends it: each drawing is a file.
+ */
 export function startComposites(): () => void {
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Stacks that were looked at and need no drawing, or can't be drawn. */
   const done = new WeakSet<LayerStack>();
-  let isDrawing = false;
+  let drawing = atRest;
 
-  async function draw(nodeId: string, stack: LayerStack) {
+  /** Answers the new picture's address. */
+  async function draw(nodeId: string, stack: LayerStack): Promise<string | undefined> {
     const projectId = currentProject()?.id;
     const layersDrawn = drawingKey(stack);
     const picture = await flattenLayerStack(stack);
     const saved = await persistImageBlob(picture, { projectId: projectId ?? '', baseName: '分层' });
-    if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return;
+    if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return undefined;
     // A later change is drawn in its turn.
     changeWorkbench(nodeId, data =>
       readLayerStack(data)
@@ -59,24 +72,32 @@ export function startComposites(): () => void {
         : undefined,
     );
     // So that they show at once when the node is selected.
-    for (const { image } of visibleLayers(stack)) await smallPictures.find(image);
+    for (const { image } of visibleLayers(stack)) void smallPictures.find(image);
+    return saved.image;
   }
 
-  async function drawStale() {
-    if (isDrawing) return;
-    isDrawing = true;
-    try {
-      for (const { id } of openDocument.nodes) {
-        if (isStopped || peekCanvasReadonly()) return;
-        const node = openDocument.node(id);
-        const stack = node && isContent(node) ? undrawnLayers(node.data) : undefined;
-        if (!stack || done.has(stack)) continue;
-        done.add(stack);
-        await draw(id, stack).catch(error => log.error('合成图重算失败:', error));
-      }
-    } finally {
-      isDrawing = false;
+  /** Answers the pictures that have taken the place of others. */
+  async function drawStale({ isAsked = false } = {}) {
+    const replaced = new Map<string, string>();
+    for (const { id } of openDocument.nodes) {
+      if (isStopped || peekCanvasReadonly()) break;
+      const data = contentNode(id)?.data;
+      const stack = undrawnLayers(data);
+      if (!stack || done.has(stack) || (isWorkedOn(id, stack) && !isAsked)) continue;
+      done.add(stack);
+      const image = await draw(id, stack).catch(error => log.error('合成图重算失败:', error));
+      if (data?.image && image) replaced.set(data.image, image);
     }
+    return replaced;
+  }
+
+  function drawInTurn(options?: { isAsked: boolean }) {
+    const turn = drawing.then(() => drawStale(options));
+    drawing = turn;
+    void turn.then(() => {
+      if (drawing === turn) drawing = atRest;
+    });
+    return turn;
   }
 
   let seen = new Map<string, unknown>();
@@ -92,17 +113,23 @@ export function startComposites(): () => void {
 
   function drawSoon() {
     clearTimeout(timer);
-    timer = setTimeout(async () => {
-      if (isDrawing) return drawSoon();
-      await drawStale();
-    }, settleMs);
+    timer = setTimeout(drawInTurn, settleMs);
   }
 
   look();
-  const stop = openDocument.subscribe('nodes', look);
+  const stops = [
+    openDocument.subscribe('nodes', look),
+    layerSelectionStore.subscribe((now, before) => now.layerId !== before.layerId && drawSoon()),
+    connectGenerationNeighbours({
+      async drawPictures() {
+        const turns = await Promise.all([drawing, drawInTurn({ isAsked: true })]);
+        return address => turns.reduce((known, replaced) => replaced.get(known) ?? known, address);
+      },
+    }),
+  ];
   return () => {
     isStopped = true;
     clearTimeout(timer);
-    stop();
+    for (const stop of stops) stop();
   };
 }
