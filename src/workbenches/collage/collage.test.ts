@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cropOf, paperOf, planBoard } from './board/geometry';
-import { cellRects, gridOutputSize, moveCell, resizeCells } from './grid';
+import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, CollagePicture } from './records';
 
 const picture = (id: string): CollagePicture => ({
@@ -20,8 +20,10 @@ const item = (place: Partial<BoardItem>): BoardItem => ({
 test('cells keep their places when the grid changes its size, and two of them change places', () => {
   const nine = resizeCells([...'123456789'].map(picture), 3);
   const ids = (cells: typeof nine) => cells.map(cell => cell?.id ?? '-').join('');
-  expect([ids(resizeCells(nine, 2)), ids(resizeCells(nine, 4)), ids(moveCell(nine, 0, 8))]).toEqual([
-    '1234',
+  const four = { cells: resizeCells(nine, 2), gridSize: 2 };
+  expect(ids(shownCells(four))).toBe('1234');
+  expect([ids(resizeCells(four.cells, 3)), ids(resizeCells(nine, 4)), ids(moveCell(nine, 0, 8))]).toEqual([
+    '123456789',
     '123456789-------',
     '923456781',
   ]);

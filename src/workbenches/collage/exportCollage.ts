@@ -1,7 +1,7 @@
 import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { planBoard } from './board/geometry';
-import { planGrid } from './grid';
+import { planGrid, shownCells } from './grid';
 import { backgrounds, type Collage, type CollageLayout, type CollagePicture } from './records';
 
 async function exportGrid(collage: Collage): Promise<Blob | undefined> {
@@ -44,5 +44,5 @@ export const exportCollage = (collage: Collage, layout: CollageLayout) =>
 
 export const picturesOf = (collage: Collage, layout: CollageLayout): CollagePicture[] =>
   layout === 'grid'
-    ? collage.cells.flatMap(picture => picture ?? [])
+    ? shownCells(collage).flatMap(picture => picture ?? [])
     : collage.items.map(({ picture }) => picture);

@@ -2,9 +2,12 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import type { ImageOutputJob, PixelRect } from '@/storage/media/output/imagePlan';
 import { backgrounds, type Collage, type CollagePicture, gridRatios } from './records';
 
-/** The same cells for another number of them. */
+/** Cells for a grid of this size. What a smaller one leaves out comes back with the next larger. */
 export const resizeCells = (cells: Collage['cells'], gridSize: number): Collage['cells'] =>
-  Array.from({ length: gridSize ** 2 }, (_, at) => cells[at] ?? null);
+  Array.from({ length: Math.max(cells.length, gridSize ** 2) }, (_, at) => cells[at] ?? null);
+
+export const shownCells = ({ cells, gridSize }: Pick<Collage, 'cells' | 'gridSize'>): Collage['cells'] =>
+  cells.slice(0, gridSize ** 2);
 
 /** Two cells change places. */
 export function moveCell(cells: Collage['cells'], from: number, to: number): Collage['cells'] {

@@ -44,7 +44,7 @@ export interface Collage {
   /** The long side of the result. */
   resolution: number;
   ratio: keyof typeof gridRatios;
-  /** Row by row. */
+  /** Row by row, perhaps more than the grid shows: `shownCells`. */
   cells: readonly (CollagePicture | null)[];
   frame: keyof typeof frameModes;
   /** The long side of the frame. */

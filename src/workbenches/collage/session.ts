@@ -5,7 +5,7 @@ import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
-import { cellToFill, moveCell, resizeCells } from './grid';
+import { cellToFill, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, Collage, CollageLayout, CollagePicture } from './records';
 
 interface SessionState {
@@ -92,7 +92,7 @@ export function startCollage(nodeIds: readonly string[]) {
       await putOnBoard(picture);
       return true;
     }
-    const index = cellToFill(collage.cells, cell);
+    const index = cellToFill(shownCells(collage), cell);
     if (index === undefined) return false;
     setCell(index, picture);
     // The next click goes on with the next one.

@@ -6,7 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { Slider } from '@/kit/controls/Slider';
 import { TogglePill } from '@/kit/controls/TogglePill';
 import { frameSizeOf } from '../board/geometry';
-import { gridOutputSize } from '../grid';
+import { gridOutputSize, shownCells } from '../grid';
 import { backgrounds, type Collage, frameModes, gridRatios, gridResolutions, gridSizes } from '../records';
 import type { CollageSession } from '../session';
 import styles from './collage.module.css';
@@ -108,7 +108,7 @@ function FrameChoices({ collage, session }: { collage: Collage; session: Collage
 export function CollageToolbar({ session }: { session: CollageSession }) {
   const { layout, collage, canUndo, cell, itemId } = useStore(session.state);
   const isGrid = layout === 'grid';
-  const isEmpty = isGrid ? collage.cells.every(picture => !picture) : collage.items.length === 0;
+  const isEmpty = isGrid ? shownCells(collage).every(picture => !picture) : collage.items.length === 0;
   const isChosen = isGrid
     ? cell !== undefined && Boolean(collage.cells[cell])
     : collage.items.some(({ id }) => id === itemId);

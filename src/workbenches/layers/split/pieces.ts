@@ -94,9 +94,11 @@ export function addPieces(stack: LayerStack, wish: SplitWish, result: SplitResul
   const isFurther = wish.sourceLayerId !== undefined && parent !== undefined;
   // The colours and the transparency of a layer aren't in its bitmap.
   const { adjustments, opacity } = parent ?? {};
+  // The user has said what is in his box.
+  const label = wish.bbox && wish.prompt && wish.name;
   const children = result.pieces.map((piece, index) =>
     createLayerRecord({
-      name: piece.name || (index === 0 ? wish.name : `${wish.name} ${index + 1}`),
+      name: (index === 0 && label) || piece.name || (index === 0 ? wish.name : `${wish.name} ${index + 1}`),
       image: piece.image,
       description: piece.description,
       origin: 'ai-split',

@@ -86,6 +86,10 @@ describe('where pieces lie', () => {
     expect(names({ pieces, parentImage: 'rest' })).toEqual(['人', '帽子', '帽子 2', '字']);
     expect(names({ pieces, isEmptied: true })).toEqual(['帽子', '帽子 2', '字']);
     expect(addPieces(stack, wish, { pieces }).layers[1]?.opacity).toBe(0.5);
+    const named = { pieces: [{ image: 'hat', name: '草帽' }] };
+    const nameIn = (change: object) => addPieces(stack, { ...wish, ...change }, named).layers[1]?.name;
+    const bbox = [0, 0, 1, 1];
+    expect([nameIn({ bbox }), nameIn({ bbox, prompt: '帽子' })]).toEqual(['草帽', '帽子']);
   });
 });
 

@@ -2,9 +2,11 @@ import type { SpecialRetry } from '@/canvas/nodes/registry/records';
 import { clampUnit } from '@/common/numbers';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
 import type { LayerEditRequest, LayerResplitRequest } from '../requests';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
 import { isBackgroundLayer, readLayerStack, visibleLayers } from '../stack/stack';
+import { isLayerNodeBusy } from '../work/layerWork';
 import { setBoxSelect } from './selection';
 
 export const requestSplit = (request: LayerResplitRequest) =>
@@ -68,6 +70,11 @@ export function findBoxedLayer(
 
 /** Splits out what the user has drawn a box around. */
 export function splitBox(nodeId: string, stack: LayerStack, box: LayerBox, label: string): void {
+  // The box and its label stay until they can be sent.
+  if (isLayerNodeBusy(nodeId)) {
+    toast.info('该节点正在处理，请等当前任务结束');
+    return;
+  }
   const found = findBoxedLayer(stack, box);
   requestSplit({
     nodeId,
