@@ -80,7 +80,7 @@ export interface DirectorCamera {
   /** The object that it keeps looking at. */
   targetObjectId?: string | null;
   lastCaptureUrl: string | null;
-  /** The newest 24, oldest first. */
+  /** Oldest first. */
   captures: DirectorCapture[];
 }
 
@@ -140,6 +140,8 @@ export interface DirectorProject {
   recycleBin: DirectorRecycleEntry[];
   /** Missing until the user names the scene. */
   name?: string;
+  /** The connected picture that was made the backdrop by itself. Once deleted, it stays away. */
+  takenBackdrop?: string;
 }
 
 export type ViewMode = 'director' | 'camera';

@@ -7,9 +7,11 @@ import type {
   DirectorObject,
   DirectorProject,
   DirectorRecycleEntry,
+  DirectorTransform,
   Vec3,
 } from '../records';
 import { createDefaultSceneSettings, createStandingRig, defaultView, showProject } from './defaults';
+import { transformAt } from './vectors';
 
 type Stored = Record<string, unknown>;
 
@@ -19,14 +21,14 @@ const textOrNull = (value: unknown) => (isText(value) ? value : null);
 const isVector = (value: unknown): value is Vec3 =>
   Array.isArray(value) && value.length === 3 && value.every(Number.isFinite);
 
-const isPlaced = ({ id, transform }: Stored) =>
-  isText(id) &&
-  isRecord(transform) &&
-  isVector(transform.position) &&
-  isVector(transform.rotation) &&
-  isVector(transform.scale);
+const hasId = ({ id }: Stored) => isText(id);
 
-/** The entries that can be shown. One that has no place in the scene would fail wherever it is drawn. */
+/** What has lost its place or its turn would fail wherever it is drawn. */
+function readTransform({ transform }: Stored): DirectorTransform {
+  const parts = isRecord(transform) ? Object.entries(transform).filter(([, part]) => isVector(part)) : [];
+  return { ...transformAt([0, 0, 0]), ...Object.fromEntries(parts) };
+}
+
 const entriesOf = (value: unknown, isUsable: (entry: Stored) => boolean): Stored[] =>
   Array.isArray(value) ? value.filter(isRecord).filter(isUsable) : [];
 
@@ -34,19 +36,24 @@ const entriesOf = (value: unknown, isUsable: (entry: Stored) => boolean): Stored
 const nameOf = ({ name }: Stored) => (isText(name) ? name : '');
 
 function readObject(stored: Stored): DirectorObject {
-  const object = { ...(stored as unknown as DirectorObject), name: nameOf(stored) };
+  const object = {
+    ...(stored as unknown as DirectorObject),
+    name: nameOf(stored),
+    transform: readTransform(stored),
+  };
   if (object.kind !== 'character' || object.characterRig?.rigType === 'ue4-mannequin') return object;
   const standing = createStandingRig();
   const { posePresetId = standing.posePresetId, controls = standing.controls } = object.characterRig ?? {};
   return { ...object, characterRig: { ...standing, posePresetId, controls } };
 }
 
-const readObjects = (value: unknown) => entriesOf(value, isPlaced).map(readObject);
+const readObjects = (value: unknown) => entriesOf(value, hasId).map(readObject);
 
 const readCameras = (value: unknown): DirectorCamera[] =>
-  entriesOf(value, isPlaced).map(camera => ({
+  entriesOf(value, hasId).map(camera => ({
     ...(camera as unknown as DirectorCamera),
     name: nameOf(camera),
+    transform: readTransform(camera),
     target: isVector(camera.target) ? camera.target : defaultView.target,
     fov: Number.isFinite(camera.fov) ? Number(camera.fov) : defaultView.fov,
     captures: entriesOf(
@@ -59,7 +66,7 @@ const readAssets = (value: unknown) =>
   entriesOf(value, ({ id, url }) => isText(id) && isText(url)) as unknown as DirectorAsset[];
 
 const readRecycleBin = (value: unknown): DirectorRecycleEntry[] =>
-  entriesOf(value, ({ id }) => isText(id)).map(entry => ({
+  entriesOf(value, hasId).map(entry => ({
     id: String(entry.id),
     deletedAt: Number(entry.deletedAt) || 0,
     objects: readObjects(entry.objects),
@@ -87,6 +94,7 @@ export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorPr
   panoramaAssetId: textOrNull(stored.panoramaAssetId),
   recycleBin: readRecycleBin(stored.recycleBin),
   ...(isText(stored.name) && { name: stored.name }),
+  ...(isText(stored.takenBackdrop) && { takenBackdrop: stored.takenBackdrop }),
 });
 
 /** The scene in a stored text. Nothing when it holds none that this version can read. */

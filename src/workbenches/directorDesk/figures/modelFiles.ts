@@ -9,11 +9,11 @@ import {
   Vector3,
 } from 'three';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
-import { OBJLoader } from 'three/examples/jsm/loaders/OBJLoader.js';
 import { toCreasedNormals } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { createLog } from '@/common/log';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { isShippedProp } from './propCatalog';
+import { readObjModel } from './readObjModel';
 
 const log = createLog('DirectorDesk');
 
@@ -60,11 +60,8 @@ const meshesOf = (root: Object3D) => {
   return meshes;
 };
 
-async function parse(fileName: string, bytes: Blob): Promise<Object3D> {
-  return /\.obj$/i.test(fileName)
-    ? new OBJLoader().parse(await bytes.text())
-    : parseFbx(await bytes.arrayBuffer());
-}
+const parse = async (fileName: string, bytes: Blob): Promise<Object3D> =>
+  /\.obj$/i.test(fileName) ? readObjModel(bytes) : parseFbx(await bytes.arrayBuffer());
 
 /** Files that ship with the studio stand beside its page. */
 const readBytes = async (url: string): Promise<Blob> => {

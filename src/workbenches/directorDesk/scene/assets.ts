@@ -100,3 +100,6 @@ export function removeImportedAsset(desk: Desk, assetId: string): Desk {
     },
   };
 }
+
+export const noteTakenBackdrop = (desk: DirectorDeskProject, takenBackdrop: string): DirectorDeskProject =>
+  withProject(desk, { ...desk.project, takenBackdrop });

@@ -5,8 +5,6 @@ import { withProject } from './objects';
 
 type Desk = DirectorDeskProject;
 
-const mostCaptures = 24;
-
 const changeCamera = (desk: Desk, id: string, change: (camera: DirectorCamera) => DirectorCamera): Desk => {
   const cameras = mapList(desk.project.cameras, camera => (camera.id === id ? change(camera) : camera));
   return cameras === desk.project.cameras ? desk : withProject(desk, { ...desk.project, cameras });
@@ -45,7 +43,7 @@ export function addCameraCaptures(desk: Desk, cameraId: string | null, images: r
         dataUrl,
       };
     });
-    return withCaptures(camera, [...camera.captures, ...added].slice(-mostCaptures));
+    return withCaptures(camera, [...camera.captures, ...added]);
   });
 }
 

@@ -70,9 +70,7 @@ export function deleteObjectsByIds(desk: Desk, ids: readonly string[], now = Dat
     id: freeId(new Set(idsOf(project.recycleBin)), 'bin_', project.recycleBin.length + 1),
     deletedAt: now,
     objects: deleted,
-    cameras: project.cameras
-      .filter(({ id }) => cameraIds.has(id))
-      .map(camera => ({ ...camera, captures: [], lastCaptureUrl: null })),
+    cameras: project.cameras.filter(({ id }) => cameraIds.has(id)),
     assets: project.assets.filter(leaves),
   };
   return {

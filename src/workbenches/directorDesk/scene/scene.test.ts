@@ -109,16 +109,7 @@ test('a crowd is moved as one thing, and an emptied scale leaves it as it is', (
   expect(updateObjectTransform(desk, 'at0', { scale: [0, 1, 1] })).toBe(desk);
 });
 
-test('a camera keeps its newest 24 captures, and never gives a number twice', () => {
-  const full = addCameraCaptures(
-    deskWith(),
-    null,
-    Array.from({ length: 25 }, (_, index) => `asset://${index}`),
-  );
-  const [camera] = full.project.cameras;
-  expect(camera?.captures).toHaveLength(24);
-  expect(camera?.captures.at(-1)).toMatchObject({ id: 'cam_1-capture-25', name: '机位01-截图25' });
-  expect(camera?.lastCaptureUrl).toBe('asset://24');
+test('no number is given twice to the captures of a camera', () => {
   const three = addCameraCaptures(deskWith(), 'cam_1', ['a', 'b', 'c']);
   const captures = three.project.cameras[0]?.captures.filter(({ index }) => index !== 2) ?? [];
   const next = addCameraCaptures(updateCameraCaptures(three, 'cam_1', captures), 'cam_1', ['d']);

@@ -3,14 +3,8 @@ import { createDefaultDirectorProject, showProject } from '../document/defaults'
 import { mergeLocalModels, withUsedAssets } from '../document/modelLibrary';
 import { normalizeProject, readDirectorScene } from '../document/readScene';
 import type { DirectorDeskProject, DirectorProject } from '../records';
-import type {
-  CommitOptions,
-  DirectorSceneState,
-  DirectorStorageAdapter,
-  DirectorUndoSnapshot,
-  Recipe,
-} from './records';
-import { deskOf, isSameScene, undoSnapshotOf, withPresentCaptures } from './snapshots';
+import type { CommitOptions, DirectorSceneState, DirectorStorageAdapter, Recipe } from './records';
+import { deskOf, isSameScene, withPresentCaptures } from './snapshots';
 
 const mostSteps = 80;
 
@@ -29,7 +23,7 @@ const startFrom = (desk: DirectorDeskProject): DirectorSceneState => ({
   ...closedBatch,
 });
 
-const addStep = (stack: DirectorUndoSnapshot[], step: DirectorUndoSnapshot) =>
+const addStep = (stack: DirectorDeskProject[], step: DirectorDeskProject) =>
   [...stack, step].slice(-mostSteps);
 
 const withLibrary = (desk: DirectorDeskProject): DirectorDeskProject => ({
@@ -97,8 +91,8 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
       });
       return;
     }
-    const before = undoSnapshotOf(state);
-    const isChanged = next !== state && !isSameScene(before, undoSnapshotOf(next));
+    const before = deskOf(state);
+    const isChanged = next !== state && !isSameScene(before, deskOf(next));
     const undoStack = isChanged && trackUndo ? addStep(state.undoStack, before) : state.undoStack;
     if (next !== state) setState({ ...deskOf(next), undoStack });
     if (persist && (isChanged || forcePersist)) persistDirectorState(next);
@@ -114,7 +108,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
     beginUndoBatch(): void {
       const state = getState();
       setState({
-        ...(state.undoBatchDepth === 0 && { ...closedBatch, undoBatchSnapshot: undoSnapshotOf(state) }),
+        ...(state.undoBatchDepth === 0 && { ...closedBatch, undoBatchSnapshot: deskOf(state) }),
         undoBatchDepth: state.undoBatchDepth + 1,
       });
     },
@@ -128,7 +122,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
         return;
       }
       const isStep =
-        before !== null && state.undoBatchHasTrackedChanges && !isSameScene(before, undoSnapshotOf(state));
+        before !== null && state.undoBatchHasTrackedChanges && !isSameScene(before, deskOf(state));
       setState({ ...closedBatch, ...(isStep && { undoStack: addStep(undoStack, before) }) });
       if (state.undoBatchHasPendingPersist) persistDirectorState(state);
     },

@@ -21,6 +21,7 @@ import {
   addImportedAsset,
   addObjectFromAsset,
   type ImportedAsset,
+  noteTakenBackdrop,
   removeImportedAsset,
   removePanoramaAsset,
 } from '../scene/assets';
@@ -98,6 +99,7 @@ const actionsOf = <Given extends Recipes>(recipes: Given, options?: CommitOption
 /** Stored, and no steps of the history. */
 const viewActions = actionsOf(
   {
+    noteTakenBackdrop,
     openSceneInspector,
     selectCrowd,
     selectObject,

@@ -8,17 +8,14 @@ export interface DirectorClipboardEntry {
   asset?: DirectorAsset;
 }
 
-/** The scene without the captures of its cameras: those are never undone. */
-export type DirectorUndoSnapshot = DirectorDeskProject;
-
 export interface DirectorSceneState extends DirectorDeskProject {
   clipboard: DirectorClipboardEntry[];
   /** Since the last copy. */
   clipboardPasteCount: number;
   /** Oldest first. */
-  undoStack: DirectorUndoSnapshot[];
+  undoStack: DirectorDeskProject[];
   undoBatchDepth: number;
-  undoBatchSnapshot: DirectorUndoSnapshot | null;
+  undoBatchSnapshot: DirectorDeskProject | null;
   undoBatchHasTrackedChanges: boolean;
   undoBatchHasPendingPersist: boolean;
 }

@@ -104,6 +104,10 @@ test('looks and captures are stored and are no steps; undo leaves captures alone
   });
   desk.undo();
   expect(write).toHaveBeenCalledTimes(4);
+  desk.commitMutation(scene => deleteObjectsByIds(scene, ['cam_object_1']));
+  expect(desk.store.getState().project.cameras).toEqual([]);
+  desk.undo();
+  expect(desk.store.getState().project.cameras[0]?.captures).toHaveLength(1);
 });
 
 test('undo in the middle of a gesture ends it', () => {
@@ -141,12 +145,15 @@ test.each([
   expect(Boolean(readDirectorScene(JSON.stringify(value)))).toBe(isReadable);
 });
 
-test('what has no place in the scene is left out, and every character can be posed', () => {
+test('what has lost its place stands in the middle, and every character can be posed', () => {
   const objects = [
     { id: 'broken', kind: 'prop' },
     { ...project.objects[0], characterRig: undefined },
   ];
   const read = readDirectorScene(JSON.stringify({ ...project, objects, recycleBin: 'no' }));
-  expect(read?.project.objects).toMatchObject([{ id: hero, characterRig: { posePresetId: 'stand' } }]);
+  expect(read?.project.objects).toMatchObject([
+    { id: 'broken', transform: { position: [0, 0, 0], scale: [1, 1, 1] } },
+    { id: hero, characterRig: { posePresetId: 'stand' } },
+  ]);
   expect(read?.project.recycleBin).toEqual([]);
 });

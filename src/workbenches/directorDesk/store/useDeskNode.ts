@@ -13,10 +13,12 @@ const log = createLog('DirectorDesk');
 /** A scene without a backdrop gets the picture that is connected to its node. */
 async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   const offered = offeredBackdrop(node.nodeId, openDocument);
-  if (!offered || useDirectorStore.getState().project.panoramaAssetId) return;
+  const { panoramaAssetId, takenBackdrop } = useDirectorStore.getState().project;
+  if (!offered || panoramaAssetId || offered.url === takenBackdrop) return;
   const { url: source, name } = offered;
   const url = await persistLibraryMedia(source, 'image');
   if (activeDirectorNode() !== node || useDirectorStore.getState().project.panoramaAssetId) return;
+  director.noteTakenBackdrop(source);
   director.addImportedAsset({ kind: 'panorama', name, fileName: name, url, projectionMode: 'backdrop' });
 }
 

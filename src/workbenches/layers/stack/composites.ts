@@ -8,7 +8,7 @@ import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { persistImageBlob } from '@/storage/assets/persistImage';
 import { smallPictures } from '@/storage/media/smallPictures';
-import { layerSelectionStore, selectedLayerOf } from '../view/selection';
+import { layerSelectionStore } from '../view/selection';
 import { flattenLayerStack } from './drawStack';
 import type { LayerStack } from './records';
 import { readLayerStack, visibleLayers } from './stack';
@@ -16,6 +16,8 @@ import { readLayerStack, visibleLayers } from './stack';
 const log = createLog('layerSplit');
 
 const settleMs = 1000;
+/** While a layer is selected the next change comes soon, and each drawing is a file. */
+const atWorkMs = 10_000;
 
 /**
  * Tells one drawing of a stack from another. A file counts by its name: saving, packing and copying a project move it.
@@ -43,13 +45,9 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
 
 const atRest = Promise.resolve(new Map<string, string>());
 
-/** While the user is at work on a layer, or a split brings them, the next change comes soon. */
-const isWorkedOn = (nodeId: string, { status }: LayerStack) =>
-  status === 'splitting' || selectedLayerOf(nodeId) !== undefined;
-
 /**
  * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work on them rests, and
- * at once for a run that sends it: each drawing is a file.
+ * at once for a run that sends it.
  */
 export function startComposites(): () => void {
   let isStopped = false;
@@ -77,13 +75,13 @@ export function startComposites(): () => void {
   }
 
   /** Answers the pictures that have taken the place of others. */
-  async function drawStale({ isAsked = false } = {}) {
+  async function drawStale() {
     const replaced = new Map<string, string>();
     for (const { id } of openDocument.nodes) {
       if (isStopped || peekCanvasReadonly()) break;
       const data = contentNode(id)?.data;
       const stack = undrawnLayers(data);
-      if (!stack || done.has(stack) || (isWorkedOn(id, stack) && !isAsked)) continue;
+      if (!stack || done.has(stack) || stack.status === 'splitting') continue;
       done.add(stack);
       const image = await draw(id, stack).catch(error => log.error('合成图重算失败:', error));
       if (data?.image && image) replaced.set(data.image, image);
@@ -91,8 +89,8 @@ export function startComposites(): () => void {
     return replaced;
   }
 
-  function drawInTurn(options?: { isAsked: boolean }) {
-    const turn = drawing.then(() => drawStale(options));
+  function drawInTurn() {
+    const turn = drawing.then(drawStale);
     drawing = turn;
     void turn.then(() => {
       if (drawing === turn) drawing = atRest;
@@ -113,7 +111,7 @@ export function startComposites(): () => void {
 
   function drawSoon() {
     clearTimeout(timer);
-    timer = setTimeout(drawInTurn, settleMs);
+    timer = setTimeout(drawInTurn, layerSelectionStore.getState().layerId ? atWorkMs : settleMs);
   }
 
   look();
@@ -122,7 +120,7 @@ export function startComposites(): () => void {
     layerSelectionStore.subscribe((now, before) => now.layerId !== before.layerId && drawSoon()),
     connectGenerationNeighbours({
       async drawPictures() {
-        const turns = await Promise.all([drawing, drawInTurn({ isAsked: true })]);
+        const turns = await Promise.all([drawing, drawInTurn()]);
         return address => turns.reduce((known, replaced) => replaced.get(known) ?? known, address);
       },
     }),

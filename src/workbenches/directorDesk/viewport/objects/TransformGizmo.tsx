@@ -2,6 +2,7 @@ import { useFrame, useThree } from '@react-three/fiber';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { Group } from 'three';
 import { TransformControls } from 'three/addons/controls/TransformControls.js';
+import { roundVector } from '../../document/vectors';
 import { useDirectorStore } from '../../store/director';
 import { startGesture } from '../drag/gesture';
 import { holdView } from '../drag/holdView';
@@ -49,7 +50,15 @@ export function TransformGizmo() {
     if (!helper.current || !held) return;
     const { position, rotation, scale } = helper.current;
     const { x, y, z } = rotation;
-    held.change({ position: position.toArray(), rotation: [x, y, z], scale: scale.toArray() }, mode);
+    // Turned by 1e-16, it would have been changed.
+    held.change(
+      {
+        position: roundVector(position.toArray()),
+        rotation: roundVector([x, y, z]),
+        scale: roundVector(scale.toArray()),
+      },
+      mode,
+    );
   });
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { Euler, Vector3 } from 'three';
-import { subtractVectors } from '../../document/vectors';
+import { roundVector, subtractVectors } from '../../document/vectors';
 import type {
   DirectorCamera,
   DirectorDeskProject,
@@ -27,10 +27,12 @@ const nearestTarget = 0.1;
 function aimedBy(camera: DirectorCamera, { position, rotation }: DirectorTransform): Vec3 {
   const forward = new Vector3(0, 0, 1).applyEuler(new Euler(...rotation));
   const distance = Math.max(Math.hypot(...subtractVectors(position, camera.target)), nearestTarget);
-  return forward
-    .multiplyScalar(distance)
-    .add(new Vector3(...position))
-    .toArray();
+  return roundVector(
+    forward
+      .multiplyScalar(distance)
+      .add(new Vector3(...position))
+      .toArray(),
+  );
 }
 
 /** Turning a camera swings the point that it looks at around it. One that follows an object does so until it is turned. */
