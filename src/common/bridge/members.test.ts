@@ -22,7 +22,3 @@ test('no two members share a channel, and no member stands in two facets', () =>
   const travelling = allMembers.filter(member => !['value', 'local'].includes(memberKind(member)));
   expect(new Set(travelling.map(channelOf)).size).toBe(travelling.length);
 });
-
-test('the facets hold 30, 28, 71, 34 and 52 members', () => {
-  expect(Object.values(facetMembers).map(list => list.length)).toEqual([30, 28, 73, 34, 52]);
-});

@@ -23,11 +23,12 @@ test('what is written or removed during the first load wins, and every listener 
 });
 
 test.each([
-  { rollsBack: true, left: [item('c', 3), item('b', 2), item('a', 1)] },
+  { rollsBack: true, left: [item('a', 5), item('c', 3), item('b', 2)] },
   { rollsBack: false, left: [item('a', 8), item('c', 3), item('b', 2)] },
 ])('after failed writes, with rollsBack $rollsBack', async ({ rollsBack, left }) => {
   const { collection, persistence } = setUp(rollsBack);
   await collection.hydrate();
+  await collection.put(item('a', 5));
   persistence.put.mockRejectedValue(new Error('full'));
   persistence.remove.mockRejectedValue(new Error('full'));
   const writes = [collection.put(item('a', 7)), collection.put(item('a', 8)), collection.remove('b')];

@@ -1,6 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDocumentStore } from '../documentStore';
+import { setProjectReadonly } from '../readonlyState';
 import { countLiveEntries, formatOriginalityPct, ledgerPctBp, reconcileOriginalityLedger } from './ledger';
 import {
   makeOriginality,
@@ -131,6 +132,16 @@ describe('the report', () => {
     expect(send).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ systemId: 'sys', name: '短片', backfilled: true, liveNodeCount: 2 }),
     );
+  });
+
+  it('stays out while the canvas is read-only: another window writes this ledger', () => {
+    vi.stubGlobal('document', { body: { dataset: {} } });
+    setProjectReadonly(true);
+    const { document, send } = open();
+    vi.advanceTimersByTime(20_000);
+    setProjectReadonly(false);
+    vi.unstubAllGlobals();
+    expect([document.originality, send.mock.calls]).toEqual([null, []]);
   });
 
   it('is dropped when another project has opened', () => {
