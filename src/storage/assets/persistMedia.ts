@@ -1,4 +1,4 @@
-import { toAssetUrl } from '@/common/assetUrl';
+import { assetHashOf, toAssetUrl } from '@/common/assetUrl';
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { extensionForMimeType, extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
@@ -60,6 +60,13 @@ export async function persistLibraryMedia(url: string, kind: StoredMediaKind): P
   if (url.startsWith('asset://')) return url;
   const blob = await readMedium(url);
   return (await persistMediaBytes(await blob.arrayBuffer(), kind, blob.type, url)).url;
+}
+
+/** Deletes the file of a content-addressed medium that nothing names any more. The browser edition counts uses by itself. */
+export async function discardCachedMedium(url: string): Promise<void> {
+  const { getAssetCacheDir, deleteAssetFile } = platformMedia();
+  const { cacheDir } = (assetHashOf(url) && (await getAssetCacheDir?.())) || {};
+  if (cacheDir) await deleteAssetFile?.(`${cacheDir}/${url.slice('asset://'.length)}`);
 }
 
 async function readMedium(url: string): Promise<Blob> {

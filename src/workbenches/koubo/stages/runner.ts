@@ -42,6 +42,8 @@ export interface StageTask {
   orderPart: OrderRun['order'];
   /** Brings home what was ordered beside it, and orders nothing. */
   collectPart: OrderRun['collect'];
+  /** For files that a further run would need, if this one should fail after all. */
+  whenDone(tidy: () => Promise<void>): void;
 }
 
 const noTask = { taskId: null, accountId: null, originDeviceId: null };
@@ -68,6 +70,7 @@ export async function runKouboStage<Name extends KouboStageName>(
   const startedAt = (isResumed && earlier.startedAt) || Date.now();
   const settleTelemetry = startStageTelemetry(place.id, stage, modelId);
 
+  const tidying: (() => Promise<void>)[] = [];
   const taskOf = (run: OrderRun): StageTask => ({
     ordered: isOrdered && !isOfOtherAccount(earlier) ? earlier.taskId : undefined,
     startedAt,
@@ -88,6 +91,7 @@ export async function runKouboStage<Name extends KouboStageName>(
     },
     orderPart: (kind, wish) => run.order(kind, { ...wish, wish: `${fingerprint} ${wish.wish}` }),
     collectPart: run.collect,
+    whenDone: tidy => tidying.push(tidy),
   });
 
   await land({
@@ -104,6 +108,7 @@ export async function runKouboStage<Name extends KouboStageName>(
       await land({ status: 'done', fingerprint, error: null, ...noTask, output });
     });
     settleTelemetry(true);
+    await Promise.allSettled(tidying.map(tidy => tidy()));
   } catch (error) {
     const text = signal.aborted ? stoppedText : maskSecrets(errorMessage(error));
     await land({ status: 'error', error: text, ...(hasTaskFailed(error) && noTask) });

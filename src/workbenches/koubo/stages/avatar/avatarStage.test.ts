@@ -40,6 +40,7 @@ const services = (more: Partial<PresenterServices> = {}) =>
     canEditFilms: () => true,
     segmentsAtOnce: () => 3,
     cutFilm: async (film: string) => `${film}#cut`,
+    discard: vi.fn(async () => {}),
     joinFilms: vi.fn(async () => 'asset://joined.mp4'),
     ...more,
   }) as unknown as PresenterServices;
@@ -116,6 +117,7 @@ test('a run that goes on follows what it has ordered, whatever was spoken or cho
     ],
     'asset://then.wav',
   );
+  expect(second.discard).toHaveBeenCalledTimes(2);
   for (const { orderLipSync, orderPortrait } of [first, second]) {
     expect(orderLipSync).not.toHaveBeenCalled();
     expect(orderPortrait).not.toHaveBeenCalled();

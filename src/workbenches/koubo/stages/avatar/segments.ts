@@ -176,7 +176,9 @@ export async function runSegmentedLipSync(
     await write(index, { status: 'running', error: null, videoUrl: null });
     log.info(`${place}开始`);
     try {
-      const videoUrl = await untilAborted(signal, services.cutFilm(await speak(segment), segment));
+      const film = await speak(segment);
+      const videoUrl = await untilAborted(signal, services.cutFilm(film, segment));
+      task.whenDone(() => services.discard(film));
       segments[index] = { ...segment, status: 'done', videoUrl };
       await write(index, { status: 'done', videoUrl, taskId: null });
       log.info(`${place}完成`);

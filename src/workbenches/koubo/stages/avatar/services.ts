@@ -17,6 +17,7 @@ import { awaitFaces, GatewayLipSyncClient, orderFaces } from '@/models/video/tas
 import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
+import { discardCachedMedium } from '@/storage/assets/persistMedia';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { KouboFace, KouboRoute, LipSyncSession } from '../../records';
@@ -137,6 +138,8 @@ export const presenterServices = {
     if (!path) throw new Error('拼接分段失败');
     return toAssetUrl(path);
   },
+
+  discard: discardCachedMedium,
 
   segmentsAtOnce: (): number => getCurrentConfigs()['koubo.lipsyncConcurrency'],
 };
