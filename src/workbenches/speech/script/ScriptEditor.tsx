@@ -16,6 +16,8 @@ export interface ScriptEditorProps {
   value: string;
   onChange(script: string): void;
   max: number;
+  /** The length that the engine counts, where it isn't that of the text. */
+  sentLength?(script: string): number;
   /** What the chips count as. */
   mentions?: MentionMap;
   disabled?: boolean;
@@ -83,7 +85,7 @@ export function ScriptEditor(props: ScriptEditorProps) {
             插入时间戳
           </Button>
         )}
-        <CharCounter count={count} max={max} />
+        <CharCounter count={props.sentLength?.(value) ?? count} max={max} />
       </footer>
     </div>
   );

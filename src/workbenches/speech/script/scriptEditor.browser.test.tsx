@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react';
 import { Modal } from '@/kit/overlays/Modal';
 import { createSpeechDocument, type SpeechDocument, useSpeechDocument } from '../stores/speechDocument';
 import { useTtsUndoShortcuts } from '../undo/useTtsUndoShortcuts';
-import { plainScript } from './plainScript';
+import { plainScript, voiceMention } from './plainScript';
 import { ScriptArea } from './ScriptArea';
 import { ScriptEditor, type ScriptEditorProps } from './ScriptEditor';
 import type { SsmlParams } from './ssml/ssml';
@@ -88,6 +88,14 @@ test('an at sign calls for a voice, whose chip takes its place; taking the chip 
   expect(script().isCalling()).toBe(true);
   await userEvent.keyboard('a{Backspace}');
   expect(onOpenVoicePicker).toHaveBeenCalledTimes(2);
+});
+
+test('a script that is emptied keeps its voice', async () => {
+  const onChipRemoved = vi.fn();
+  const { shows } = await open(`你好${voiceMention(anna)}`, { onChipRemoved });
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  await shows('');
+  expect(onChipRemoved).not.toHaveBeenCalled();
 });
 
 test('a tag goes where the selection was before a dialog, whole or not at all', async () => {

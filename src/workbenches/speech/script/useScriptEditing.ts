@@ -55,7 +55,9 @@ export function useScriptEditing(
   function change(script: string, caret: number) {
     selection.placeAt(script, caret);
     onChange(script);
-    if (!props.onChipRemoved) return;
+    // Who empties the script wants another text, and the same voice.
+    const isEmptied = !script.trim() && plainScript(value).trim() !== '';
+    if (!props.onChipRemoved || isEmptied) return;
     const cited = new Set(citedVoices(script));
     for (const id of citedVoices(value)) if (!cited.has(id)) props.onChipRemoved(id);
   }

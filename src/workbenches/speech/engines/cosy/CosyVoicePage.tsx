@@ -26,7 +26,7 @@ import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
 import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
-import { type CosySpeech, cosyLimit, usualParams } from './cosySpeech';
+import { type CosySpeech, cosyLimit, markedLength, usualParams } from './cosySpeech';
 
 const languages = [
   { value: 'auto', label: '自动' },
@@ -94,6 +94,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
             {...editor}
             ref={script}
             max={cosyLimit}
+            sentLength={ssmlMode ? text => markedLength(text, ssmlParams) : undefined}
             disabled={isGenerating}
             placeholder={mode === 'voice-clone' ? undefined : speechScriptPlaceholder(mode, ssmlMode)}
             ssmlMode={ssmlMode}

@@ -135,6 +135,10 @@ function keptFields(config: Readonly<Record<string, unknown>>): [string, unknown
   });
 }
 
+/** A script with markup can't be sent in pieces, so DashScope's own count is its limit. */
+export const markedLength = (script: string, params: SsmlParams): number =>
+  script.trim() ? dashScopeLength(scriptToSsml(plainScript(script), params)) : 0;
+
 function problemOf(script: string, text: string, { voice, ssmlMode }: CosyDoc): string | undefined {
   if (!script.trim() || !voice) return '请输入文本并选择音色';
   const count = countScriptChars(text);

@@ -1,9 +1,16 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Chip } from '@/kit/controls/Chip';
 import { Switch } from '@/kit/controls/Switch';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
-import { SPEECH_QUICK_PRESETS, type SpeechBaseParams, useVoicePresets, type VoicePreset } from './presets';
+import {
+  SPEECH_QUICK_PRESETS,
+  type SpeechBaseParams,
+  useVoicePresets,
+  type VoicePreset,
+  voicePresetService,
+} from './presets';
 import { type SpeechParamsChipProps, shownParams } from './SpeechParamsChip';
 import { SpeechSliders } from './SpeechSliders';
 import styles from './ssml.module.css';
@@ -115,10 +122,14 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
         </div>
       )}
       <div className={styles.row}>
-        {presets.slice(-3).map(preset => (
-          <Button key={preset.id} variant="ghost" size="sm" onClick={() => onLoad(preset)}>
+        {presets.toReversed().map(preset => (
+          <Chip
+            key={preset.id}
+            onSelect={() => onLoad(preset)}
+            onRemove={() => voicePresetService.removePreset(preset.id)}
+          >
             {preset.icon} {preset.name}
-          </Button>
+          </Chip>
         ))}
       </div>
       <p className={styles.note}>共 {presets.length} 个预设</p>

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
-import { createSettingsList, withItem } from '@/storage/settingsList';
+import { createSettingsList, withItem, writeOrTell } from '@/storage/settingsList';
 
 /** How a page speaks outside SSML mode. */
 export interface SpeechBaseParams {
@@ -41,6 +41,11 @@ const stored = createSettingsList(settingsKeys.voicePresets, isPreset);
 
 export const useVoicePresets = create(() => ({ presets: stored.read() }));
 
+function keep(presets: VoicePreset[]) {
+  writeOrTell(stored, presets);
+  useVoicePresets.setState({ presets });
+}
+
 /** The ways of speaking that the user has saved. */
 export const voicePresetService = {
   getAllPresets: (): VoicePreset[] => stored.read(),
@@ -52,8 +57,7 @@ export const voicePresetService = {
       description: '自定义预设',
       params,
     };
-    const presets = withItem(stored.read(), preset);
-    stored.write(presets);
-    useVoicePresets.setState({ presets });
+    keep(withItem(stored.read(), preset));
   },
+  removePreset: (id: string): void => keep(stored.read().filter(preset => preset.id !== id)),
 };
