@@ -54,6 +54,21 @@ test('in the smallest window a card is whole and free, and a locked console give
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();
 });
 
+test('nothing lies on a selected picture at the upper right of the canvas', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const { url } = await newPicture(studio, '岸');
+  const size = { width: 480, height: 270 };
+  await openProjectWith(studio, { nodes: [node('shore', { image: url }, { ...size, style: size })] });
+  const shore = await nodeOnCanvas(studio, 'shore').boundingBox();
+  if (!shore) throw new Error('The picture is not on screen.');
+  await page.mouse.move(640, 300);
+  await page.mouse.wheel(shore.x + shore.width - 1160, shore.y - 100);
+  await nodeOnCanvas(studio, 'shore').click({ position: { x: 20, y: 40 } });
+  await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
+  await expect.poll(() => coveredShare('.react-flow__node[data-id="shore"]'), patience).toBe(0);
+  await screenshot(studio, 'room-edge');
+});
+
 test('beside an open editor a deleted node comes back by key', async () => {
   const { url } = await newPicture(studio, '湖', { width: 640, height: 640 });
   const nodes = ['drawn', 'other'].map((id, at) => node(id, { image: url }, { at: [at * 400, 0] }));

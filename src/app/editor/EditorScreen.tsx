@@ -47,7 +47,7 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
       <RightRail />
       <QelEntrance tabOffset={rightRailRoom} />
       <ChatEdgeTab tabOffset={rightRailRoom} />
-      <PromptLibraryTab />
+      <PromptLibraryTab tabOffset={rightRailRoom} />
       <ModalLayer />
     </EditorFrame>
   );

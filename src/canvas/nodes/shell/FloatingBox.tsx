@@ -10,6 +10,9 @@ const positions = { above: Position.Top, below: Position.Bottom, left: Position.
 /** Above it clears the node's name, and at the sides its handles. */
 export const floatingGaps = { above: 34, below: 12, left: 36, right: 36 };
 
+/** What a node's toolbar takes, with the gap to what follows. */
+export const barHeight = 44;
+
 interface FloatingBoxProps {
   side: keyof typeof positions;
   className?: string;
@@ -17,8 +20,10 @@ interface FloatingBoxProps {
   children: ReactNode;
 }
 
-/** React hands the events of a portal to the node around it, which would take them for its own. */
-/** Follows its node, at a constant size on screen and over the nodes around it. */
+/**
+ * Follows its node, at a constant size on screen and over the nodes around it. React hands the events of a portal to the
+ * node around it, which would take them for its own.
+ */
 export function FloatingBox({ side, className = '', style, children }: FloatingBoxProps) {
   return (
     <NodeToolbar

@@ -4,8 +4,12 @@ import { openDocument } from '@/canvas/model/openDocument';
 import styles from './handle.module.css';
 import { followPointer } from './magnet';
 
+interface MagneticHandleProps extends ComponentProps<typeof Handle> {
+  hasKnob?: boolean;
+}
+
 /** Connections end on the node's edge; the knob that starts one stands beside it and comes to meet the pointer. */
-export function MagneticHandle(props: ComponentProps<typeof Handle>) {
+export function MagneticHandle({ hasKnob, ...props }: MagneticHandleProps) {
   const stop = useRef<() => void>(undefined);
   useEffect(() => () => stop.current?.(), []);
 
@@ -18,7 +22,7 @@ export function MagneticHandle(props: ComponentProps<typeof Handle>) {
 
   return (
     <Handle {...props} className={styles.handle}>
-      {props.isConnectable && <span className={styles.knob} onPointerEnter={attract} />}
+      {hasKnob && <span className={styles.knob} onPointerEnter={attract} />}
     </Handle>
   );
 }

@@ -82,6 +82,12 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
   const hasMedia = hasNodeMedia(data);
   // The kit measures the handles as soon as the size changes, while a grid of pictures has only begun to unfold.
   const top = size.height / 2;
+  // Several selected nodes have one for all.
+  const handle = {
+    isConnectable,
+    hasKnob: isConnectable && (!selected || node.isOnlySelected),
+    style: { top },
+  };
 
   return (
     <article
@@ -103,8 +109,8 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
       {!hasMedia && !data.foldStack && !node.lodActive && (
         <ResizeGrip nodeId={id} size={size} onResize={setResized} />
       )}
-      <MagneticHandle type="target" position={Position.Left} isConnectable={isConnectable} style={{ top }} />
-      <MagneticHandle type="source" position={Position.Right} isConnectable={isConnectable} style={{ top }} />
+      <MagneticHandle type="target" position={Position.Left} {...handle} />
+      <MagneticHandle type="source" position={Position.Right} {...handle} />
       <NodeSlots node={node} />
     </article>
   );

@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useState } from 'react';
 import type { Point } from '@/canvas/model/records';
 import { clearRoom } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { FloatingBox, floatingGaps } from './FloatingBox';
+import { barHeight, FloatingBox, floatingGaps } from './FloatingBox';
 import styles from './shell.module.css';
 
 interface Place {
@@ -16,7 +16,10 @@ const margin = 12;
 function choosePlace(node: Edges, { width, height }: DOMRect): Place {
   const clear = clearRoom();
   const floor = clear.bottom - margin;
-  if (node.bottom + floatingGaps.below + height <= floor) return { side: 'below' };
+  // Without room above the node, its toolbar hangs below it, too.
+  const hasHead = node.top - floatingGaps.above - barHeight >= clearRoom('bar').top;
+  const y = hasHead ? 0 : barHeight;
+  if (node.bottom + floatingGaps.below + y + height <= floor) return { side: 'below', shift: { x: 0, y } };
   const room = { left: node.left - clear.left, right: clear.right - node.right };
   const needed = floatingGaps.right + width + margin;
   const side = room.right >= Math.min(needed, room.left) ? 'right' : 'left';

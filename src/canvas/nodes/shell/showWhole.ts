@@ -5,7 +5,7 @@ import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
 import { clamp } from '@/common/numbers';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { floatingGaps } from './FloatingBox';
+import { barHeight, floatingGaps } from './FloatingBox';
 import { isJustMade } from './isJustMade';
 
 const margin = 12;
@@ -15,7 +15,7 @@ const panMs = 200;
 const doubleClickMs = 350;
 
 /** Above a node stand its name and its toolbar. */
-const headHeight = floatingGaps.above + 44;
+const headHeight = floatingGaps.above + barHeight;
 
 /** Below that a picture tells nothing. */
 const leastNodeHeight = 120;

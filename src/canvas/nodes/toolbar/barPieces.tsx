@@ -1,26 +1,53 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
-import { type ButtonHTMLAttributes, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react';
+import {
+  type ButtonHTMLAttributes,
+  createContext,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
-import { clearRoom, coversCanvas, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
-import { overlap } from '@/kit/overlays/place';
+import { clearRoom, coverPlaces, coversCanvas, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
+import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { barHeight, floatingGaps } from '../shell/FloatingBox';
 import styles from './bar.module.css';
 
 const edgeMargin = 8;
 
+/** Under the node and its card, where a bar above would lie on the picture. Undefined where there is no room either. */
+function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
+  const height = bar.bottom - bar.top;
+  let top = node.bottom + floatingGaps.below;
+  for (const card of coverPlaces('card')) {
+    if (overlap(card, { ...bar, top, bottom: top + height })) top = card.bottom + edgeMargin;
+  }
+  return top + height <= floor ? top : undefined;
+}
+
 /** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {
-  const node = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
-  if (!node) return;
+  const element = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
+  if (!element) return;
+  const node = element.getBoundingClientRect();
   const room = clearRoom('bar');
   bar.style.maxWidth = `${room.right - room.left - 2 * edgeMargin}px`;
-  const own = seat.getBoundingClientRect();
-  const x = shiftInto(own.left, own.right, room.left + edgeMargin, room.right - edgeMargin);
-  const y = shiftInto(own.top, own.bottom, room.top + edgeMargin, room.bottom - edgeMargin);
-  bar.style.translate = overlap(node.getBoundingClientRect(), wholeCanvas()) ? `${x}px ${y}px` : '';
+  const { left, right, top, bottom } = seat.getBoundingClientRect();
+  const [ceiling, floor] = [room.top + edgeMargin, room.bottom - edgeMargin];
+  const x = shiftInto(left, right, room.left + edgeMargin, room.right - edgeMargin);
+  const below =
+    top < ceiling ? topBelow(node, { left: left + x, right: right + x, top, bottom }, floor) : undefined;
+  const y = below === undefined ? shiftInto(top, bottom, ceiling, floor) : below - top;
+  bar.style.translate = overlap(node, wholeCanvas()) ? `${x}px ${y}px` : '';
 }
+
+/** Whether the buttons of a bar have room for their labels. */
+const ShowsLabels = createContext(true);
 
 /** The row of controls that floats at a node. `lift` raises it, in pixels of the screen. */
 export function FloatingBar({
@@ -34,9 +61,19 @@ export function FloatingBar({
 }) {
   const seatRef = useRef<HTMLDivElement>(null);
   const barRef = useRef<HTMLDivElement>(null);
+  /** The widest that the bar could be while its labels took a second row. */
+  const tooNarrow = useRef(0);
+  const [showsLabels, setShowsLabels] = useState(true);
   useLayoutEffect(() => {
     let frame = 0;
-    const place = () => seatRef.current && barRef.current && keepInView(seatRef.current, barRef.current);
+    function place() {
+      const bar = barRef.current;
+      if (!seatRef.current || !bar) return;
+      keepInView(seatRef.current, bar);
+      const widest = Number.parseFloat(bar.style.maxWidth);
+      if (bar.offsetHeight > barHeight) tooNarrow.current = Math.max(tooNarrow.current, widest);
+      setShowsLabels(!(widest <= tooNarrow.current));
+    }
     place();
     // The seat follows the view a moment later.
     function placeSoon() {
@@ -53,7 +90,7 @@ export function FloatingBar({
   return (
     <div ref={seatRef} className={styles.seat} style={{ marginBottom: lift }}>
       <div ref={barRef} role="toolbar" aria-label={label} className={styles.bar}>
-        {children}
+        <ShowsLabels value={showsLabels}>{children}</ShowsLabels>
       </div>
     </div>
   );
@@ -91,13 +128,14 @@ interface NodeToolbarButtonProps extends ButtonHTMLAttributes<HTMLButtonElement>
 export function NodeToolbarButton({
   icon: Icon,
   name,
-  label,
+  label: usualLabel,
   tip = name,
   active,
   menuOpen,
   children,
   ...button
 }: NodeToolbarButtonProps) {
+  const label = useContext(ShowsLabels) || !Icon ? usualLabel : undefined;
   const hasMenu = menuOpen !== undefined;
   return (
     <Tooltip content={tip === label || menuOpen ? null : tip} placement="top">

@@ -1,4 +1,4 @@
-import { Scissors } from 'lucide-react';
+import { Clapperboard } from 'lucide-react';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { coversCanvas } from '@/kit/covers/covers';
@@ -35,7 +35,7 @@ export function SelectionDragBar() {
         <Button
           variant="ghost"
           size="sm"
-          iconLeft={<Scissors />}
+          iconLeft={<Clapperboard />}
           title="打开视频编辑工具"
           onClick={() => sendWindowEvent('orvex_open_frame_extractor', { nodeId: id, videoUrl })}
         >

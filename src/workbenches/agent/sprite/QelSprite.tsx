@@ -11,6 +11,7 @@ import { acceptAgentRisk } from './riskNotice';
 import styles from './sprite.module.css';
 import { spriteMargin, spriteSize } from './spritePosition';
 import { useSpriteTexts } from './spriteTexts';
+import { useIsOverSelection } from './useIsOverSelection';
 import { useRuntimeMood } from './useRuntimeMood';
 import { type AreaSize, translation, useSpritePosition } from './useSpritePosition';
 
@@ -45,13 +46,11 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
   const mood = useRuntimeMood();
   const [docked, dock] = useDocked();
   const texts = useSpriteTexts(docked);
-  const { figure, fox, remeasure } = useFoxAnimator({ mood, docked });
   const isSliding = useRef(false);
   /** The press has brought it out of the edge; its click does no more. */
   const hasUndocked = useRef(false);
-  const { pos, dragging, ref, moveTo, startPress, dragHandlers, shouldHandleClick } = useSpritePosition(
-    area,
-    {
+  const { pos, isPlaced, dragging, ref, moveTo, startPress, dragHandlers, shouldHandleClick } =
+    useSpritePosition(area, {
       onDragStart: () => fox()?.dragStart(),
       onDragMove: velocity => fox()?.dragMove(velocity),
       onDragEnd: () => {
@@ -59,9 +58,12 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
         remeasure();
         fox()?.dragEnd();
       },
-    },
-  );
-  const shown = docked ? { x: area.width - dockedWidth, y: pos.y } : pos;
+    });
+  // At its first place it makes room for what is being worked on.
+  const isAside = useIsOverSelection(ref, pos) && !isPlaced;
+  const isAtRim = docked || isAside;
+  const { figure, fox, remeasure } = useFoxAnimator({ mood, docked: isAtRim });
+  const shown = isAtRim ? { x: area.width - dockedWidth, y: pos.y } : pos;
   // What appears on the canvas keeps clear of the edge. A fox in the middle would take half of it away.
   const isAtEdge = shown.x >= area.width - spriteSize - spriteMargin;
 
@@ -141,7 +143,7 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
       >
         <FoxFigure ref={figure} />
       </button>
-      {!docked && (
+      {!isAtRim && (
         <IconButton
           size="sm"
           className={styles.dock}

@@ -60,6 +60,8 @@ export function useSpritePosition({ width, height }: AreaSize, listeners: DragLi
   return {
     /** Where it belongs. A smaller window moves it only for as long as it is small. */
     pos: clamp(wanted ?? defaultSpritePosition(width)),
+    /** The user has put it there. */
+    isPlaced: wanted !== null,
     dragging,
     ref,
     moveTo,
