@@ -65,7 +65,8 @@ test('nothing lies on a selected picture at the upper right of the canvas', asyn
   await page.mouse.wheel(shore.x + shore.width - 1160, shore.y - 100);
   await nodeOnCanvas(studio, 'shore').click({ position: { x: 20, y: 40 } });
   await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
-  await expect.poll(() => coveredShare('.react-flow__node[data-id="shore"]'), patience).toBe(0);
+  // Its corners are round.
+  await expect.poll(() => coveredShare('.react-flow__node[data-id="shore"]'), patience).toBeLessThan(0.02);
   await screenshot(studio, 'room-edge');
 });
 

@@ -22,16 +22,22 @@ export function hasActiveSettings(state: ConsoleState): boolean {
   return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
 }
 
+const hasPromptText = (state: ConsoleState, references: References): boolean =>
+  /\S/.test(state.prompt) || references.promptSourceItems.length > 0;
+
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
-  /\S/.test(state.prompt) ||
-  references.promptSourceItems.length > 0 ||
+  hasPromptText(state, references) ||
   (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.selectedModelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
-  const { activeTaskType, selectedModelId } = state;
+  const { activeMode, activeTaskType, selectedModelId } = state;
+  // A text has no task that could name what it lacks: the press tells it.
+  if (activeMode === 'TEXT' && !hasPromptText(state, references)) {
+    return { status: 'blocked', missing: [], warnings: [] };
+  }
   const { slots } = references;
   const counts = sentCounts(references);
   return validateRunInputs({

@@ -22,6 +22,7 @@ export interface SelectProps<Value extends string = string> {
   options: readonly SelectOption<Value>[];
   placeholder?: string;
   disabled?: boolean;
+  size?: 'sm' | 'md';
   className?: string;
   id?: string;
   title?: string;
@@ -37,6 +38,7 @@ export function Select<Value extends string>({
   onChange,
   options,
   placeholder = '请选择',
+  size = 'md',
   className,
   placement,
   emptyLabel = '无可选项',
@@ -67,7 +69,7 @@ export function Select<Value extends string>({
         type="button"
         aria-haspopup="listbox"
         aria-expanded={open}
-        className={`cx-select ${className ?? ''}`}
+        className={`cx-select ${size === 'sm' ? 'size-sm' : ''} ${className ?? ''}`}
         onClick={event => {
           setMinWidth(event.currentTarget.offsetWidth);
           setOpen(!open);

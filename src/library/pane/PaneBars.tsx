@@ -21,6 +21,7 @@ export function PaneToolbar({ pane }: { pane: Pane }) {
   return (
     <div className={styles.bar}>
       <SearchInput
+        size="sm"
         placeholder={pane.texts.searchPlaceholder}
         value={pane.view.query}
         onChange={query => pane.changeView({ query })}
@@ -63,6 +64,7 @@ export function FilterBar({ pane, onNewFolder }: { pane: Pane; onNewFolder(): vo
       </Button>
       <Select
         aria-label="排序"
+        size="sm"
         className={styles.select}
         options={orders}
         value={view.order}
@@ -117,6 +119,7 @@ export function Pager({ pane: { view, changeView, filteredItems } }: { pane: Pan
       <Select
         aria-label="每页数量"
         placement="top"
+        size="sm"
         className={styles.select}
         options={pageSizes}
         value={String(view.pageSize)}

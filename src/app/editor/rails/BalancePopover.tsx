@@ -34,7 +34,7 @@ export function BalancePopover({ onRequestClose }: RailPanelProps) {
             <Spinner size={12} /> 查询中...
           </span>
         ) : (
-          <strong title={error}>{balanceYuan?.toFixed(2) ?? '---'}</strong>
+          <strong title={error}>{balanceYuan === null ? '---' : `¥${balanceYuan.toFixed(2)}`}</strong>
         )}
       </button>
     );

@@ -26,7 +26,7 @@ const countByProvider = (voices: readonly CatalogVoice[]) =>
 function readMirror(): VoiceCatalog {
   const mirror = readJsonSetting(settingsKeys.voiceCatalog, isRecord, {});
   const voices = Array.isArray(mirror.voices) ? mirror.voices.filter(isVoice) : undefined;
-  const fetched = new Date(Number(mirror.fetchedAt)).toLocaleString();
+  const fetched = new Date(Number(mirror.fetchedAt)).toLocaleString('zh-CN');
   log.info('本机缓存：', voices ? { 上次拉取: fetched, 各档: countByProvider(voices) } : '无');
   return voices;
 }

@@ -32,7 +32,7 @@ export function HoldingsTab() {
         <b data-tone="err">定价上限 = 买断价 ×（1+加价率），服务端强校验</b>
         ；只有上限没有下限，允许低于买断价甩卖。
       </RulesExplainer>
-      <HubList list={list} emptyText="你还没有买断持有的模版。">
+      <HubList list={list} emptyText="你还没有买断持有的模版。" plazaTab="auction">
         {holding => {
           const { template_id: id, resale_status: resale, current_price: price } = holding;
           const isOpen = pricedId === id && mayBePriced.includes(resale);

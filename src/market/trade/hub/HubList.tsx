@@ -1,8 +1,10 @@
+import { Store } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import { onWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import type { PlazaTab } from '@/console/events';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -40,9 +42,18 @@ export function useHubPages<List extends Page<unknown>>(load: (page: number) => 
 
 type HubPages<Row> = ReturnType<typeof useHubPages<Page<Row>>>;
 
+export const ToPlaza = ({ tab }: { tab: PlazaTab }) => (
+  <Button variant="secondary" onClick={() => sendWindowEvent('orvex_open_prompt_plaza', { tab })}>
+    去广场看看
+  </Button>
+);
+
 interface HubListProps<Row> {
   list: HubPages<Row>;
   emptyText: ReactNode;
+  /** How something comes into the list: in words, or by a look at this tab of the plaza. */
+  emptyHint?: string;
+  plazaTab?: PlazaTab;
   failureText?: string;
   unit?: string;
   children(row: Row): ReactNode;
@@ -52,6 +63,8 @@ interface HubListProps<Row> {
 export function HubList<Row>({
   list,
   emptyText,
+  emptyHint,
+  plazaTab,
   failureText = '加载失败',
   unit,
   children,
@@ -71,7 +84,16 @@ export function HubList<Row>({
     );
   }
   if (!data) return <EmptyState size="sm" icon={loading && <Spinner />} title="加载中…" />;
-  if (data.items.length === 0) return <EmptyState size="sm" title={emptyText} />;
+  if (data.items.length === 0) {
+    return (
+      <EmptyState
+        icon={<Store />}
+        title={emptyText}
+        hint={emptyHint}
+        actions={plazaTab && <ToPlaza tab={plazaTab} />}
+      />
+    );
+  }
   const pager = { page, total: data.total, pageSize: hubPageSize, onPage: setPage };
   return (
     <>

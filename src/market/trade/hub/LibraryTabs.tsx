@@ -16,7 +16,7 @@ import { usePromptFavorites } from '../../plaza/favorites';
 import { listFavorites } from '../../requests/browse';
 import { listPurchases } from '../../requests/own';
 import { formatMktTime } from '../times';
-import { HubList, hubPageSize, useHubPages } from './HubList';
+import { HubList, hubPageSize, ToPlaza, useHubPages } from './HubList';
 import styles from './hub.module.css';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
@@ -81,7 +81,9 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
         />
       )}
       {!favorites && error === undefined && <EmptyState size="sm" title="加载中…" />}
-      {favorites?.length === 0 && <EmptyState size="sm" title="你还没有收藏任何提示词。" />}
+      {favorites?.length === 0 && (
+        <EmptyState icon={<FileText />} title="你还没有收藏任何提示词。" actions={<ToPlaza tab="free" />} />
+      )}
       <HubPagerHeader {...pager} />
       <div className={styles.rows}>
         {favorites?.slice((page - 1) * hubPageSize, page * hubPageSize).map(favorite => {
@@ -140,7 +142,7 @@ function PurchasesTab({ onUsed }: { onUsed(): void }) {
       <RulesExplainer summary="成交后解锁完整正文 + 参考附件，门控内容跨设备一致">
         成交后解锁完整提示词正文 + 参考附件，门控内容永远从服务端现取，跨设备一致。
       </RulesExplainer>
-      <HubList list={list} emptyText="你还没有购买任何作品。">
+      <HubList list={list} emptyText="你还没有购买任何作品。" plazaTab="auction">
         {({
           id,
           template_id: work,

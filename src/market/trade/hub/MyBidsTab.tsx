@@ -31,7 +31,7 @@ export function MyBidsTab({ onOpenBid, onGoDistribution }: MyBidsTabProps) {
         出价即托管；未中选自动原路退款。<b data-tone="warn">出价后 {window}内且竞价未结束</b>
         可撤回，窗口取 min(出价+{window}, 竞价结束) 的更早者；进入择一窗口后一律不可撤回。
       </RulesExplainer>
-      <HubList list={list} emptyText="你还没有出过价。">
+      <HubList list={list} emptyText="你还没有出过价。" plazaTab="auction">
         {bid => {
           const status = describeBid(bid.status);
           const phase = auctionPhase({ status: bid.auction_status, ends_at: bid.ends_at }, now);

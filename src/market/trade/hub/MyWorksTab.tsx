@@ -37,6 +37,7 @@ const filters: { value: Filter; label: string; only?: Kind }[] = [
 ];
 
 const emptyTexts = { free: '你还没有免费分享的作品。', auction: '你还没有上传任何交易类作品。' };
+const waysIn = { free: '分享到广场（免费）', auction: '上传到广场（出售）' };
 const listingLabels = { free: '免费分享', fixed: '一口价', auction: '竞价' };
 
 const isBidding = (work: MktWork, now: number) => getSubmissionStatus(work, now).key === 'bidding';
@@ -190,6 +191,7 @@ export function MyWorksTab() {
         list={list}
         unit={filter === 'bidding' ? '条已通过' : '条'}
         emptyText={filter === 'all' ? emptyTexts[kind] : '当前筛选下没有作品。'}
+        emptyHint={filter === 'all' ? `在画布上右键点击节点，选「${waysIn[kind]}」。` : undefined}
       >
         {work => {
           if (items && !items.includes(work)) return null;

@@ -23,7 +23,11 @@ export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: stri
         竞价结束后 {window}内<b>手动择一成交</b>；<b data-tone="warn">超时未选 = 流拍</b>
         （全额退款、下架、可重开），放弃交易同样全额退款并可重开。（流拍 ≠ 取消，流水可区分）
       </RulesExplainer>
-      <HubList list={list} emptyText="你还没有开过竞价场次。">
+      <HubList
+        list={list}
+        emptyText="你还没有开过竞价场次。"
+        emptyHint="交易类作品过审后，在「我的作品」里发布并开竞价。"
+      >
         {auction => {
           const { id, template_id, title, mode, cover_url, highest_price, bid_count, settled } = auction;
           const status = getAuctionStatus(auction, now);

@@ -56,7 +56,7 @@ export function EarningsView() {
       </div>
       <HubChips items={lists} value={shown} onChange={id => setShown(id)} />
       {shown === 'accruals' && (
-        <HubList list={earnings} emptyText="暂无现金挂账。">
+        <HubList list={earnings} emptyText="暂无现金挂账。" emptyHint="作品成交后，收益会记在这里。">
           {({
             id,
             template_id: work,

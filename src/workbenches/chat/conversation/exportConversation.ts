@@ -6,12 +6,12 @@ import { replyParts } from './messageText';
 function asText(message: ChatMessage): string {
   const { role, content, timestamp } = message;
   const said = role === 'assistant' ? replyParts(message).answer : content;
-  return `[${role.toUpperCase()}] ${new Date(timestamp).toLocaleString()}\n${said}`;
+  return `[${role.toUpperCase()}] ${new Date(timestamp).toLocaleString('zh-CN')}\n${said}`;
 }
 
 /** Downloads the current conversation as a text, without the model's reasoning. */
 export function exportConversation(): void {
   const text = useChatController.getState().currentMessages.map(asText).join('\n\n');
-  const time = new Date().toLocaleString().replace(/[/:]/g, '-');
+  const time = new Date().toLocaleString('zh-CN').replace(/[/:]/g, '-');
   downloadBlob(new Blob([text], { type: 'text/plain;charset=utf-8' }), `AI对话_${time}.txt`);
 }

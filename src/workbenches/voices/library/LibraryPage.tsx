@@ -132,6 +132,7 @@ export function LibraryPage({ active }: SpeechPageProps) {
           {facets > 0 ? `筛选 (${facets})` : '筛选'}
         </Button>
         <Select
+          size="sm"
           aria-label="排序"
           value={sort}
           options={sortOptions}

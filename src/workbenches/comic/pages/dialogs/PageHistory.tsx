@@ -9,7 +9,7 @@ import styles from './dialogs.module.css';
 import type { PageDialogsProps } from './PageDialogs';
 
 const timeOf = ({ createdAt }: ComicPageHistoryEntry) =>
-  createdAt ? new Date(createdAt).toLocaleString() : '—';
+  createdAt ? new Date(createdAt).toLocaleString('zh-CN') : '—';
 
 function Thumbnail({ image }: { image: string }) {
   const shown = useSmallPicture(image);
