@@ -24,6 +24,8 @@ import {
 
 const log = createLog('projectsIndexMirror');
 const retryPause = 30_000;
+/** Each write reads and merges the whole file, and an autosave changes little in it. */
+const filePause = 5000;
 
 /** The copy of the project lists that outlives the page's settings: a file on the desktop, else in the cloud. */
 export interface IndexMirror {
@@ -85,7 +87,7 @@ export function createIndexMirror(): IndexMirror {
   let pending: IndexWrite | undefined;
   let lastWritten: IndexWrite | undefined;
   let running: Promise<void> | undefined;
-  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   /** Another number after each reset, so that a write of the account before isn't tried again. */
   let epoch = 0;
 
@@ -123,14 +125,15 @@ export function createIndexMirror(): IndexMirror {
       // On the desktop the next change writes the whole index again.
       if (isDone || !isWeb() || pending || epoch !== startedIn) continue;
       pending = next;
-      retryTimer = setTimeout(flush, retryPause);
+      timer = setTimeout(flush, retryPause);
       break;
     }
     running = undefined;
   }
 
   async function flush(): Promise<void> {
-    clearTimeout(retryTimer);
+    clearTimeout(timer);
+    timer = undefined;
     if (pending) running ??= writePending();
     await running;
   }
@@ -139,12 +142,14 @@ export function createIndexMirror(): IndexMirror {
     persistProjectsIndex(projects, isShown) {
       storeProjectsList(projects, isShown);
       pending = { payload: JSON.stringify(localIndex()), owner: readAccountId() };
-      void flush();
+      if (isWeb()) void flush();
+      else timer ??= setTimeout(flush, filePause);
     },
     flushProjectsIndexNow: flush,
     hasPendingWrite: () => pending !== undefined || running !== undefined,
     resetProjectsIndexMirror() {
-      clearTimeout(retryTimer);
+      clearTimeout(timer);
+      timer = undefined;
       pending = undefined;
       lastWritten = undefined;
       epoch += 1;
