@@ -6,7 +6,7 @@ export interface ProjectFileEntry {
   lastModified: number;
 }
 
-/** What a conversation's file tells without being read in full. */
+/** A conversation without what was said in it. */
 export interface ConversationListEntry {
   id: string;
   updatedAt: number;

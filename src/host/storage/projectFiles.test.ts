@@ -1,4 +1,4 @@
-import { mkdir, readdir, utimes } from 'node:fs/promises';
+import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -65,29 +65,22 @@ test('a failed write leaves the file as it was, and no temporary one', async () 
   expect(await readdir(join(rootPath, 'projects'))).toEqual(['film.json']);
 });
 
-test('conversations are listed by what the start of their files tells', async () => {
+test('conversations are listed with their titles; a damaged one is left out', async () => {
   const { call, paths } = await openProjectFiles();
+  const folder = join(paths.userData, 'conversations');
   const save = (conversationId: string, content: object) =>
     call('saveConversationFile', { conversationId, content: JSON.stringify(content) });
-  const flat = {
-    title: '分镜',
-    updatedAt: 3e12,
-    createdAt: 1,
-    messages: [],
-    messageCount: 0,
-    assistantId: 'a',
-  };
-  await save('chat-1', flat);
-  await save('chat-2', { updatedAt: 4e12, assistant: { id: 'b' }, title: 'behind the first object' });
-  await save('chat-3', { messages: [{ text: 'nested' }], title: 'behind the first object' });
-  await utimes(join(paths.userData, 'conversations', 'chat-3.json'), 1, 1);
+  const messages = [{ text: 'nested' }];
+  await save('chat-1', { messages, title: '分镜', updatedAt: 3e12, createdAt: 1, assistantId: 'a' });
+  await save('chat-2', { messages, assistant: { id: 'b' } });
+  await utimes(join(folder, 'chat-2.json'), 1, 1);
+  await writeFile(join(folder, 'chat-3.json'), '{"id":"chat-3","title":');
 
   const { conversations } = await call('getAllConversations');
-  const unread = { title: '未命名对话', messageCount: 0, assistantId: null, createdAt: expect.any(Number) };
+  const untitled = { title: '未命名对话', updatedAt: 1000, createdAt: expect.any(Number) };
   expect(conversations).toEqual([
-    { id: 'chat-1', title: '分镜', updatedAt: 3e12, createdAt: 1, messageCount: 0, assistantId: 'a' },
-    { ...unread, id: 'chat-2', updatedAt: expect.any(Number) },
-    { ...unread, id: 'chat-3', updatedAt: 1000 },
+    { id: 'chat-1', title: '分镜', updatedAt: 3e12, createdAt: 1, messageCount: 1, assistantId: 'a' },
+    { id: 'chat-2', ...untitled, messageCount: 1, assistantId: 'b' },
   ]);
   await call('deleteConversationFile', 'chat-1');
   expect(await call('readConversationFile', 'chat-1')).toMatchObject({ error: 'File not found' });

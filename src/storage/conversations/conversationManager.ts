@@ -5,7 +5,7 @@ import type { HostResult } from '@/common/results';
 import { settingsKeys } from '@/common/settings';
 import { platformMedia } from '../media/platformMedia';
 import { createSettingsList, withItem } from '../settingsList';
-import type { ChatConversation } from './records';
+import type { ChatConversation, ListedConversation } from './records';
 
 const log = createLog('Storage');
 const quietTime = 2000;
@@ -16,6 +16,9 @@ export interface ConversationManager {
   /** Written once nothing was saved for two seconds. */
   saveChatConversation(conversation: ChatConversation): Promise<void>;
   /** Newest first. A new conversation is listed once its file is written. Fails when the files can't be listed. */
+  listConversations(): Promise<ListedConversation[]>;
+  readConversation(id: string): Promise<ChatConversation | undefined>;
+  /** All of them whole, which takes a while. */
   getChatConversations(): Promise<ChatConversation[]>;
   /** Writes what is pending, now. */
   flushConversations(): Promise<void>;
@@ -37,7 +40,7 @@ function requireSuccess(answer: HostResult | undefined) {
 
 export function createConversationManager(): ConversationManager {
   const legacy = createSettingsList(settingsKeys.conversations, isConversation);
-  const known = new Map<string, ChatConversation>();
+  /** Those that wait for their file, or are being written. */
   const pending = new Map<string, ChatConversation>();
   /** A deletion must not be overtaken by a write that began before it. */
   const enqueue = createSerialQueue();
@@ -58,27 +61,23 @@ export function createConversationManager(): ConversationManager {
     return others.length === stored.length || legacy.write(others);
   }
 
-  async function writeTaken(failureText: string) {
-    const taken = [...pending.values()];
-    pending.clear();
-    for (const conversation of taken) {
-      const { id } = conversation;
+  async function writeWaiting(failureText: string) {
+    for (const id of [...pending.keys()]) {
       await enqueue(id, async () => {
-        if (!known.has(id)) return;
+        const conversation = pending.get(id);
+        if (!conversation) return;
         await writeFile(conversation);
+        if (pending.get(id) === conversation) pending.delete(id);
         // Else an older copy that was never moved would take its place some day.
         dropFromSettings(old => old.id === id);
-      }).catch(error => {
-        log.error(`${failureText} ${id}:`, error);
-        if (known.has(id) && !pending.has(id)) pending.set(id, conversation);
-      });
+      }).catch(error => log.error(`${failureText} ${id}:`, error));
     }
   }
 
   /** Resolves when earlier writes are done too, so that the page can close afterwards. */
   function writePending(failureText: string) {
     clearTimeout(timer);
-    writing = writing.then(() => writeTaken(failureText));
+    writing = writing.then(() => writeWaiting(failureText));
     return writing;
   }
 
@@ -88,20 +87,29 @@ export function createConversationManager(): ConversationManager {
   }
 
   async function readConversation(id: string): Promise<ChatConversation | undefined> {
-    const current = pending.get(id) ?? known.get(id);
-    if (current) return current;
+    const unwritten = pending.get(id);
+    if (unwritten) return unwritten;
     const answer = await platformMedia()
       .readConversationFile?.(id)
       .catch(() => undefined);
-    if (!answer?.success || !answer.data) return undefined;
+    if (!answer?.success || !answer.data) return legacy.read().find(conversation => conversation.id === id);
     try {
-      const conversation: ChatConversation = JSON.parse(answer.data);
-      known.set(id, conversation);
-      return conversation;
+      return JSON.parse(answer.data);
     } catch {
       log.warn('解析对话文件失败:', id);
       return undefined;
     }
+  }
+
+  async function listConversations(): Promise<ListedConversation[]> {
+    if (!hasConversationFiles()) return legacy.read();
+    const listing = await platformMedia().getAllConversations?.();
+    requireSuccess(listing);
+    const listed = (listing?.conversations ?? []).map(
+      ({ messageCount: _, ...entry }) => pending.get(entry.id) ?? entry,
+    );
+    const unmoved = legacy.read().filter(old => listed.every(({ id }) => id !== old.id));
+    return [...listed, ...unmoved];
   }
 
   function saveChatConversationToLocalStorage(conversation: ChatConversation) {
@@ -117,7 +125,6 @@ export function createConversationManager(): ConversationManager {
     getChatConversationsFromLocalStorage: legacy.read,
 
     async saveChatConversation(conversation) {
-      known.set(conversation.id, conversation);
       if (!hasConversationFiles()) {
         saveChatConversationToLocalStorage(conversation);
         return;
@@ -126,20 +133,16 @@ export function createConversationManager(): ConversationManager {
       debouncedWriteToFile();
     },
 
+    listConversations,
+    readConversation,
     async getChatConversations() {
-      if (!hasConversationFiles()) return legacy.read();
-      const listing = await platformMedia().getAllConversations?.();
-      requireSuccess(listing);
-      const listed = await mapWithLimit(listing?.conversations ?? [], 16, ({ id }) => readConversation(id));
-      const conversations = listed.filter(conversation => conversation !== undefined);
-      const unmoved = legacy.read().filter(old => conversations.every(({ id }) => id !== old.id));
-      return [...conversations, ...unmoved];
+      const read = await mapWithLimit(await listConversations(), 16, ({ id }) => readConversation(id));
+      return read.filter(conversation => conversation !== undefined);
     },
 
     flushConversations: () => writePending('强制写入对话失败'),
 
     async deleteChatConversation(id) {
-      known.delete(id);
       pending.delete(id);
       if (hasConversationFiles()) {
         await enqueue(id, async () =>

@@ -36,6 +36,10 @@ export interface ChatAssistant {
   settings?: { maxTokens: number; temperature: number };
 }
 
+/** A stored conversation whose messages may not have been read yet. */
+export type ListedConversation = Omit<ChatConversation, 'messages'> &
+  Partial<Pick<ChatConversation, 'messages'>>;
+
 export interface ChatConversation {
   id: string;
   title: string;

@@ -1,4 +1,6 @@
+import { mapWithLimit } from '@/common/async';
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
+import { describeConversation } from '@/common/describeConversation';
 import { errorCode, errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 import { extensionOf } from '@/common/mediaTypes';
@@ -125,8 +127,11 @@ export function createWebMediaFacet(open: () => Promise<WebMediaContext>) {
       answer(({ store }) => store.kvDelete(rowPrefixes.conversation + id).then(() => ({}))),
     getAllConversations: () =>
       answer(async ({ store }) => {
-        const keys = await store.kvKeys(rowPrefixes.conversation);
-        return { conversations: keys.map(key => ({ id: key.slice(rowPrefixes.conversation.length) })) };
+        const described = await mapWithLimit(await store.kvKeys(rowPrefixes.conversation), 16, async key => {
+          const id = key.slice(rowPrefixes.conversation.length);
+          return describeConversation(id, (await store.kvGet(key)) ?? '') ?? [];
+        });
+        return { conversations: described.flat() };
       }),
 
     saveProjectFile: (file: Given<'saveProjectFile'>) =>

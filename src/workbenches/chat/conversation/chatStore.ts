@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
+import type { ChatAssistant, ChatMessage, ListedConversation } from '@/storage/conversations/records';
 import { readParameters, storedAssistants } from './storedSettings';
 
 /** A reply that a model is writing. Its message joins the conversation with its first piece. */
@@ -11,8 +11,8 @@ export interface RunningReply {
 }
 
 export interface ChatState {
-  /** All that are stored, in no order, and what is true of them: the disk is read once. */
-  conversations: readonly ChatConversation[];
+  /** All that are stored, in no order, and what is true of them: the disk is read once. The current one is whole. */
+  conversations: readonly ListedConversation[];
   /** How far the disk has been read for them. */
   listing: 'reading' | 'read' | 'failed';
   /** Null until something is asked. */
@@ -46,7 +46,7 @@ export function emptyChat(): ChatState {
 /** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
 export const useChatController = create<ChatState>(emptyChat);
 
-export const findConversation = (id: string | null): ChatConversation | undefined =>
+export const findConversation = (id: string | null): ListedConversation | undefined =>
   useChatController.getState().conversations.find(conversation => conversation.id === id);
 
 /** Shows other conversations, or another one as the current. */
@@ -68,7 +68,7 @@ export function showConversations(
 /** Changes a conversation on the screen; `saveConversation` stores it. One that was deleted stays away. */
 export function changeConversation(
   id: string,
-  change: (conversation: ChatConversation) => Partial<ChatConversation>,
+  change: (conversation: ListedConversation) => Partial<ListedConversation>,
 ): void {
   const { conversations } = useChatController.getState();
   showConversations({
@@ -79,4 +79,4 @@ export function changeConversation(
 }
 
 export const changeMessages = (id: string, change: (messages: ChatMessage[]) => ChatMessage[]): void =>
-  changeConversation(id, ({ messages }) => ({ messages: change(messages) }));
+  changeConversation(id, ({ messages }) => (messages ? { messages: change(messages) } : {}));

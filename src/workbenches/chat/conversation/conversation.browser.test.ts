@@ -223,14 +223,23 @@ test('conversations that could not be read are read with the next try, and an as
   const [coder = null] = presetAssistants;
   const old = { id: 'old', title: '旧', createdAt: 1, updatedAt: 1, assistantId: coder?.id ?? null };
   const messages = [{ id: 'm', role: 'user' as const, content: '问', timestamp: 1 }];
-  files.set('old', JSON.stringify({ ...old, messages }));
+  const other = { ...old, id: 'other', updatedAt: 0 };
+  for (const conversation of [old, other])
+    files.set(conversation.id, JSON.stringify({ ...conversation, messages }));
   getAllConversations.mockResolvedValueOnce({ success: false, error: 'busy', conversations: [] });
   await loadConversations();
   expect(state().listing).toBe('failed');
-  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [{ id: 'old' }] });
+  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [old, other] });
   await selectAssistant(coder);
   expect(state()).toMatchObject({ listing: 'read', currentConversationId: 'old' });
   expect(state().conversations[0]?.updatedAt).toBeGreaterThan(1);
+
+  // Only what is opened has been read; a new name keeps the rest.
+  expect(state().conversations[1]).toEqual(other);
+  renameConversation('other', '新名');
+  await expect.poll(() => state().conversations[1]?.messages).toEqual(messages);
+  await conversationManager.flushConversations();
+  expect(stored('other')).toMatchObject({ title: '新名', messages });
 });
 
 test("a question's files leave its conversation for the asset store, also when another one is open", async () => {

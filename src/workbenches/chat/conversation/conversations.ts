@@ -1,12 +1,13 @@
 import { createLog } from '@/common/log';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
-import type { ChatAssistant, ChatConversation } from '@/storage/conversations/records';
+import { toast } from '@/kit/dialogs/toast';
+import type { ChatAssistant, ChatConversation, ListedConversation } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
 import { changeConversation, findConversation, showConversations, useChatController } from './chatStore';
 import { tellOtherTabs } from './otherTabs';
 import { applyAssistantSettings, setParameters } from './parameters';
 import { stopGeneration } from './replies/reply';
-import { createConversation, saveConversation, storeConversation } from './saving';
+import { createConversation, findWhole, readWhole, saveConversation, storeConversation } from './saving';
 
 const log = createLog('useMessages');
 
@@ -24,7 +25,7 @@ async function moveIntoFiles(): Promise<void> {
 async function readConversations(): Promise<void> {
   useChatController.setState({ listing: 'reading' });
   await moveIntoFiles();
-  const stored = await conversationManager.getChatConversations();
+  const stored = await conversationManager.listConversations();
   // A question may have been quicker than the disk.
   const { conversations } = useChatController.getState();
   showConversations({
@@ -55,7 +56,7 @@ export function readConversationsAgain(): void {
 
 /** The assistant that a conversation was held with. Older records name it only in its copy. */
 export const belongsToAssistant = (
-  { assistantId, assistant }: ChatConversation,
+  { assistantId, assistant }: ListedConversation,
   owner: Pick<ChatAssistant, 'id'> | null,
 ): boolean => (assistantId ?? assistant?.id ?? null) === (owner?.id ?? null);
 
@@ -70,20 +71,34 @@ function openNewConversation(assistant: ChatAssistant | null): void {
   void storeConversation(conversation.id);
 }
 
-/** Shows a stored conversation. By that it becomes one of today. */
-function resumeConversation({ id, messages }: ChatConversation): void {
+let wanted: string | undefined;
+
+/** Shows a stored conversation, unless the user has gone elsewhere while it was read. By that it becomes one of today. */
+async function resumeConversation(
+  id: string,
+  onShown?: (conversation: ChatConversation) => void,
+): Promise<void> {
+  const before = useChatController.getState().currentConversationId;
+  wanted = id;
+  const conversation = findWhole(id) ?? (await readWhole(id));
+  if (wanted !== id || useChatController.getState().currentConversationId !== before) return;
+  if (!conversation) {
+    toast.error('会话读取失败，请重试');
+    return;
+  }
+  onShown?.(conversation);
   showConversations({ currentConversationId: id });
-  if (messages.length > 0) void saveConversation(id);
+  if (conversation.messages.length > 0) void saveConversation(id);
 }
 
 /** Shows a stored conversation, with the assistant that it was held with. */
-export function switchConversation({ id }: Pick<ChatConversation, 'id'>): void {
-  const conversation = findConversation(id);
-  if (!conversation || id === useChatController.getState().currentConversationId) return;
+export async function switchConversation({ id }: Pick<ChatConversation, 'id'>): Promise<void> {
+  if (!findConversation(id) || id === useChatController.getState().currentConversationId) return;
   stopGeneration();
-  useChatController.setState({ currentAssistant: conversation.assistant ?? null });
-  if (conversation.assistant?.settings) setParameters(conversation.assistant.settings);
-  resumeConversation(conversation);
+  await resumeConversation(id, ({ assistant }) => {
+    useChatController.setState({ currentAssistant: assistant ?? null });
+    if (assistant?.settings) setParameters(assistant.settings);
+  });
 }
 
 /** Begins an empty conversation with the current assistant. */
@@ -108,7 +123,7 @@ export async function selectAssistant(assistant: ChatAssistant | null): Promise<
   const [latest] = conversations
     .filter(conversation => belongsToAssistant(conversation, assistant))
     .sort((one, other) => other.updatedAt - one.updatedAt);
-  if (latest) resumeConversation(latest);
+  if (latest) await resumeConversation(latest.id);
   else openNewConversation(assistant);
 }
 

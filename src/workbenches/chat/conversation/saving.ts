@@ -1,5 +1,10 @@
 import { createLog } from '@/common/log';
-import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
+import type {
+  ChatAssistant,
+  ChatConversation,
+  ChatMessage,
+  ListedConversation,
+} from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
 import { changeConversation, findConversation } from './chatStore';
 import { tellOtherTabs } from './otherTabs';
@@ -14,7 +19,7 @@ export const heldWith = (
   assistantId: assistant?.id ?? null,
 });
 
-function titleOf({ isTitled, title, assistant, messages }: ChatConversation): string {
+function titleOf({ isTitled, title, assistant, messages = [] }: ListedConversation): string {
   if (isTitled) return title;
   if (assistant?.name) return assistant.name;
   const [first] = messages;
@@ -26,11 +31,28 @@ interface Saving {
   now?: boolean;
 }
 
+const isWhole = (conversation?: ListedConversation): conversation is ChatConversation =>
+  conversation?.messages !== undefined;
+
+/** A conversation whose messages are here already. */
+export function findWhole(id: string): ChatConversation | undefined {
+  const conversation = findConversation(id);
+  return isWhole(conversation) ? conversation : undefined;
+}
+
+/** Reads the messages too. Undefined when the conversation is gone, or can't be read. */
+export async function readWhole(id: string): Promise<ChatConversation | undefined> {
+  const stored = await conversationManager.readConversation(id);
+  // What was changed on the screen meanwhile is newer.
+  if (stored) changeConversation(id, listed => ({ ...stored, ...listed }));
+  return findWhole(id);
+}
+
 /** Stores a conversation as it is. */
 export async function storeConversation(id: string, { now = false }: Saving = {}): Promise<void> {
-  const conversation = findConversation(id);
-  if (!conversation) return;
   try {
+    const conversation = findWhole(id) ?? (await readWhole(id));
+    if (!conversation) return;
     await conversationManager.saveChatConversation(conversation);
     tellOtherTabs({ saved: conversation });
     if (now) await conversationManager.flushConversations();

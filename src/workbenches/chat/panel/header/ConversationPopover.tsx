@@ -2,6 +2,9 @@ import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { groupByDay } from '@/common/groupByDay';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
+import { toast } from '@/kit/dialogs/toast';
+import type { ListedConversation } from '@/storage/conversations/records';
+import { conversationManager } from '@/storage/services';
 import { useChatController } from '../../conversation/chatStore';
 import {
   belongsToAssistant,
@@ -14,8 +17,21 @@ import styles from '../popover.module.css';
 import { ConversationRow } from './ConversationRow';
 import { searchConversations } from './searchConversations';
 
+/** The conversations with their messages, from the first search until the list is closed. */
+function useWholeConversations(isSearching: boolean) {
+  const [whole, setWhole] = useState<readonly ListedConversation[]>();
+  useEffect(() => {
+    if (!isSearching || whole) return;
+    conversationManager.getChatConversations().then(setWhole, () => {
+      setWhole([]);
+      toast.error('会话内容读取失败，只搜索了标题');
+    });
+  }, [isSearching, whole]);
+  return whole;
+}
+
 /** Why the list is shorter than the user expects. */
-function ListingNotice({ isEmpty }: { isEmpty: boolean }) {
+function ListingNotice({ isEmpty, isReading }: { isEmpty: boolean; isReading: boolean }) {
   const listing = useChatController(state => state.listing);
   if (listing === 'failed') {
     return (
@@ -27,7 +43,7 @@ function ListingNotice({ isEmpty }: { isEmpty: boolean }) {
       </p>
     );
   }
-  if (listing === 'reading') return <p className={styles.none}>正在读取会话…</p>;
+  if (listing === 'reading' || isReading) return <p className={styles.none}>正在读取会话…</p>;
   return isEmpty && <p className={styles.none}>暂无会话</p>;
 }
 
@@ -38,10 +54,15 @@ function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
   const conversations = useChatController(state => state.conversations);
   const wanted = useDeferredValue(search);
   useEffect(() => void loadConversations(), []);
+  const isSearching = wanted.trim() !== '';
+  const whole = useWholeConversations(isSearching);
   const days = useMemo(() => {
-    const shown = conversations.filter(conversation => belongsToAssistant(conversation, assistant));
+    const said = new Map(whole?.map(({ id, messages }) => [id, messages]));
+    const shown = conversations
+      .filter(conversation => belongsToAssistant(conversation, assistant))
+      .map(conversation => ({ messages: said.get(conversation.id), ...conversation }));
     return groupByDay(searchConversations(shown, wanted));
-  }, [conversations, assistant, wanted]);
+  }, [conversations, whole, assistant, wanted]);
   return (
     <>
       <div className={styles.search}>
@@ -64,7 +85,7 @@ function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
         </Button>
       </div>
       <div className={styles.list}>
-        <ListingNotice isEmpty={days.length === 0} />
+        <ListingNotice isEmpty={days.length === 0} isReading={isSearching && !whole} />
         {days.map(({ bucket, items }) => (
           <section key={bucket} aria-label={bucket}>
             <h3>{bucket}</h3>
@@ -74,7 +95,7 @@ function Conversations({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
                 hit={hit}
                 isCurrent={hit.conversation.id === currentId}
                 onChoose={() => {
-                  switchConversation(hit.conversation);
+                  void switchConversation(hit.conversation);
                   onClose();
                 }}
               />

@@ -1,10 +1,10 @@
-import type { ChatConversation } from '@/storage/conversations/records';
+import type { ListedConversation } from '@/storage/conversations/records';
 
 /** Where a text is marked: from a character up to, but not including, another. */
 export type MarkedRange = [start: number, end: number];
 
 export interface ConversationHit {
-  conversation: ChatConversation;
+  conversation: ListedConversation;
   updatedAt: number;
   /** What the search found in the title; none when it found something in the messages only. */
   ranges: MarkedRange[];
@@ -12,11 +12,11 @@ export interface ConversationHit {
 
 /** The conversations whose title or messages hold the text, in any letter case. An empty search finds them all. */
 export function searchConversations(
-  conversations: readonly ChatConversation[],
+  conversations: readonly ListedConversation[],
   search: string,
 ): ConversationHit[] {
   const wanted = search.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  const hitOf = (conversation: ChatConversation, ranges: MarkedRange[]): ConversationHit => ({
+  const hitOf = (conversation: ListedConversation, ranges: MarkedRange[]): ConversationHit => ({
     conversation,
     updatedAt: conversation.updatedAt,
     ranges,
@@ -27,7 +27,7 @@ export function searchConversations(
     const ranges = [...conversation.title.matchAll(new RegExp(wanted, 'giu'))].map(
       ({ index, 0: found }): MarkedRange => [index, index + found.length],
     );
-    const isHit = ranges.length > 0 || conversation.messages.some(({ content }) => inContent.test(content));
+    const isHit = ranges.length > 0 || conversation.messages?.some(({ content }) => inContent.test(content));
     return isHit ? hitOf(conversation, ranges) : [];
   });
 }
