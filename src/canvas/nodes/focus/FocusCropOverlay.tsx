@@ -73,10 +73,12 @@ function CropArea({ node, imageUrl }: { node: NodeView; imageUrl: string }) {
         onLostPointerCapture={release}
         {...keptFromNode}
       >
-        {picture && <img src={picture.url} alt="" draggable={false} />}
-        {box && (
-          <div className={styles.box} style={{ left: box.x, top: box.y, width: box.w, height: box.h }} />
-        )}
+        <div className={styles.shown}>
+          {picture && <img src={picture.url} alt="" draggable={false} />}
+          {box && (
+            <div className={styles.box} style={{ left: box.x, top: box.y, width: box.w, height: box.h }} />
+          )}
+        </div>
       </div>
       {box && !anchor && (
         <CropBar
