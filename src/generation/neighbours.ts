@@ -8,14 +8,14 @@ export interface GenerationNeighbours {
   refreshCreditsSilently(): void;
   /** A tool's result has come after its run had ended: the node's record tells what the tool would have done to it. */
   finishLateResult(data: CanvasNodeData, result: RunResult): Promise<RunResult>;
-  /** Brings pictures up to date that nodes draw themselves. Answers how to find one by the address that it had. */
-  drawPictures(): Promise<(address: string) => string>;
+  /** Brings pictures up to date that nodes draw themselves. Answers their new addresses by those that they had. */
+  drawPictures(): Promise<ReadonlyMap<string, string>>;
 }
 
 const nobody: GenerationNeighbours = {
   refreshCreditsSilently: () => {},
   finishLateResult: async (_, result) => result,
-  drawPictures: async () => address => address,
+  drawPictures: async () => new Map(),
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

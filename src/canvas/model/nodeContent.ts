@@ -28,17 +28,6 @@ export function shownImageOf(data: ImageFields): string | undefined {
   return (hasSeveralImages(data) ? chosen || data.image : data.image || chosen) || undefined;
 }
 
-/**
- * Finds what was prepared on the picture that a node shows: with several, each has its own. Older records don't name
- * theirs. A new result has its provider's link until it is a file.
- */
-export const liesOnShown =
-  (data: CanvasNodeData) =>
-  ({ picture }: { picture?: string }): boolean =>
-    picture === undefined ||
-    picture === shownImageOf(data) ||
-    (picture === data.sourceUrl && !hasSeveralImages(data));
-
 /** With several images, `thumbnail`, `hash` and `localFilePath` belong to the one saved last, not to the one shown. */
 export function hasSeveralImages({ images }: ImageFields): boolean {
   return (images?.length ?? 0) > 1;

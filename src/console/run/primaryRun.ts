@@ -33,8 +33,9 @@ async function run(): Promise<void> {
   if (isLipSyncTask()) return runLipSync();
   const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
   const input = currentRunInput();
-  const latest = await neighbours.drawPictures();
-  if (await handleRun(mapTexts(input, latest))) useCandidates.setState({ lastRunNodeIds });
+  const redrawn = await neighbours.drawPictures();
+  const latest = redrawn.size > 0 ? mapTexts(input, text => redrawn.get(text) ?? text) : input;
+  if (await handleRun(latest)) useCandidates.setState({ lastRunNodeIds });
 }
 
 /** The run button and Enter. */

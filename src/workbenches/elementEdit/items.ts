@@ -1,10 +1,11 @@
-import { liesOnShown, shownImageOf } from '@/canvas/model/nodeContent';
+import { shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { liesOnShown } from '../imageTools/samePicture';
 
 /** How a thing was selected. `candidate` tells which reading of a point or box the user has chosen. */
 export type ElementEditInput =

@@ -1,4 +1,4 @@
-import { hasSeveralImages, liesOnShown, shownImageOf } from '@/canvas/model/nodeContent';
+import { shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -6,9 +6,7 @@ import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { mediaUrlKey, toDisplayMediaUrl } from '@/storage/media/displayUrl';
-
-const keyOf = (url: string) => mediaUrlKey(toDisplayMediaUrl(url));
+import { isSamePicture, liesOnShown } from '../imageTools/samePicture';
 
 /** One, or one for each of the node's pictures. */
 const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
@@ -16,10 +14,7 @@ const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
 
 /** What was drawn over a node's picture, and where the next drawing goes. Nothing for a picture that it doesn't show. */
 export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
-  const shows = (data: CanvasNodeData) =>
-    [shownImageOf(data), hasSeveralImages(data) ? undefined : data.sourceUrl].some(
-      address => typeof address === 'string' && keyOf(address) === keyOf(imageUrl),
-    );
+  const shows = (data: CanvasNodeData) => isSamePicture(shownImageOf(data), imageUrl);
   const node = openDocument.node(nodeId ?? '');
   const data = node?.data as CanvasNodeData | undefined;
   if (!node || !data || !shows(data)) return {};

@@ -1,8 +1,8 @@
-import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
+import { shownImageOf } from '@/canvas/model/nodeContent';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
 import { currentProject } from '@/projects/open/openProject';
-import { mediaUrlKey } from '@/storage/media/displayUrl';
+import { draftOfPicture } from '../imageTools/samePicture';
 import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */
@@ -55,8 +55,7 @@ export const splitDraft = (nodeId: string) => `layer-split/${currentProject()?.i
 /** Boxes lie on one of the node's pictures. */
 export function boxesDraft(nodeId: string): string {
   const data = contentNode(nodeId)?.data;
-  const picture = data && hasSeveralImages(data) ? `/${mediaUrlKey(shownImageOf(data) ?? '')}` : '';
-  return `${splitDraft(nodeId)}/boxes${picture}`;
+  return `${splitDraft(nodeId)}/boxes${draftOfPicture(data, data && shownImageOf(data))}`;
 }
 export const editDraft = ({ nodeId, layerId, kind }: Pick<LayerEditRequest, 'nodeId' | 'layerId' | 'kind'>) =>
   `layer-edit/${currentProject()?.id}/${nodeId}/${layerId}/${kind}`;

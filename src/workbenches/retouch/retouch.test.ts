@@ -82,11 +82,14 @@ test('only a screenshot with marks is sent twice', () => {
 
 test('marks stay however many photos are opened after theirs; photos that were only looked at are let go', () => {
   const ids = ['marked', 'seen', ...'abcde'];
-  openDocument.change({ nodes: () => ids.map(id => node(id)) });
+  const images = ['a', 'b'];
+  openDocument.change({ nodes: () => ids.map(id => node(id, { images })) });
   for (const id of ids) {
     const objects = JSON.stringify(id === 'marked' ? ['photo', 'arrow'] : ['photo']);
     const scene = { objects, pool: { release() {} } } as unknown as KeptScene;
     keepSession(id, { imageUrl: 'a', prompt: '', referenceImages: [], scene });
   }
+  // Another picture of the same node has none.
+  expect(ids.filter(id => takeSession(id, 'b').scene)).toEqual([]);
   expect(ids.filter(id => !takeSession(id, 'a').scene)).toEqual(['seen']);
 });

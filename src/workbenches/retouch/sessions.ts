@@ -1,7 +1,9 @@
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
+import { draftOfPicture, isSamePicture } from '../imageTools/samePicture';
 import type { Shot } from './records';
 import type { KeptScene } from './scene/openScene';
 
@@ -19,53 +21,59 @@ export interface RetouchSession {
 
 type Written = Pick<RetouchSession, 'imageUrl' | 'prompt' | 'referenceImages'>;
 
-const draftOf = (nodeId: string) => `retouch/${currentProject()?.id}/${nodeId}`;
+const draftOf = (nodeId: string, imageUrl: string) =>
+  `retouch/${currentProject()?.id}/${nodeId}${draftOfPicture(contentNode(nodeId)?.data, imageUrl)}`;
 
 /** Each holds its photo's pictures in memory. Those on which the user has worked don't count: nothing else has his marks. */
 const mostKept = 5;
-const sessions = new Map<string, RetouchSession>();
+/** By their nodes. */
+const sessions = new Map<RetouchSession, string>();
 
 /** There is more on the canvas than its photo. */
 const isWorkedOn = ({ scene, shot }: RetouchSession) =>
   shot !== undefined || (scene !== undefined && JSON.parse(scene.objects).length > 1);
 
-function forget(nodeId: string): void {
-  sessions.get(nodeId)?.scene?.pool.release();
-  sessions.delete(nodeId);
+function forget(session: RetouchSession): void {
+  session.scene?.pool.release();
+  sessions.delete(session);
 }
+
+const sessionsOf = (nodeId: string) =>
+  [...sessions].flatMap(([session, id]) => (id === nodeId ? session : []));
 
 registerNodeCache({
   mediaCache: true,
-  clear: nodeIds => nodeIds.forEach(forget),
+  clear: nodeIds => nodeIds.flatMap(sessionsOf).forEach(forget),
   clearAll: () => [...sessions.keys()].forEach(forget),
 });
 
-/** What was left of the last visit, unless the node shows another picture by now. */
+/** What was left of the last visit to this picture. What belongs to one that the node no longer has is let go. */
 export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
-  const kept = sessions.get(nodeId);
-  // A new result shows by its provider's link until it is a file.
-  const link = openDocument.node(nodeId)?.data.sourceUrl;
-  const isShown = (address?: string) => address === imageUrl || (address !== undefined && address === link);
-  if (kept && isShown(kept.imageUrl)) return { ...kept, imageUrl };
-  forget(nodeId);
-  const draft = drafts.read<Partial<Written>>(draftOf(nodeId), {});
-  return { prompt: '', referenceImages: [], ...(isShown(draft.imageUrl) && draft), imageUrl };
+  const kept = sessionsOf(nodeId).find(session => isSamePicture(session.imageUrl, imageUrl));
+  if (kept) return { ...kept, imageUrl };
+  const { images = [] } = contentNode(nodeId)?.data ?? {};
+  const isGone = (session: RetouchSession) => !images.some(image => isSamePicture(image, session.imageUrl));
+  sessionsOf(nodeId).filter(isGone).forEach(forget);
+  const draft = drafts.read<Partial<Written>>(draftOf(nodeId, imageUrl), {});
+  return { prompt: '', referenceImages: [], ...(isSamePicture(draft.imageUrl, imageUrl) && draft), imageUrl };
 }
 
 /** It was sent, and the run can be taken up again. */
-export const forgetWritten = (nodeId: string): void => drafts.remove(draftOf(nodeId));
+export const forgetWritten = (nodeId: string, imageUrl: string): void =>
+  drafts.remove(draftOf(nodeId, imageUrl));
 
 export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages }: Written): void {
   if (prompt || referenceImages.length > 0)
-    drafts.write(draftOf(nodeId), { imageUrl, prompt, referenceImages } satisfies Written);
-  else forgetWritten(nodeId);
+    drafts.write(draftOf(nodeId, imageUrl), { imageUrl, prompt, referenceImages } satisfies Written);
+  else forgetWritten(nodeId, imageUrl);
 }
 
 /** A panel that closes because its node has gone leaves nothing. */
 export function keepSession(nodeId: string, session: RetouchSession): void {
-  sessions.delete(nodeId);
-  sessions.set(nodeId, session);
-  const untouched = [...sessions].filter(([, kept]) => !isWorkedOn(kept)).map(([id]) => id);
+  const before = sessionsOf(nodeId).find(({ scene }) => scene?.pool === session.scene?.pool);
+  if (before) sessions.delete(before);
+  sessions.set(session, nodeId);
+  const untouched = [...sessions.keys()].filter(kept => !isWorkedOn(kept));
   untouched.slice(0, -mostKept).forEach(forget);
-  if (!openDocument.node(nodeId)) forget(nodeId);
+  if (!openDocument.node(nodeId)) forget(session);
 }

@@ -9,6 +9,7 @@ import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
@@ -77,6 +78,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
     }
   }
 
+  const askOnce = useOneQuestion();
   async function leave() {
     const question = {
       title: '放弃这张拼图？',
@@ -86,7 +88,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       danger: true,
     };
     const isEmpty = (['grid', 'free'] as const).every(each => picturesOf(collage, each).length === 0);
-    const isFree = !canUndo || isEmpty || (await confirmDialog(question));
+    const isFree = !canUndo || isEmpty || (await askOnce(() => confirmDialog(question))) === true;
     if (isFree) onClose();
     return isFree;
   }

@@ -120,8 +120,10 @@ export function startComposites(): () => void {
     layerSelectionStore.subscribe((now, before) => now.layerId !== before.layerId && drawSoon()),
     connectGenerationNeighbours({
       async drawPictures() {
-        const turns = await Promise.all([drawing, drawInTurn()]);
-        return address => turns.reduce((known, replaced) => replaced.get(known) ?? known, address);
+        // What is being drawn may have changed once more.
+        const [before, replaced] = await Promise.all([drawing, drawInTurn()]);
+        for (const [address, next] of before) replaced.set(address, replaced.get(next) ?? next);
+        return replaced;
       },
     }),
   ];

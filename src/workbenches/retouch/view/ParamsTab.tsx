@@ -70,7 +70,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
       ...{ nodeId, modelId, shot, referenceImages },
       ...{ userHint: prompt, textModelId: textModel.modelId, imageSize: resolution },
     });
-    if (offerWindowEvent('orvex_retouch_request', request)) forgetWritten(nodeId);
+    if (offerWindowEvent('orvex_retouch_request', request)) forgetWritten(nodeId, work.imageUrl);
   }
 
   return (
