@@ -110,7 +110,7 @@ test('after a restart ordered pictures are asked for, and the others say that th
   const { store, deps, draw, services } = studio({ batches: memory(left) });
   await store.hydrate();
   await resumePortraits(deps);
-  expect(services.collect).toHaveBeenCalledExactlyOnceWith(task, expect.anything());
+  expect(services.collect).toHaveBeenCalledExactlyOnceWith(task, expect.anything(), undefined);
   expect(draw).not.toHaveBeenCalled();
   expect(store.batch('sb_1')?.images).toMatchObject([
     { url: 'https://stored.test/0.png' },

@@ -175,10 +175,12 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     if (asset?.kind === 'voice' && state) void writeJob(id, withVoiceSnapshot(state, asset.snapshot));
   }
 
-  /** Fails with the stage's own text. */
-  async function runScript(id: string, request: KouboScriptRequest): Promise<void> {
-    if ((await run(id, 'script', { request })) === 'error')
-      throw new Error(stateOf(id)?.stages.script.error || '文案处理失败');
+  /** Answers what is to be said from now on. Fails with the stage's own text. */
+  async function runScript(id: string, request: KouboScriptRequest) {
+    const status = await run(id, 'script', { request });
+    const { error, output } = stateOf(id)?.stages.script ?? {};
+    if (status === 'error') throw new Error(error || '文案处理失败');
+    return output;
   }
 
   const synthesize = async (

@@ -10,7 +10,6 @@ import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
-import { useDraft } from '@/kit/drafts';
 import { Banner } from '@/kit/status/Banner';
 import { AudioPlayer as VoicePlayer } from '@/library/audio/AudioPlayer';
 import { humanizeErrorText } from '@/models/errors/errorText';
@@ -23,6 +22,7 @@ import { useVideoAssets, videoJobRunner } from '../jobs/services';
 import { displayTitle, titled } from '../jobs/snapshots';
 import styles from './maker.module.css';
 import { RunningNote } from './RunningNote';
+import { useScriptDraft } from './useScriptDraft';
 import type { MakerStepProps } from './VideoMakerDialog';
 
 const longestText = 2000;
@@ -80,16 +80,8 @@ export function VoiceStep(props: MakerStepProps) {
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
   const models = useTextModelChoice('kouboRewrite');
   const [source, setSource] = useState<'new' | 'existing'>('new');
-  // Until something is made of it, a job goes with its window, and the next one for this digital human takes over.
-  const place = script.output ? job.id : `new/${job.avatarId}`;
-  const [draft, change, settle] = useDraft(`talking-head/${place}`, {
-    title: displayTitle(script.output),
-    text: script.output?.text ?? '',
-    seen: script.output,
-  });
-  const { title, text, seen } = draft;
-  const setTitle = (title: string) => change(now => ({ ...now, title }));
-  const setText = (text: string) => change(now => ({ ...now, text }));
+  const draft = useScriptDraft(job, state.stages);
+  const { title, text, ownTitle, replaced, setTitle, setText } = draft;
   const [link, setLink] = useState<string>();
   const [voiceId, setVoiceId] = useState(state.params.voice.voiceId || avatar?.voiceId || '');
   const [speed, setSpeed] = useState(
@@ -98,16 +90,6 @@ export function VoiceStep(props: MakerStepProps) {
   const [busy, setBusy] = useState<'rewrite' | 'link' | 'voice'>();
   const [error, setError] = useState('');
   const [isReused, setReused] = useState(false);
-  /** One that was taken from the text follows it. */
-  const isAutomatic = seen?.titleAuto === true && title === displayTitle(seen);
-  const ownTitle = isAutomatic ? '' : title;
-  if (seen?.text !== script.output?.text) {
-    change({
-      seen: script.output,
-      text: script.output?.text ?? '',
-      title: isAutomatic ? displayTitle(script.output) : title,
-    });
-  }
 
   async function work(what: NonNullable<typeof busy>, run: () => Promise<unknown>) {
     if (busy) return;
@@ -116,7 +98,6 @@ export function VoiceStep(props: MakerStepProps) {
     setReused(false);
     try {
       await run();
-      if (!script.output) settle();
     } catch (failure) {
       setError(humanizeErrorText(readableFailure(failure)));
     } finally {
@@ -126,12 +107,15 @@ export function VoiceStep(props: MakerStepProps) {
   const rewrite = () =>
     work('rewrite', async () => {
       await videoJobRunner.runScript(job.id, { mode: 'manual', text, ...titled(text, ownTitle) });
-      await videoJobRunner.runScript(job.id, { mode: 'rewrite' });
+      draft.take(await videoJobRunner.runScript(job.id, { mode: 'rewrite' }));
     });
+  const extract = (url: string) =>
+    work('link', async () => draft.take(await videoJobRunner.runScript(job.id, { mode: 'link', url })));
   const synthesize = () =>
     work('voice', async () => {
       const order = { text, voiceId, speed: Number(speed), title: ownTitle };
       setReused((await videoJobRunner.synthesize(job.id, order)).reused);
+      draft.handOver();
     });
 
   const problem = problemOf(text, voiceId);
@@ -203,6 +187,11 @@ export function VoiceStep(props: MakerStepProps) {
             >
               从链接提取
             </Button>
+            {!busy && replaced.trim() && replaced !== text && (
+              <Button variant="ghost" onClick={draft.swapBack}>
+                换回之前的文案
+              </Button>
+            )}
           </div>
           {link !== undefined && (
             <div className={styles.row}>
@@ -217,11 +206,7 @@ export function VoiceStep(props: MakerStepProps) {
                 variant="secondary"
                 disabled={!link.trim()}
                 loading={busy === 'link'}
-                onClick={() =>
-                  void work('link', () =>
-                    videoJobRunner.runScript(job.id, { mode: 'link', url: link.trim() }),
-                  )
-                }
+                onClick={() => void extract(link.trim())}
               >
                 提取
               </Button>

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { createKouboState, withStage } from '../../../koubo/model/state';
+import { useScriptDraft } from './useScriptDraft';
+
+const script = (text: string) => ({ text, title: text, titleAuto: true, source: 'manual' }) as const;
+
+function openMaker(id: string) {
+  const { stages } = createKouboState();
+  const withText = (text: string) => withStage(stages, 'script', { status: 'done', output: script(text) });
+  return renderHook((text?: string) =>
+    useScriptDraft({ id, avatarId: 'anna' }, text ? withText(text) : stages),
+  );
+}
+
+test('a script outlives its window until it is spoken, also one that was rewritten after that', async () => {
+  const first = await openMaker('a');
+  await first.act(() => first.result.current.setText('初稿'));
+  await first.rerender('改写');
+  expect(first.result.current).toMatchObject({ text: '改写', replaced: '初稿' });
+  await first.act(() => first.result.current.swapBack());
+  const { take } = first.result.current;
+  await first.unmount();
+  const second = await openMaker('b');
+  expect(second.result.current.text).toBe('初稿');
+  await second.unmount();
+  take(script('再改'));
+  const third = await openMaker('c');
+  expect(third.result.current).toMatchObject({ text: '再改', replaced: '初稿' });
+  await third.act(() => void third.result.current.handOver());
+  expect(third.result.current.text).toBe('');
+});

@@ -1,0 +1,59 @@
+import { drafts, useDraft } from '@/kit/drafts';
+import type { KouboOutputs, KouboStages } from '../../../koubo/records';
+import type { VideoJob } from '../jobs/records';
+import { displayTitle } from '../jobs/snapshots';
+
+type Script = KouboOutputs['script'];
+
+interface ScriptDraft {
+  title: string;
+  text: string;
+  /** What the job says of it was taken over. */
+  seen?: Script;
+  /** What a rewriting or an extraction has replaced. */
+  replaced: string;
+}
+
+const draftOf = (output?: Script): ScriptDraft => ({
+  title: displayTitle(output),
+  text: output?.text ?? '',
+  seen: output,
+  replaced: '',
+});
+
+/** One that was taken from the text follows it. */
+const isAutomatic = ({ seen, title }: ScriptDraft) =>
+  seen?.titleAuto === true && title === displayTitle(seen);
+
+const withScript = (draft: ScriptDraft, output: Script): ScriptDraft => ({
+  seen: output,
+  text: output.text,
+  title: isAutomatic(draft) ? displayTitle(output) : draft.title,
+  replaced: draft.text,
+});
+
+/** What the digital human is to say, until it is spoken. It gives way to what the job writes. */
+export function useScriptDraft(
+  { id, avatarId }: Pick<VideoJob, 'id' | 'avatarId'>,
+  { script, voice }: Pick<KouboStages, 'script' | 'voice'>,
+) {
+  // Until a voice is made, a job goes with its window, and the next one for this digital human takes over.
+  const isPassing = voice.status === 'idle';
+  const place = `talking-head/${isPassing ? `new/${avatarId}` : id}`;
+  const [draft, change, settle] = useDraft(place, draftOf(isPassing ? undefined : script.output));
+  /** Also when the window was closed over the work. */
+  const take = (output: Script | undefined) =>
+    change(now => (output && output.text !== now.seen?.text ? withScript(now, output) : now));
+  if (script.output && script.output.text !== draft.seen?.text) take(script.output);
+
+  return {
+    ...draft,
+    ownTitle: isAutomatic(draft) ? '' : draft.title,
+    setTitle: (title: string) => change(now => ({ ...now, title })),
+    setText: (text: string) => change(now => ({ ...now, text })),
+    swapBack: () => change(now => ({ ...now, text: now.replaced, replaced: now.text })),
+    take,
+    /** The job has it from now on. Another text may have been begun meanwhile. */
+    handOver: () => isPassing && drafts.read(place, draft).text === draft.text && settle(),
+  };
+}
