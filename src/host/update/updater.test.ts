@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { TextReader, Uint8ArrayWriter, ZipWriter } from '@zip.js/zip.js';
 import { expect, onTestFinished, test } from 'vitest';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
-import { type FeedEntry, openFeed } from './feed';
+import { type Feed, type FeedEntry, openFeed } from './feed';
 import { openReleases } from './releases';
 import { createUpdater } from './updater';
 
@@ -18,16 +18,22 @@ interface Served {
   files?: Record<string, string>;
   entry?: Partial<FeedEntry>;
   send?(response: ServerResponse, archive: Uint8Array): void;
+  download?: Feed['download'];
 }
 
-async function downloadFrom({ files = soundFiles, entry, send = (to, archive) => to.end(archive) }: Served) {
+async function downloadFrom({
+  files = soundFiles,
+  entry,
+  send = (to, archive) => to.end(archive),
+  download,
+}: Served) {
   const zip = new ZipWriter(new Uint8ArrayWriter(), { useWebWorkers: false });
   for (const [name, text] of Object.entries(files)) await zip.add(name, new TextReader(text));
   const archive = await zip.close();
   const sha256 = createHash('sha256').update(archive).digest('hex');
-  const feed = JSON.stringify({ version: '2.0.0', file: 'a.zip', size: archive.length, sha256, ...entry });
+  const latest = JSON.stringify({ version: '2.0.0', file: 'a.zip', size: archive.length, sha256, ...entry });
   const server = createServer(({ url }, response) =>
-    url?.endsWith('.json') ? response.end(feed) : send(response, archive),
+    url?.endsWith('.json') ? response.end(latest) : send(response, archive),
   ).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const userData = mkdtempSync(join(tmpdir(), 'tavrel-update-'));
@@ -45,7 +51,8 @@ async function downloadFrom({ files = soundFiles, entry, send = (to, archive) =>
     updateLog() {},
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  await updater.download(openFeed(address, address, []));
+  const feed = openFeed(address, address, []);
+  await updater.download({ ...feed, ...(download && { download }) });
   const kept = existsSync(releases.folder) ? readdirSync(releases.folder) : [];
   return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases };
 }
@@ -93,6 +100,19 @@ test('a download that breaks off goes on from where it was', async () => {
   });
   expect([last, kept]).toEqual([{ type: 'downloaded', version: '2.0.0' }, ['2.0.0']]);
   expect(sent.slice(0, 2)).toEqual([0, 200]);
+});
+
+test.each([
+  ['ENOSPC', []],
+  ['ECONNRESET', ['incoming']],
+])('what has come in before %s leaves %j', async (code, left) => {
+  const { last, kept } = await downloadFrom({
+    async download(_, target) {
+      writeFileSync(target, 'part');
+      throw Object.assign(new Error(code), { code });
+    },
+  });
+  expect([last?.type, kept]).toEqual(['error', left]);
 });
 
 test.each([

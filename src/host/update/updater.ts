@@ -2,13 +2,15 @@ import { existsSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage } from '@/common/errors';
 import { compareVersions } from '@/common/versions';
 import { manifestVersion } from './appVersion';
 import { damagedArchive, type Feed, type FeedEntry } from './feed';
 import { hostScript, type Releases } from './releases';
 import { describeUpdateFailure } from './updateErrors';
 import type { UpdateLog } from './updateLog';
+
+const isDiskFull = (error: unknown) => errorCode(error) === 'ENOSPC';
 
 interface UpdaterParts {
   releases: Releases;
@@ -44,8 +46,7 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
       }
     } catch (error) {
       updateLog('error', errorMessage(error));
-      const isDiskFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
-      throw new Error(isDiskFull ? '磁盘空间不足，无法解压安装包。' : damagedArchive);
+      throw new Error(isDiskFull(error) ? '磁盘空间不足，无法解压安装包。' : damagedArchive);
     }
   }
 
@@ -54,18 +55,20 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
     const work = join(releases.folder, 'incoming');
     const remove = (folder: string) => rm(folder, { recursive: true, force: true });
     const archive = join(work, `${entry.sha256}.zip`);
-    // Of this release, what came in before the connection broke is still good.
     if (!existsSync(archive)) await remove(work);
     await mkdir(work, { recursive: true });
-    let isWhole = false;
+    let isToGoOn = false;
     try {
-      await feed.download(entry, archive, progressOf(entry.size));
-      isWhole = true;
+      await feed.download(entry, archive, progressOf(entry.size)).catch(error => {
+        // What came in before the connection broke is still good. On a full disk others need the room more.
+        isToGoOn = existsSync(archive) && !isDiskFull(error);
+        throw error;
+      });
       await unpack(archive, join(work, 'release'), entry.version);
       await remove(releases.folderOf(entry.version));
       await rename(join(work, 'release'), releases.folderOf(entry.version));
     } finally {
-      if (isWhole || !existsSync(archive)) await remove(work);
+      if (!isToGoOn) await remove(work);
     }
   }
 
