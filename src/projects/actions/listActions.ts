@@ -4,6 +4,7 @@ import { collectPathRefs } from '@/common/pathRefs';
 import { toast } from '@/kit/dialogs/toast';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
+import { sweepDeletedMedia } from '../collection/mediaGc';
 import type { IndexMirror } from '../lists/indexMirror';
 import {
   readProjectsList,
@@ -113,9 +114,7 @@ export function createListActions({
       }
     }
     // What it can't remove now, the next collection finds.
-    void import('../collection/mediaGc')
-      .then(({ sweepDeletedMedia }) => sweepDeletedMedia(media))
-      .catch(error => log.warn('清理媒体失败', error));
+    void sweepDeletedMedia(media);
   }
 
   return {
