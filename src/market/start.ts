@@ -1,6 +1,8 @@
 import { connectConsoleNeighbours } from '@/console/neighbours';
 import { connectLibrary } from '@/library/neighbours';
+import { registerNodeWork } from '@/projects/nodeWork';
 import { plazaClient } from './publish/plazaClient';
+import { submittedNode } from './publish/submittedNode';
 import { recipeServices } from './recipes/recipeServices';
 
 /** Gives the console and the library what they need of the marketplace. Call it before the console starts. */
@@ -8,6 +10,7 @@ export function startMarket(): () => void {
   const stops = [
     connectConsoleNeighbours({ plaza: plazaClient }),
     connectLibrary({ recipes: recipeServices }),
+    registerNodeWork(submittedNode),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,8 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PaymentState } from '../records';
+import type { MktOwnBid, PaymentState } from '../records';
+import { fetchOwnBid } from '../requests/trade';
+import { payBid } from '../trade/bidding/payBid';
 import { followPayment } from './followPayment';
-import { payWithMktHandler, setMktPaymentHandler } from './handlers';
+import { type MktPaymentHandler, payWithMktHandler, setMktPaymentHandler } from './handlers';
 
+vi.mock('../requests/trade');
 afterEach(() => vi.useRealTimers());
 
 /** How a payment whose code is valid for ten seconds ends; each answer of the marketplace takes its turn. */
@@ -47,4 +50,18 @@ test('the topmost screen takes the payments, whichever leaves first', async () =
   await expect(payWithMktHandler(null, { poll: async () => 'paid' })).rejects.toMatchObject({
     code: 'MKT_PAYMENT_PARAMS_MISSING',
   });
+});
+
+test('the code of a bid ends when another window has bid anew', async () => {
+  const show = vi.fn<MktPaymentHandler>();
+  const token = setMktPaymentHandler(show);
+  const payment = { qr_code: 'first', pay_valid_time: 10, amount: 1 };
+  const bid = { id: 'bid', ends_at: '2099-01-01', payment, payment_status: 'pending' } as MktOwnBid;
+  await payBid(bid, payment);
+  setMktPaymentHandler(null, token);
+  const { poll } = show.mock.lastCall?.[1] ?? {};
+  vi.mocked(fetchOwnBid).mockResolvedValueOnce(bid);
+  expect(await poll?.()).toBe('pending');
+  vi.mocked(fetchOwnBid).mockResolvedValueOnce({ ...bid, payment: { ...payment, qr_code: 'second' } });
+  expect(await poll?.()).toBe('failed');
 });

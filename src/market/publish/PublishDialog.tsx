@@ -8,8 +8,8 @@ import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { Field } from '@/library/Field';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { updateNodeData } from '@/projects/services';
+import { currentProject } from '@/projects/open/openProject';
+import { nodeWork } from '@/projects/services';
 import { serializeChain } from '../chain/serializeChain';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { analyseTopics } from '../topics';
@@ -19,6 +19,7 @@ import { PublishResult } from './PublishResult';
 import styles from './publish.module.css';
 import { getSubmissionGaps, readableChain, type SubmissionForm, type SubmissionKind } from './submission';
 import { readMktSubmission } from './submissionState';
+import { submittedNode } from './submittedNode';
 import { TopicChips } from './topics/TopicChips';
 import { TopicEditor } from './topics/TopicEditor';
 import { type PublishedWork, useSubmission } from './useSubmission';
@@ -52,7 +53,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
       nodes,
       chain: readableChain(serializeChain(nodeId, nodes, connections)),
       onSubmitted(mktSubmission) {
-        if (!leftOriginProject(projectId)) updateNodeData(nodeId, { mktSubmission });
+        if (projectId) void nodeWork.landOutcome(submittedNode, { projectId, nodeId }, mktSubmission);
       },
     };
   });

@@ -14,6 +14,10 @@ export function payBid(bid: MktOwnBid, payment: MktPaymentRequest | null): Promi
   return payWithMktHandler(request, {
     // A raise costs the difference only.
     amountLabel: formatFen(bid.payment?.amount ?? bid.amount),
-    poll: async () => (await fetchOwnBid(bid.id)).payment_status,
+    async poll() {
+      const { payment: latest, payment_status } = await fetchOwnBid(bid.id);
+      // The user has bid anew in another window: this code isn't the bid's any more.
+      return latest && latest.qr_code !== payment?.qr_code ? 'failed' : payment_status;
+    },
   });
 }
