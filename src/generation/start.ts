@@ -58,7 +58,7 @@ export function startGeneration(): () => void {
     }),
   ];
   // Links expire, whether their project is open or not.
-  void orderBook.collectLeft(controller.signal, ({ isShown }) => isShown);
+  void orderBook.collectLeft(controller.signal, ({ isShown }) => isShown).catch(() => {});
   return () => {
     for (const stop of stops) stop();
   };

@@ -25,7 +25,7 @@ import {
 const log = createLog('projectsIndexMirror');
 const retryPause = 30_000;
 /** Each write reads and merges the whole file, and an autosave changes little in it. */
-const filePause = 5000;
+const filePause = 3000;
 
 /** The copy of the project lists that outlives the page's settings: a file on the desktop, else in the cloud. */
 export interface IndexMirror {
