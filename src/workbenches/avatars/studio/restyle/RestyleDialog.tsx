@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import type { AvatarRecord, RestyleKind } from '../../records';
@@ -27,15 +28,20 @@ interface RestyleDialogProps {
   onClose(): void;
 }
 
-/** What the user has written and chosen for the new look. */
-export interface RestyleDraft {
+interface Look {
   kinds: RestyleKind[];
   description: string;
   /** The sentence that the tags have written. One that the user has changed is never written over. */
   written: string;
   chosen: ChosenTags;
+}
+
+/** What the user has written and chosen for the new look. */
+export interface RestyleDraft extends Look {
   params: PortraitParams;
 }
+
+const noLook: Look = { kinds: [], description: '', written: '', chosen: {} };
 
 const steps = [
   { title: '选择方向', subtitle: '换动作，或换服装与背景' },
@@ -57,13 +63,9 @@ function blockingHint(kinds: readonly RestyleKind[], look: string, isBusy: boole
 /** Draws an existing digital human anew: the same person in another pose, other clothes or elsewhere. */
 export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDialogProps) {
   const [step, setStep] = useState(0);
-  const [draft, setDraft] = useState<RestyleDraft>({
-    kinds: [],
-    description: '',
-    written: '',
-    chosen: {},
-    params: defaultPortraitParams(models),
-  });
+  const [chosen, choose, settle] = useDraft(`restyle/${avatar.id}`, noLook);
+  const [params, setParams] = useState(() => defaultPortraitParams(models));
+  const draft = { ...chosen, params };
   const [hasOwnRatio, setOwnRatio] = useState(false);
   const [refusal, setRefusal] = useState('');
   const isBusy = useIsRestyling(avatar.id);
@@ -76,30 +78,32 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
     let isCurrent = true;
     void getImageNaturalSize(imageUrl).then(size => {
       if (!isCurrent || !size) return;
-      const ratio = fittingRatio(size.width, size.height);
-      setDraft(now => ({ ...now, params: { ...now.params, ratio } }));
+      setParams(now => ({ ...now, ratio: fittingRatio(size.width, size.height) }));
     });
     return () => {
       isCurrent = false;
     };
   }, [imageUrl, hasOwnRatio]);
 
-  function change(changes: Partial<RestyleDraft>) {
+  function change({ params: next = params, ...changes }: Partial<RestyleDraft>) {
     setRefusal('');
-    if (changes.params && changes.params.ratio !== draft.params.ratio) setOwnRatio(true);
-    setDraft(now => ({ ...now, ...changes }));
+    if (next.ratio !== params.ratio) setOwnRatio(true);
+    setParams(next);
+    choose(now => ({ ...now, ...changes }));
   }
 
   function submit() {
     if (blocking) return;
-    const outcome = onSubmit({ kinds: draft.kinds, description: look, params: draft.params });
-    if (!outcome.ok) setRefusal(outcome.message);
+    const outcome = onSubmit({ kinds: draft.kinds, description: look, params });
+    if (outcome.ok) settle();
+    else setRefusal(outcome.message);
   }
 
   return (
     <Modal
       open
       sub
+      keepsTexts
       title="换造型"
       width={step === 0 ? 640 : 960}
       height={step === 0 ? undefined : 700}
