@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import { dispatchGenerationByMode } from '@/generation/launch/dispatch/dispatchGeneration';
+import { neighbours } from '@/generation/neighbours';
 import type { DispatchDeps, DispatchGeneration, RunResult } from '@/generation/runner/dispatchContract';
 import { toast } from '@/kit/dialogs/toast';
 import { runMediaJob } from '@/models/media/runMediaJob';
@@ -125,7 +126,9 @@ export const sendRun =
   async (deps, request) => {
     const { actualResultId: nodeId, data } = request;
     deps.beginLoadingState(request.resultId);
-    const order = { ...given, ...(await drawing) };
+    const redrawn = await neighbours.drawPictures();
+    const image = typeof given.image === 'string' ? (redrawn.get(given.image) ?? given.image) : given.image;
+    const order = { ...given, image, ...(await drawing) };
     if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });
     const keeping = keepOrder(deps, nodeId, order, inputs);
     const photo = await readMainPicture(order.image);

@@ -117,7 +117,8 @@ export function startComposites(): () => void {
   look();
   const stops = [
     openDocument.subscribe('nodes', look),
-    layerSelectionStore.subscribe((now, before) => now.layerId !== before.layerId && drawSoon()),
+    // The node's own tools take its picture from now on.
+    layerSelectionStore.subscribe((now, before) => before.layerId && !now.layerId && void drawInTurn()),
     connectGenerationNeighbours({
       async drawPictures() {
         // What is being drawn may have changed once more.
