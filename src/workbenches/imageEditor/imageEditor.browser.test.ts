@@ -89,7 +89,7 @@ test('an export has the pixels of the source, and marks where they were drawn', 
   ]);
 });
 
-test('a turned or cropped picture can be taken back; only then does its node keep the drawing', async () => {
+test('a turned or cropped picture can be taken back; its node keeps what was drawn before', async () => {
   const { session, drag, onDraftChange } = await openEditor({ type: 'image/jpeg' });
   /** What the node has in the end. On a slow machine it hears of the drawing while that still goes on. */
   function kept() {
@@ -101,7 +101,7 @@ test('a turned or cropped picture can be taken back; only then does its node kee
   expect(session.holdsUnkeptWork()).toBe(false);
   await session.handleRotate();
   expect(session.state.getState().sourceSize).toEqual({ width: 200, height: 400 });
-  expect([kept(), session.holdsUnkeptWork()]).toEqual([null, true]);
+  expect([kept(), session.holdsUnkeptWork()]).toEqual([expect.stringContaining('Triangle'), true]);
   session.handleHistory('undo');
   await expect.poll(() => session.state.getState().sourceSize).toEqual({ width: 400, height: 200 });
   expect(kept()).toContain('Triangle');
@@ -111,7 +111,7 @@ test('a turned or cropped picture can be taken back; only then does its node kee
   await session.applyCrop();
   expect(session.state.getState().sourceSize).toEqual({ width: 180, height: 180 });
   expect(historyOf(session)).toEqual([3, 3]);
-  expect(kept()).toBeNull();
+  expect(kept()).toContain('Triangle');
   session.clear();
   await expect
     .poll(() => session.state.getState())

@@ -31,12 +31,12 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
 
   function captureDraft() {
     clearTimeout(draftTimer);
-    if (!onDraftChange) return;
+    // What was drawn on the node's own picture stays with that.
+    if (!onDraftChange || isRebuilt()) return;
     const now = serializeState(canvas, scene.base);
     if (isSameState(captured, now)) return;
     captured = now;
-    // It belongs to the picture that its node shows.
-    const drawn = isRebuilt() ? null : describeDraft(canvas, original);
+    const drawn = describeDraft(canvas, original);
     if (drawn === reported) return;
     reported = drawn;
     onDraftChange(drawn);
@@ -69,6 +69,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
   }
 
   function startWith(base: BaseSource) {
+    if (opened) captureDraft();
     scene.show(base, [newPicture(fabric, base.picture, { left: 0, top: 0, isImageEditorBase: true })]);
     applyToolMode(scene);
     saveHistory();
