@@ -69,12 +69,13 @@ function Action({ label, tip = label, ...button }: ActionProps) {
 
 interface EditorTopBarProps {
   session: EditorSession;
+  isSaving: boolean;
   onHelp(): void;
   onSave(): void;
 }
 
 /** The way back, the view, and the way out. */
-export function EditorTopBar({ session, onHelp, onSave }: EditorTopBarProps) {
+export function EditorTopBar({ session, isSaving, onHelp, onSave }: EditorTopBarProps) {
   const { step, steps, isEdited, zoomMode, zoom, busy } = useStore(session.state);
   return (
     <div className={styles.actions}>
@@ -106,7 +107,7 @@ export function EditorTopBar({ session, onHelp, onSave }: EditorTopBarProps) {
       <Action label="快捷键帮助" onClick={onHelp}>
         <CircleHelp />
       </Action>
-      <Button size="sm" loading={busy === '正在导出…'} disabled={Boolean(busy)} onClick={onSave}>
+      <Button size="sm" loading={isSaving} disabled={Boolean(busy)} onClick={onSave}>
         导入画布
       </Button>
     </div>

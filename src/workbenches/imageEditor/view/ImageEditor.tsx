@@ -44,6 +44,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     () => sourceName || String(openDocument.node(nodeId ?? '')?.data.name ?? '') || '图片',
   );
   const [isHelpOpen, setHelpOpen] = useState(false);
+  const [isSaving, setSaving] = useState(false);
 
   const askOnce = useOneQuestion();
   useEffect(() => {
@@ -85,9 +86,10 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   }, [session]);
 
   async function save() {
+    setSaving(true);
     const image = await session?.exportImage();
-    if (!image) return;
-    if (await handleSaveEditedImage(image, fileName, request)) close();
+    if (image && (await handleSaveEditedImage(image, fileName, request))) close();
+    setSaving(false);
   }
 
   return (
@@ -95,7 +97,16 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
       title="图片编辑器"
       icon={<Brush size={15} />}
       subject={<FileName name={fileName} onCommit={setFileName} session={session} />}
-      actions={session && <EditorTopBar session={session} onHelp={() => setHelpOpen(true)} onSave={save} />}
+      actions={
+        session && (
+          <EditorTopBar
+            session={session}
+            isSaving={isSaving}
+            onHelp={() => setHelpOpen(true)}
+            onSave={save}
+          />
+        )
+      }
       closeHint="关闭 Esc"
       onClose={() => void leaveEditor()}
       loading={session ? undefined : '正在打开图片…'}
