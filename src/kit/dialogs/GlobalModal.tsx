@@ -35,7 +35,12 @@ const classNames = {
 /** The frame of the main window's own dialogs. */
 export function GlobalModal({ nav, children, ...modal }: GlobalModalProps) {
   return (
-    <Modal {...modal} exitMs={180} classNames={classNames}>
+    <Modal
+      {...modal}
+      exitMs={180}
+      classNames={classNames}
+      initialFocus={nav ? '[aria-current="true"]' : undefined}
+    >
       {nav && <nav className="gm-nav">{nav}</nav>}
       <div className="gm-main">{children}</div>
     </Modal>

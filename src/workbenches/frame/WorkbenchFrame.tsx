@@ -1,5 +1,5 @@
 import { CircleAlert, X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { OverlayContext } from '@/kit/overlays/overlayContext';
@@ -49,6 +49,11 @@ export function WorkbenchFrame({
 }: WorkbenchFrameProps) {
   useModalPresence(true);
   const { panelRef } = useDialog({ open: !ownsKeys, onClose: ignoresEscape ? () => {} : onClose, exitMs: 0 });
+  // Else a dialog gives the focus to the first button of the bar, which then shows its tooltip over the others.
+  useLayoutEffect(() => {
+    const panel = panelRef.current;
+    if (!ownsKeys && !panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true });
+  }, [ownsKeys, panelRef]);
   return (
     <section
       ref={panelRef}

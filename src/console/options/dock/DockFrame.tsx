@@ -19,6 +19,9 @@ function setExpanded(expanded: boolean) {
   useExpanded.setState(expanded, true);
 }
 
+/** Only a list that holds nothing but favourites can be empty. */
+const emptyHint = '还没有收藏：在创作广场收藏这类提示词后可用';
+
 interface DockFrameProps {
   module: DockModule;
   control: PanelControl;
@@ -29,7 +32,7 @@ interface DockFrameProps {
 }
 
 /** A module's button and the frame of its panel, which can be made larger to show more cards. */
-export function DockFrame({ module, chosen, children, ...panel }: DockFrameProps) {
+export function DockFrame({ module, chosen, disabled, children, ...panel }: DockFrameProps) {
   const expanded = useExpanded();
   const { columns, ...look } = dockLooks[module];
   const sizeLabel = expanded ? '收起面板' : '展开面板';
@@ -38,8 +41,9 @@ export function DockFrame({ module, chosen, children, ...panel }: DockFrameProps
     <OptionPanel
       {...panel}
       {...look}
+      disabled={disabled}
       buttonText={dockModuleLabel(module)}
-      hint={chosen && `${look.title}：${chosen}`}
+      hint={disabled ? emptyHint : chosen && `${look.title}：${chosen}`}
       isOn={chosen !== undefined}
       width={expanded ? 760 : 420}
       headerActions={

@@ -1,6 +1,7 @@
 import { CircleHelp, Eraser, Redo2, Undo2 } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { useStore } from 'zustand';
+import { formatLetterChord } from '@/canvas/view/commands/keys/chords';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -79,10 +80,20 @@ export function EditorTopBar({ session, isSaving, onHelp, onSave }: EditorTopBar
   const { step, steps, isEdited, zoomMode, zoom, busy } = useStore(session.state);
   return (
     <div className={styles.actions}>
-      <Action label="撤销 ⌘Z" disabled={step <= 0} onClick={() => session.handleHistory('undo')}>
+      <Action
+        label="撤销 ⌘Z"
+        tip={`撤销 ${formatLetterChord('Z')}`}
+        disabled={step <= 0}
+        onClick={() => session.handleHistory('undo')}
+      >
         <Undo2 />
       </Action>
-      <Action label="重做 ⌘⇧Z" disabled={step >= steps - 1} onClick={() => session.handleHistory('redo')}>
+      <Action
+        label="重做 ⌘⇧Z"
+        tip={`重做 ${formatLetterChord('Z', true)}`}
+        disabled={step >= steps - 1}
+        onClick={() => session.handleHistory('redo')}
+      >
         <Redo2 />
       </Action>
       <Action

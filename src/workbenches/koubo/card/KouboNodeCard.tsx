@@ -42,22 +42,19 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
     >
       <div className={styles.body}>
         <span className={styles.cover}>{cover && <GatedImage src={cover} alt="封面" />}</span>
-        <span className={styles.texts}>
-          <strong>{kouboTitle || untitledKoubo}</strong>
-          <small>
-            {stage && stage in stageNames ? (
-              <Running stage={stage} since={kouboRunningSince} />
-            ) : (
-              `已完成 ${kouboDoneCount} / ${kouboStageNames.length} 步`
-            )}
-          </small>
-        </span>
+        <strong>{kouboTitle || untitledKoubo}</strong>
       </div>
-      {canOpen ? (
-        <OpenWorkbenchButton onOpen={open} />
-      ) : (
-        <small>网页版暂不支持口播，请在桌面客户端打开</small>
-      )}
+      <footer>
+        <small>
+          {stage && stage in stageNames ? (
+            <Running stage={stage} since={kouboRunningSince} />
+          ) : (
+            `已完成 ${kouboDoneCount} / ${kouboStageNames.length} 步`
+          )}
+        </small>
+        {canOpen && <OpenWorkbenchButton onOpen={open} />}
+      </footer>
+      {!canOpen && <small>网页版暂不支持口播，请在桌面客户端打开</small>}
     </WorkbenchCard>
   );
 }

@@ -38,9 +38,9 @@ function Choice({ name, isChosen, onChoose, children }: ChoiceProps) {
   );
 }
 
-const Row = ({ title, children }: { title: string; children: ReactNode }) => (
+const Row = ({ title, children }: { title?: string; children: ReactNode }) => (
   <section>
-    <h4>{title}</h4>
+    {title && <h4>{title}</h4>}
     <div className={styles.row}>{children}</div>
   </section>
 );
@@ -91,8 +91,9 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
         </div>
       </section>
       <section>
+        <h4>粗细</h4>
         <Slider
-          label="粗细"
+          aria-label="粗细"
           min={1}
           max={20}
           step={1}
@@ -170,6 +171,8 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
         >
           <Redo size={16} />
         </Choice>
+      </Row>
+      <Row>
         <Choice
           name="无箭头（直线）"
           isChosen={style.arrowHead === 'none'}

@@ -29,7 +29,14 @@ export function isSameChord(a: ShortcutChord, b: ShortcutChord): boolean {
 export const isModifierCode = (code: string) =>
   /^(Control|Shift|Alt|Meta|OS)(Left|Right)$|^CapsLock$|^Fn$/.test(code);
 
-const keyNames: Record<string, string> = { Space: '空格', Equal: '+', Minus: '-', Escape: 'Esc' };
+const keyNames: Record<string, string> = {
+  Space: '空格',
+  Equal: '+',
+  Minus: '-',
+  Escape: 'Esc',
+  NumpadAdd: '小键盘 +',
+  NumpadSubtract: '小键盘 -',
+};
 
 export function formatChord(
   { code, ctrl, meta, shift, alt }: ShortcutChord,
@@ -39,4 +46,10 @@ export function formatChord(
   return isMac
     ? [ctrl && '⌃', alt && '⌥', shift && '⇧', meta && '⌘', key].filter(Boolean).join('')
     : [ctrl && 'Ctrl', meta && 'Win', alt && 'Alt', shift && 'Shift', key].filter(Boolean).join('+');
+}
+
+/** A letter with the system's own modifier: "⌘Z", "Ctrl+Z". */
+export function formatLetterChord(letter: string, shift = false): string {
+  const isMac = isMacPlatform();
+  return formatChord({ code: `Key${letter}`, ctrl: !isMac, meta: isMac, alt: false, shift }, isMac);
 }

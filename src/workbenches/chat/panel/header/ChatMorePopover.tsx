@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { formatLetterChord } from '@/canvas/view/commands/keys/chords';
 import { Button } from '@/kit/controls/Button';
 import { Slider } from '@/kit/controls/Slider';
 import { toast } from '@/kit/dialogs/toast';
@@ -47,9 +48,9 @@ function Parameters() {
   );
 }
 
-const shortcuts = [
+const listShortcuts = () => [
   { deed: '发送 / 换行', keys: ['Enter', '⇧Enter'] },
-  { deed: '提及节点 / 模板', keys: ['@', '/', '⌘T'] },
+  { deed: '提及节点 / 模板', keys: ['@', '/', formatLetterChord('T')] },
   { deed: '收起（两段式）', keys: ['Esc'] },
 ];
 
@@ -94,7 +95,7 @@ export const ChatMorePopover = (anchor: PopoverAnchor) => (
     <Tools onClose={anchor.onClose} />
     <hr />
     <dl className={styles.shortcuts}>
-      {shortcuts.map(({ deed, keys }) => (
+      {listShortcuts().map(({ deed, keys }) => (
         <div key={deed}>
           <dt>{deed}</dt>
           <dd>

@@ -1,5 +1,6 @@
 import { Camera, Redo2, Send, Undo2 } from 'lucide-react';
 import { useState } from 'react';
+import { formatLetterChord } from '@/canvas/view/commands/keys/chords';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -51,7 +52,7 @@ export function DeskActions({ onClose }: { onClose(): void }) {
   };
   return (
     <>
-      <Tooltip content="撤销 Ctrl+Z" placement="bottom">
+      <Tooltip content={`撤销 ${formatLetterChord('Z')}`} placement="bottom">
         <IconButton label="撤销 ⌘Z" disabled={!canUndo} onClick={director.undo}>
           <Undo2 />
         </IconButton>
