@@ -5,6 +5,7 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { loadInBackground } from '@/kit/late/retryLater';
+import { connectKitNeighbours } from '@/kit/neighbours';
 import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
@@ -49,6 +50,10 @@ function afterFirstFrame(onDrawn: () => void): () => void {
       loadInBackground(
         () => import('./sync/syncSession'),
         ({ startSyncSession }) => startSyncSession(),
+      );
+      loadInBackground(
+        () => import('@/models/errors/waysOut'),
+        ({ wordFailure }) => connectKitNeighbours({ wordFailure }),
       );
       // Where it fails now, it is tried again when the screen is needed.
       timer = setTimeout(() => {

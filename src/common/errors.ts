@@ -14,6 +14,14 @@ export function errorMessage(error: unknown, fallback = ''): string {
 export const codedError = (code: string, message: string): Error & { code: string } =>
   Object.assign(new Error(message), { code });
 
+/** The failure of a larger step, which is named in front. */
+export function failedAt(step: string, cause: unknown): Error {
+  // biome-ignore lint/plugin: this is the way that it names
+  const error = new Error(`${step}：${errorMessage(cause) || '未知原因'}`, { cause });
+  const { status } = (cause ?? {}) as { status?: unknown };
+  return typeof status === 'number' ? Object.assign(error, { status }) : error;
+}
+
 /** The code of whatever was thrown, if it has one. */
 export function errorCode(error: unknown): string | undefined {
   const { code } = (error ?? {}) as { code?: unknown };

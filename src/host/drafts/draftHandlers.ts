@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { createSerialQueue } from '@/common/async';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
@@ -21,9 +21,9 @@ interface DraftExportRun {
 }
 
 const failWith =
-  (start: string) =>
+  (step: string) =>
   (cause: unknown): never => {
-    throw new Error(start + errorMessage(cause), { cause });
+    throw failedAt(step, cause);
   };
 
 /** A draft grows in a hidden folder and gets its name when it is whole, so that Jianying never sees half of one. */
@@ -72,7 +72,7 @@ export function registerDraftExportHandlers(
     'jianyingBegin',
     resultOf(async (caller, { root, draftName }) => {
       if (!(await isUsableFolder(root))) throw new Error(`草稿目录不存在或不可用：${root}`);
-      return begin(caller, root, String(draftName ?? '')).catch(failWith('创建草稿目录失败：'));
+      return begin(caller, root, String(draftName ?? '')).catch(failWith('创建草稿目录失败'));
     }),
   );
   channels.handleFrom(
@@ -84,7 +84,7 @@ export function registerDraftExportHandlers(
         const bytes = bytesFromPayload(payload);
         if (!bytes) throw new Error('素材字节格式不对');
         const path = join(tmpDir, ...relPath.split('/'));
-        await gatherPiece(caller, path, bytes, piece).catch(failWith('写入素材失败：'));
+        await gatherPiece(caller, path, bytes, piece).catch(failWith('写入素材失败'));
       }),
     ),
   );
@@ -95,7 +95,7 @@ export function registerDraftExportHandlers(
         const { tmpDir, finalDir, stopWatching } = runOf(token);
         if (typeof draftContent !== 'string' || typeof draftMeta !== 'string')
           throw new Error('草稿内容格式不对');
-        const notSaved = failWith('保存草稿失败：');
+        const notSaved = failWith('保存草稿失败');
         const texts = {
           'draft_content.json': draftContent,
           'draft_info.json': draftContent,

@@ -15,7 +15,7 @@ test.each([
   [502, 'x'.repeat(300), `服务器返回 HTTP 502：${'x'.repeat(200)}`],
   [undefined, '', '服务器返回 HTTP 0（空响应体）'],
   [200, ' \n', '服务器返回空响应（HTTP 200），请重试'],
-  [200, '{', /^解析响应失败 \(HTTP 200\): .+；响应片段：\{$/],
+  [200, '{', /^解析响应失败 \(HTTP 200\)，响应片段：\{：./],
 ])('status %s with such a body is no JSON answer', (status, body, message) => {
   expect(() => parseGatewayJson(status, Buffer.from(body))).toThrow(message);
 });

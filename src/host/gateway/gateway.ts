@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { type ExchangeAnswer, type ExchangeRequest, exchange } from '../http/exchange';
 
 /** Names the product and its desktop edition on every call to a fixed path of the gateway. */
@@ -19,7 +19,7 @@ export function parseGatewayJson(statusCode: number | undefined, body: Uint8Arra
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new Error(`解析响应失败 (HTTP ${status}): ${errorMessage(error)}；响应片段：${snippet}`);
+    throw failedAt(`解析响应失败 (HTTP ${status})，响应片段：${snippet}`, error);
   }
 }
 

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { type MediaSpec, parseMergeProbe } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
@@ -101,7 +101,7 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     for (const [place, input] of others.entries()) {
       const name = `第 ${place + 2} 段`;
       const own = await describe(input).catch(error =>
-        Promise.reject(new Error(`无法验证${name}视频规格：${errorMessage(error)}`)),
+        Promise.reject(failedAt(`无法验证${name}视频规格`, error)),
       );
       checkOutputSpec(own, name);
       specs.push(own);

@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { onWindowEvent } from '@/common/windowEvents';
+import { Button } from '../controls/Button';
 import { useOverlayPhase } from '../overlays/useOverlayPhase';
 import { zLayers } from '../zLayers';
 import { measureBottomBarOffset } from './bottomBarOffset';
@@ -62,6 +63,8 @@ const isStanding = ({ id, type, duration }: Toast) =>
 
 function ToastView({ toast }: { toast: Toast }) {
   const [closed, setClosed] = useState<Toast>();
+  const { wayOut } = toast;
+  const close = () => setClosed(toast);
   const phase = useOverlayPhase(closed !== toast, 120);
   useEffect(() => {
     if (isStanding(toast)) return;
@@ -74,13 +77,25 @@ function ToastView({ toast }: { toast: Toast }) {
   const Icon = icons[type];
   const state = phase === 'open' ? 'is-open' : phase === 'exiting' ? 'is-exiting' : '';
   return (
-    <div role="status">
-      <button type="button" className={`gtoast ${type} ${state}`} onClick={() => setClosed(toast)}>
+    <div role="status" className={`gtoast ${type} ${state}`}>
+      <button type="button" className="gtoast-text" onClick={close}>
         <span className="gtoast-icon">
           <Icon size={16} aria-hidden />
         </span>
-        <span className="gtoast-msg">{toast.message}</span>
+        <span>{toast.message}</span>
       </button>
+      {wayOut && (
+        <Button
+          size="sm"
+          variant="secondary"
+          onClick={() => {
+            close();
+            wayOut.go();
+          }}
+        >
+          {wayOut.label}
+        </Button>
+      )}
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { coversCanvas } from '../covers/covers';
+import { connectKitNeighbours } from '../neighbours';
 import { measureBottomBarOffset } from './bottomBarOffset';
 import { chooseDialog, confirmDialog } from './confirmDialog';
 import { GlobalConfirmHost } from './GlobalConfirmHost';
@@ -19,9 +20,9 @@ test('a new toast takes the place of the old one, and has its own time', async (
   await expect.element(page.getByText('second')).toBeVisible();
   await expect.element(page.getByText('first')).not.toBeInTheDocument();
   vi.advanceTimersByTime(900);
-  await expect.element(page.getByRole('button', { name: 'second' })).toHaveClass('is-open');
+  await expect.element(page.getByRole('status')).toHaveClass('is-open');
   vi.advanceTimersByTime(100);
-  await expect.element(page.getByRole('button', { name: 'second' })).toHaveClass('is-exiting');
+  await expect.element(page.getByRole('status')).toHaveClass('is-exiting');
   vi.advanceTimersByTime(120);
   await expect.element(page.getByRole('status')).not.toBeInTheDocument();
   vi.useRealTimers();
@@ -44,6 +45,20 @@ test('an error keeps its time beside a lesser message; running work stands until
   vi.advanceTimersByTime(3000);
   await expect.poll(shown).toEqual([]);
   vi.useRealTimers();
+});
+
+test('a failure stands while it may have cost money, and leads to where it can be mended', async () => {
+  const go = vi.fn();
+  const disconnect = connectKitNeighbours({
+    wordFailure: error => ({ text: String(error), mayBeCharged: true, wayOut: { label: '消费记录', go } }),
+  });
+  await render(<GlobalToastHost />);
+  toast.failure('润色失败', '网络中断');
+  await expect.element(page.getByText('润色失败：网络中断')).toBeVisible();
+  await page.getByRole('button', { name: '消费记录' }).click();
+  expect(go).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole('status')).not.toBeInTheDocument();
+  disconnect();
 });
 
 test('messages stand clear of the bottom bar', async () => {

@@ -1,3 +1,5 @@
+import type { WayOut } from '../neighbours';
+
 export type ToastType = 'info' | 'success' | 'warning' | 'error';
 export type ToastPosition = 'top' | 'center' | 'above-bottombar';
 
@@ -13,6 +15,8 @@ export interface ToastRequest {
    * that runs, and stands until then.
    */
   id?: string;
+  /** Shown as a button. */
+  wayOut?: WayOut;
 }
 
 /** A question for the one confirm dialog of the page. */

@@ -1,15 +1,31 @@
 import { inPlainWords } from '@/common/plainWords';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { neighbours } from '../neighbours';
 import type { ToastRequest, ToastType } from './events';
 
 /** A time in ms, or the time, place and subject of the toast. */
-export type ToastOptions = number | Pick<ToastRequest, 'duration' | 'position' | 'id'>;
+export type ToastOptions = number | Pick<ToastRequest, 'duration' | 'position' | 'id' | 'wayOut'>;
 
 function sender(type: ToastType) {
   return (message: string, options: ToastOptions = {}): void => {
     const details = typeof options === 'number' ? { duration: options } : options;
     sendWindowEvent('global-toast', { message: inPlainWords(message), type, ...details });
   };
+}
+
+type FailureOptions = Pick<ToastRequest, 'id'> & {
+  /** Until it is clicked, because the user has waited long and nothing else tells it. */
+  stands?: boolean;
+};
+
+function failure(what: string, error: unknown, { id, stands }: FailureOptions = {}): void {
+  const { text, wayOut, mayBeCharged } = neighbours.wordFailure(error);
+  const isStanding = stands || mayBeCharged;
+  toast.error(text.startsWith(what) ? text : `${what}：${text || '请稍后重试'}`, {
+    id: id ?? (isStanding ? what : undefined),
+    wayOut,
+    duration: isStanding ? Number.POSITIVE_INFINITY : wayOut && 8000,
+  });
 }
 
 /**
@@ -23,4 +39,6 @@ export const toast = {
   success: sender('success'),
   warning: sender('warning'),
   error: sender('error'),
+  /** Says what has failed, and why: give it the error itself. */
+  failure,
 };

@@ -1,6 +1,7 @@
 import { Check, CircleAlert } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { Button } from '../controls/Button';
+import type { WayOut } from '../neighbours';
 import { useFlash } from '../useFlash';
 import './errorCard.css';
 
@@ -10,8 +11,7 @@ export interface ErrorCardProps {
   detail?: ReactNode;
   note?: ReactNode;
   onClose?: () => void;
-  /** Where the user can mend it: the login, the settings, more credit. */
-  wayOut?: { label: string; go(): void };
+  wayOut?: WayOut;
   onRetry?: () => void;
   retryBusy?: boolean;
   onReconnect?: () => void;

@@ -32,7 +32,7 @@ async function load(): Promise<void> {
     if (isDamagedDatabase(error)) return void (await cacheManager.switchToLocalStorage());
     useLibraryAssets.setState({ libraryAssets: [] });
     // A damaged database has its own message, with the way out, which this one would replace.
-    if (!databaseManager.isFallbackMode()) toast.error(`资产库读取失败：${errorMessage(error)}`);
+    if (!databaseManager.isFallbackMode()) toast.failure('资产库读取失败', error);
   }
 }
 

@@ -46,7 +46,7 @@ export async function applyRecipe(
   try {
     await services.onInstantiateTemplate(loaded.chain, loaded.author, loaded.templateId);
   } catch (error) {
-    return toast.error(errorMessage(error).trim() || '填入画布失败，请稍后重试');
+    return toast.failure('填入画布失败', error);
   }
   if (isLocalRecipe(recipe)) return;
   trackEvent('plaza.use', {

@@ -4,7 +4,6 @@ import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { showSaveStatus } from '@/projects/open/openProject';
@@ -95,7 +94,7 @@ async function saveItem(logLine: string, write: (data: CanvasNodeData) => Promis
   } catch (error) {
     showSaveStatus('error', 4000);
     log.error(logLine, error);
-    toast.error(`保存到资产库失败：${errorMessage(error)}`);
+    toast.failure('保存到资产库失败', error);
   }
 }
 
@@ -145,6 +144,6 @@ export async function handleConfirmSaveRecipe(request: RecipeRequest & { rootOnl
     closeSaveDialogs();
   } catch (error) {
     log.error('[saveRecipe] 保存资产配方失败:', error);
-    toast.error(`加入资产配方失败：${errorMessage(error)}`);
+    toast.failure('加入资产配方失败', error);
   }
 }

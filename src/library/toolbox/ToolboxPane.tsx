@@ -10,7 +10,6 @@ import {
   toolboxTagList,
   useToolboxList,
 } from '@/canvas/view/toolbox/toolboxList';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
@@ -27,7 +26,7 @@ const noFilter = { text: '', tags: [] as string[] };
 async function askToDelete({ id, name }: ToolboxRecord) {
   const message = `删除工具箱「${name}」？已贴到画布上的内容不受影响。`;
   if (!(await confirmDialog({ title: '删除工具箱', message, confirmLabel: '删除' }))) return;
-  await toolboxStore.remove(id).catch(error => toast.error(errorMessage(error, '删除失败')));
+  await toolboxStore.remove(id).catch(error => toast.failure('删除失败', error));
 }
 
 /** The saved toolboxes: a click or a drag puts one on the canvas. */

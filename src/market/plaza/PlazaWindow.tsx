@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import type { PlazaRequest, PlazaTab } from '@/console/events';
 import { Tabs } from '@/kit/controls/Tabs';
 import { toast } from '@/kit/dialogs/toast';
@@ -55,7 +54,7 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
     let isLatest = true;
     fetchAuction(request.auction).then(
       ({ template_id }) => isLatest && setWork(template_id),
-      error => isLatest && toast.error(errorMessage(error, '本场竞价暂时无法查看')),
+      error => isLatest && toast.failure('本场竞价暂时无法查看', error),
     );
     return () => {
       isLatest = false;

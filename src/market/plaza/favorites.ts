@@ -1,5 +1,4 @@
 import { createAccountStore } from '@/account/accountStore';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { PlazaTemplateItem } from '../records';
@@ -24,7 +23,7 @@ async function toggle(id: string, isFavorited: boolean): Promise<void> {
     write({ changed: { ...favorites.useStore.getState().changed, [id]: !isFavorited } });
     sendWindowEvent('orvex_plaza_favorites_changed');
   } catch (error) {
-    toast.error(errorMessage(error, isFavorited ? '取消收藏失败，请重试' : '收藏失败，请重试'));
+    toast.failure(isFavorited ? '取消收藏失败' : '收藏失败', error);
   }
   setBusy(false);
 }

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import {
   reloadPlazaFavorites,
@@ -88,9 +87,7 @@ function FavoriteRow({
   }
   async function remove() {
     if (!templateId) return;
-    await togglePlazaFavorite(templateId, true).catch(error =>
-      toast.error(errorMessage(error, '取消收藏失败')),
-    );
+    await togglePlazaFavorite(templateId, true).catch(error => toast.failure('取消收藏失败', error));
   }
 
   return (

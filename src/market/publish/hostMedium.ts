@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import type { UploadKind } from '@/models/media/uploadService';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
@@ -11,9 +11,7 @@ const names: Record<UploadKind, string> = { image: '图片', video: '视频', au
  */
 export async function hostMedium(url: string, kind: UploadKind): Promise<string> {
   const stored = await persistLibraryMedia(url, kind).catch(error => {
-    throw new Error(
-      `分享失败：这个节点的${names[kind]}读不出来，请重新生成后再分享（${errorMessage(error)}）`,
-    );
+    throw failedAt(`这个节点的${names[kind]}读不出来，请重新生成后再分享`, error);
   });
   const [hosted = ''] = await hostReferenceMedia([stored], { kind });
   return hosted;

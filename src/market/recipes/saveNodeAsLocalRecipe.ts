@@ -1,6 +1,6 @@
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import type { LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
 import { persistLibraryMedia, type StoredMediaKind } from '@/storage/assets/persistMedia';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
@@ -49,7 +49,7 @@ async function storeMedia(chain: RecipeChain, materialize: Deps['materialize']):
     try {
       stored.set(url, await materialize(url, kind));
     } catch (error) {
-      throw new Error(`配方媒体落盘失败：${errorMessage(error)}`, { cause: error });
+      throw failedAt('配方媒体落盘失败', error);
     }
   }
   return mapChainMedia(chain, url => stored.get(url) ?? url);

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { savePoster } from '@/account/wallet/codes/savePoster';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
@@ -50,7 +49,7 @@ function Poster({ link, posters }: Omit<InvitePosterDialogProps, 'onClose'>) {
         target.height = poster.height;
         target.getContext('2d')?.drawImage(poster, 0, 0);
       })
-      .catch(error => isLatest && toast.error(errorMessage(error, '二维码生成失败')))
+      .catch(error => isLatest && toast.failure('二维码生成失败', error))
       .finally(() => isLatest && setBusy(false));
     return () => {
       isLatest = false;
@@ -61,7 +60,7 @@ function Poster({ link, posters }: Omit<InvitePosterDialogProps, 'onClose'>) {
     canvas.current &&
     copyPicture(canvas.current).then(
       () => toast.success('海报已复制到剪贴板'),
-      error => toast.error(errorMessage(error, '复制失败')),
+      error => toast.failure('复制失败', error),
     );
   return (
     <div className={styles.poster}>

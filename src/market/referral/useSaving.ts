@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import './events';
@@ -17,7 +16,7 @@ export function useSaving() {
       toast.success(done);
       return true;
     } catch (error) {
-      toast.error(errorMessage(error, failure));
+      toast.failure(failure, error);
       return false;
     } finally {
       isRunning.current = false;

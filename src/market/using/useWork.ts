@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject } from '@/projects/open/openProject';
 import type { MktUseSummary } from '../plaza/detail/slots';
@@ -33,7 +32,7 @@ export async function quickFill(
     await fillWork(templateId, { mode }, { kind: 'current' });
     return 'filled';
   } catch (error) {
-    toast.error(errorMessage(error, '填入失败，请稍后重试'));
+    toast.failure('填入失败', error);
     return 'failed';
   } finally {
     filling.delete(templateId);

@@ -3,6 +3,7 @@ import { lowLevelErrorCode } from '@/common/networkFaults';
 import { inPlainWords } from '@/common/plainWords';
 import { maskSecrets } from '@/common/redact';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { hasTaskFailed } from '../tasks/taskFailedError';
 import { statusOf } from '../transport/errors';
 import {
   describeUnknownOutcome,
@@ -40,6 +41,15 @@ export function ofOwnAccount({ cause, payer }: Failure): string | undefined {
     : undefined;
 }
 
+/** The rules read what others have said. The studio's own errors mean what they say, and carry no answer of anybody's. */
+function isOwnSentence(error: unknown, text: string): boolean {
+  if (!(error instanceof Error) || error.name !== 'Error' || !/\p{Script=Han}/u.test(text)) return false;
+  for (let at: unknown = error; at instanceof Error; at = at.cause) {
+    if ('failure' in at || 'status' in at || hasTaskFailed(at)) return false;
+  }
+  return !/[{}<>]|[a-z] [a-z]{2}/.test(text);
+}
+
 /**
  * What the user reads about whatever was thrown, or about a stored failure. `text` takes the place of the error's own
  * message. Of a submission of unknown outcome only that counts: its details stand in the report.
@@ -54,6 +64,7 @@ export function humanizeErrorText(error: unknown, text = errorMessage(error)): s
   }
   const own = ofOwnAccount(failure);
   if (own) return own;
+  if (isOwnSentence(error, text)) return maskedText(inPlainWords(text));
   const raw = text.replace(webPage, '').replace(statusLead, 'HTTP $1: \n');
   const parsed = parseUpstreamError(inPlainWords(raw));
   // Chinese words of the upstream tell more than the status behind them.
@@ -72,6 +83,7 @@ export function humanizeErrorText(error: unknown, text = errorMessage(error)): s
 export const errorSolutionOf = (raw: string): string | undefined =>
   findErrorSolution(parseUpstreamError(raw), getErrorRuleTable());
 
+const maskedText = (text: string) => maskChannelText(maskSecrets(text), getErrorRuleTable().vendors).text;
+
 /** A raw failure without keys, and without the channels that a request went through. */
-export const maskedError = (error: unknown): string =>
-  maskChannelText(maskSecrets(errorMessage(error)), getErrorRuleTable().vendors).text;
+export const maskedError = (error: unknown): string => maskedText(errorMessage(error));

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
+import { failedAt } from '@/common/errors';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
-import { makeTransportError } from '../transport/errors';
+import { buildHttpError, makeTransportError } from '../transport/errors';
 import { humanizeErrorText } from './errorText';
 import { findErrorSolution, humanizeGenerationError, pickReadableSegment } from './humanize';
 import { maskChannelText } from './maskChannel';
@@ -66,6 +67,20 @@ it('network, disk and unknown outcomes are told in one sentence', () => {
     '网络中断，不确定是否已扣费。重试前请看一眼消费记录。',
   );
   expect(humanizeErrorText('ENOSPC: no space left on device, write')).toBe('磁盘空间不足，请清理后重试');
+});
+
+it("the studio's own words pass unchanged, and those of others are translated behind them", () => {
+  const own = '任务处理超时，请稍后查看任务结果（任务ID: 8a1）';
+  expect(humanizeErrorText(new Error(own))).toBe(own);
+  expect(humanizeErrorText(new Error('下载生成图片失败'))).toBe('下载生成图片失败');
+  const refused = buildHttpError(
+    'POST',
+    'https://gateway.test',
+    404,
+    '',
+    '{"error":{"message":"下载图片失败"}}',
+  );
+  expect(humanizeErrorText(failedAt('改写失败', refused))).toMatch(/^素材错误：/);
 });
 
 it('a reply that holds a whole picture is read within a moment', () => {

@@ -1,15 +1,10 @@
 import { openLogin } from '@/account/login/askToLogIn';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { toast } from '@/kit/dialogs/toast';
+import type { FailureWords, WayOut } from '@/kit/neighbours';
 import { platformHost } from '@/platform/platformHost';
 import { failureOf, mayBeCharged, type Payer } from '../transport/failure';
 import { humanizeErrorText } from './errorText';
-
-export interface WayOut {
-  label: string;
-  go(): void;
-}
 
 const settingsOf = { aliyun: 'alibaba', ark: 'volcengine' } as const;
 
@@ -38,12 +33,8 @@ export const mayOrderAgain = async (error: unknown): Promise<boolean> =>
     confirmLabel: '重新提交',
   });
 
-/**
- * Says that something has failed, and why. It `stands` until the user clicks it where it may have cost money, or where he
- * has waited long and nothing else tells it.
- */
-export function toastFailure(what: string, error: unknown, stands = mayBeCharged(error)): void {
-  toast.error(`${what}：${humanizeErrorText(error) || '请稍后重试'}`, {
-    ...(stands && { id: what, duration: Number.POSITIVE_INFINITY }),
-  });
-}
+export const wordFailure = (error: unknown): FailureWords => ({
+  text: humanizeErrorText(error),
+  wayOut: wayOutOf(error),
+  mayBeCharged: mayBeCharged(error),
+});

@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 
@@ -22,7 +22,7 @@ export async function uploadFileToTos(file: File, name = file.name) {
     return { url: answer.url, objectKey: answer.objectKey, bucket: answer.bucket };
   } catch (cause) {
     log.error('Upload error:', cause);
-    throw new Error(`文件上传失败: ${errorMessage(cause)}`, { cause });
+    throw failedAt('文件上传失败', cause);
   }
 }
 

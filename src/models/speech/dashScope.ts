@@ -54,7 +54,7 @@ export async function httpClientDashscope(url: string, key: string, body: object
     throw new ApiRequestError(message, statusCode, code, reply, data, false, { url });
   } catch (cause) {
     // The error itself tells whether the request may have arrived.
-    const failure = cause instanceof Error ? cause : new Error(errorMessage(cause, '未知错误'));
+    const failure = cause instanceof Error ? cause : new Error('未知错误', { cause });
     failure.message = `语音服务调用失败: ${failure.message}`;
     throw failure;
   }

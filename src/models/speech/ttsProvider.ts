@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { mediaUrlToBlob } from '../media/loadMedia';
 import { runMediaJob } from '../media/runMediaJob';
 import { BaseProvider } from '../providers/baseProvider';
@@ -41,7 +41,7 @@ export abstract class TTSProvider<Voice, Params extends SpeechParams> extends Ba
         blob.type.startsWith('audio/') ? blob : new Blob([blob], { type: 'audio/mpeg' }),
       );
     } catch (cause) {
-      throw new Error(`音频下载失败: ${errorMessage(cause)}`, { cause });
+      throw failedAt('音频下载失败', cause);
     }
   }
 }

@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { callTextModel } from './callTextModel';
 import { attachmentsOf, type TextMessage } from './content/attachments';
@@ -58,7 +58,7 @@ export async function streamTextCompletion(
     if (!signal?.aborted && !(isStalled && text)) {
       const error = isStalled ? markOutcomeUnknown('Gemini streaming timed out') : given;
       settle({ code: 'STREAM_ERROR' });
-      return onError(error instanceof Error ? error : new Error(errorMessage(error)));
+      return onError(error instanceof Error ? error : failedAt('聊天请求失败', error));
     }
     hasBrokenOff = !signal?.aborted;
   }

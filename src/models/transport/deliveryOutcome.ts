@@ -29,8 +29,8 @@ export function classifyDeliveryOutcome(error: unknown): DeliveryOutcome {
 
 /** Tells every later reader that the task may still run. Answers the same error, marked once. */
 export function markOutcomeUnknown(error: unknown): Error {
-  // The browser's own exceptions can't be told anything.
   const isOurs = error instanceof Error && !(error instanceof DOMException);
+  // biome-ignore lint/plugin: the browser's own exceptions can't be told anything
   const marked = isOurs ? error : new Error(errorMessage(error), { cause: error });
   const failure = { ...failureOf(marked), mayBeCharged: true };
   marked.message = markOutcomeText(marked.message, failure.payer);

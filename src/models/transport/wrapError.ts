@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { statusOf } from './errors';
 import { failureOf, markOutcomeText } from './failure';
 
@@ -9,7 +8,3 @@ export function wrapError(cause: unknown, message: string): Error {
   const status = statusOf(cause);
   return Object.assign(new Error(text, { cause }), { failure }, status !== undefined && { status });
 }
-
-/** The failure of a larger step, which is named in front. */
-export const failedAt = (step: string, cause: unknown): Error =>
-  wrapError(cause, `${step}：${errorMessage(cause) || '未知原因'}`);

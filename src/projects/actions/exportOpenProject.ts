@@ -1,7 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSingleFlight } from '@/common/async';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
@@ -90,7 +89,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
       );
     } catch (error) {
       log.error(project.id, error);
-      toast.error(`导出项目包失败：${errorMessage(error, '请重试')}`, 8000);
+      toast.failure('导出项目包失败', error);
     } finally {
       useOpenProject.setState({ isExporting: false });
     }
@@ -123,7 +122,7 @@ export function createJsonExport({
       downloadBlob(json, `${packageBaseName(project.name)}-${Date.now()}.json`);
     } catch (error) {
       log.error(project.id, error);
-      toast.error(`导出项目失败：${errorMessage(error, '请重试')}`, 8000);
+      toast.failure('导出项目失败', error);
     }
   };
 }

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { collectPathRefs } from '@/common/pathRefs';
 import { toast } from '@/kit/dialogs/toast';
@@ -110,7 +109,7 @@ export function createListActions({
         media.push(...((await unlessOpen(project, () => purge(project))) ?? []));
       } catch (error) {
         log.error('彻底删除失败:', project.id, error);
-        toast.error(`「${project.name}」没有删除：${errorMessage(error, '请重试')}`);
+        toast.failure(`「${project.name}」没有删除`, error);
       }
     }
     // What it can't remove now, the next collection finds.

@@ -88,7 +88,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
       } catch (error) {
         track('failed', 'CREATE_FAILED');
         log.error('创建项目失败:', error);
-        toast.error(`创建项目失败: ${errorMessage(error)}`);
+        toast.failure('创建项目失败', error);
         return null;
       }
     },

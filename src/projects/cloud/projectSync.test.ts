@@ -87,7 +87,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
   };
   let table: unknown = null;
   let statuses = new Map() as ReadonlyMap<string, unknown>;
-  const toast = { info: vi.fn(), success: vi.fn(), warning: vi.fn(), error: vi.fn() };
+  const toast = { info: vi.fn(), success: vi.fn(), warning: vi.fn(), error: vi.fn(), failure: vi.fn() };
   const choose = vi.fn(async () => state.choice);
   const sync = createProjectSync({
     owner: '1',

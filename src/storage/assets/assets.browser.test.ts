@@ -82,10 +82,10 @@ test('audio is stored once under its hash, and its metadata never passes for the
 test('audio that could not be written is a failure', async () => {
   saveAssetCache.mockResolvedValueOnce({ success: false, error: 'disk full' } as never);
   await expect(audio.saveAudioAssetWithMetadata('data:audio/mpeg;base64,AAAA', 'a.mp3')).rejects.toThrow(
-    '保存音频失败: disk full',
+    '保存音频失败：disk full',
   );
   await expect(audio.saveAudioAsset('file:///home/anna/voice.mp3')).rejects.toThrow(
-    '保存音频失败: 不支持的音频 URL 格式: file:///home/anna/vo...',
+    '保存音频失败：不支持的音频 URL 格式: file:///home/anna/vo...',
   );
 });
 

@@ -1,6 +1,6 @@
 import { assetHashOf } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
@@ -58,7 +58,7 @@ async function reportingFailure<Result>(work: () => Promise<Result>): Promise<Re
     return await work();
   } catch (error) {
     log.error('保存音频失败:', error);
-    throw new Error(`保存音频失败: ${errorMessage(error)}`, { cause: error });
+    throw failedAt('保存音频失败', error);
   }
 }
 

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { isRecordId, newRecordId } from '@/common/recordId';
 import { persistLibraryMedia } from '../assets/persistMedia';
 import type { LibraryItem } from './records';
@@ -29,7 +29,7 @@ function parseElements(json: string): unknown[] {
     const elements: unknown = JSON.parse(json);
     if (Array.isArray(elements)) return elements;
   } catch (error) {
-    throw new Error(`导入失败: ${errorMessage(error)}`);
+    throw failedAt('导入失败', error);
   }
   throw new Error('导入失败: Invalid format: expected array');
 }

@@ -113,5 +113,5 @@ test('an exported library comes back whole; what is incomplete is named', async 
   });
   expect((await library.listRaw()).map(({ id }) => id)).not.toContain('../x');
   await expect(library.importAssets('{}')).rejects.toThrow('导入失败: Invalid format: expected array');
-  await expect(library.importAssets('[')).rejects.toThrow(/^导入失败: /);
+  await expect(library.importAssets('[')).rejects.toThrow(/^导入失败：/);
 });

@@ -92,7 +92,7 @@ async function readFromAssetCache(asset: string): Promise<Blob | undefined> {
 async function readLocalMedium(asset: string, fallbackMimeType: string): Promise<Blob> {
   const { blob, error } = await readAssetAsBlob(asset, fallbackMimeType);
   const found = blob ?? (await readFromAssetCache(asset));
-  if (!found) throw new Error(errorMessage(error, '素材无法读取'));
+  if (!found) throw new Error(error || '素材无法读取');
   return found;
 }
 

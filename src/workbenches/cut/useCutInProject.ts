@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { keepCut, prepareCut } from '@/projects/cut/projectCuts';
@@ -21,7 +20,7 @@ export function useCutInProject(onClose: () => void): boolean {
     prepareCut()
       .catch(error => {
         log.error('剪辑准备失败', error);
-        toast.error(`剪辑没能从项目中取出：${errorMessage(error)}`, 8000);
+        toast.failure('剪辑没能从项目中取出', error);
         return false;
       })
       .then(mayOpen => {

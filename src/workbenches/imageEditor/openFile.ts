@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -10,6 +9,6 @@ export async function handleUploadForEdit(file: File): Promise<void> {
     const imageUrl = URL.createObjectURL(await toBitmapFile(file));
     sendWindowEvent('orvex_open_image_editor', { imageUrl, sourceName: file.name });
   } catch (error) {
-    toast.error(`「${file.name}」无法打开：${errorMessage(error)}`);
+    toast.failure(`「${file.name}」无法打开`, error);
   }
 }

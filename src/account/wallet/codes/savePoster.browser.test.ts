@@ -5,8 +5,8 @@ import { savePoster } from './savePoster';
 
 test.each([
   ['data:image/JPEG;base64,AQID', { success: true }, '已保存'],
-  ['data:image/jpeg;base64,AQID', { success: false, error: '磁盘已满' }, '磁盘已满'],
-  ['data:image/jpeg,AQID', undefined, '图片无效,无法保存'],
+  ['data:image/jpeg;base64,AQID', { success: false, error: '磁盘已满' }, '保存失败：磁盘已满'],
+  ['data:image/jpeg,AQID', undefined, '保存失败：图片无效,无法保存'],
 ])('saving %s to the disk (%j) ends with %s', async (image, written, message) => {
   const writeBinaryFile = vi.fn().mockResolvedValue(written);
   const selectSaveFile = async ({ defaultPath = '' } = {}) => defaultPath;

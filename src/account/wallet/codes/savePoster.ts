@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { base64DataUrlToBlob } from '@/common/localUrl';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
@@ -57,6 +56,6 @@ export async function savePoster(image: string, name = '暗号海报'): Promise<
     if (canAskWhere()) await saveToDisk(image, fileName, extension);
     else download(image, fileName);
   } catch (error) {
-    toast.error(errorMessage(error, failure));
+    toast.failure('保存失败', error);
   }
 }

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { isStorableKey, normalizeGatewayKey } from '@/account/apiKeys';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import {
   isContentModerationOn,
@@ -103,7 +102,7 @@ export function useArkSettings() {
       try {
         applyFile(parseArkConfigFile(await file.text()));
       } catch (error) {
-        toast.error(`导入失败：${errorMessage(error)}`);
+        toast.failure('导入失败', error);
       }
     },
   };

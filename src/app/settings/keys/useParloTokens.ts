@@ -9,7 +9,7 @@ import {
   readSavedTokenId,
   saveParloKey,
 } from '@/account/keys/parloKey';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import {
   askToSaveUnproven,
@@ -37,7 +37,7 @@ export function useParloTokens() {
   async function selectedKey() {
     if (!selectedTokenId) throw new Error('请先选择一个 API 令牌');
     return resolveFullKey(selectedTokenId).catch(error => {
-      throw new Error(`获取完整 key 失败：${errorMessage(error, '未知错误')}`);
+      throw failedAt('获取完整 key 失败', error);
     });
   }
   const typedKey = () => requireTypedKey(normalizeGatewayKey(manualKeyInput));

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 
 /** Runs what the user asked for, one thing at a time. `busyWith` is the failure text of what runs, which names it. */
@@ -8,7 +7,7 @@ export function useAttempt() {
   async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
     if (busyWith) return;
     setBusyWith(failure);
-    await work().catch(error => toast.error(`${failure}: ${errorMessage(error)}`, 5000));
+    await work().catch(error => toast.failure(failure, error));
     setBusyWith(undefined);
   }
   return { busyWith, attempt };

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -59,7 +58,7 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
     try {
       await options.handleFileUpload(file, undefined, nodeId);
     } catch (error) {
-      toast.error(`文件上传失败：${errorMessage(error)}`);
+      toast.failure('文件上传失败', error);
     }
   }
 

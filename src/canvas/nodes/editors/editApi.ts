@@ -1,5 +1,4 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -55,7 +54,7 @@ export function createImageEditApi(nodeId: string, state: ImageEditState): Image
       });
     } catch (error) {
       log.error('an edited picture could not be made:', error);
-      if (current()) toast.error(`保存失败：${errorMessage(error, '请重试')}`);
+      if (current()) toast.failure('保存失败', error);
       change({ saving: false });
     }
   }

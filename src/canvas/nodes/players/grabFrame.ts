@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { offerWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -30,7 +29,7 @@ export async function grabFrameToCanvas(nodeId: string, videoUrl: string, action
     return true;
   } catch (error) {
     log.error('抽帧失败', error);
-    toast.error(`抽帧失败：${errorMessage(error, '请重试')}`);
+    toast.failure('抽帧失败', error);
     return false;
   } finally {
     useFrameGrabs.setState({ [nodeId]: undefined });

@@ -1,7 +1,6 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { assetExtensions, extensionOf } from '@/common/mediaTypes';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -93,13 +92,13 @@ async function showAsset(url: string) {
 
 /** Nothing, after telling why, when there is no folder to save into. */
 async function findStorageRoot(): Promise<string | undefined> {
-  const advice = '请先在设置中配置存储路径。';
+  const advice = '请先在设置中配置存储路径';
   try {
     const rootPath = await resolveStorageRoot({ ensureDefault: true });
     if (rootPath) return rootPath;
     toast.error(`无法获取默认存储路径，${advice}`);
   } catch (error) {
-    toast.error(`获取默认存储路径失败：${errorMessage(error, '未知错误')}\n${advice}`);
+    toast.failure(`无法获取默认存储路径，${advice}`, error);
   }
   return undefined;
 }
@@ -150,6 +149,6 @@ export async function openLocalLocation(nodeId: string, data: CanvasNodeData): P
     if (reason) toast.warning(reason);
     else await saveAndShow(nodeId, data, medium);
   } catch (error) {
-    toast.error(`无法打开文件位置：${errorMessage(error, '未知错误')}`);
+    toast.failure('无法打开文件位置', error);
   }
 }

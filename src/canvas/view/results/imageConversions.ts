@@ -2,7 +2,6 @@ import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { toAssetUrl } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -59,6 +58,6 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     else toast.warning(`原图已不在画布上，视频只存为文件：\n${outputPath}`);
   } catch (error) {
     log.error('图片转 MP4 失败:', error);
-    toast.error(`转换失败：${errorMessage(error, '未知错误')}`);
+    toast.failure('转换失败', error);
   }
 }

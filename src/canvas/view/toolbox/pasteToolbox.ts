@@ -9,7 +9,6 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { hasLeftProject } from '@/projects/open/hasLeftProject';
@@ -51,7 +50,7 @@ export async function pasteToolbox({ toolboxId, flowPoint }: ToolboxPasteRequest
     if (addToCanvas({ nodes: migrated, connections })) selectNodes([rootId]);
   } catch (error) {
     log.error('贴出失败', error);
-    toast.error(errorMessage(error, '工具箱贴出失败'));
+    toast.failure('工具箱贴出失败', error);
   } finally {
     isPasting = false;
   }

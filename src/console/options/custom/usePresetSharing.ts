@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import { customOptionsManager } from '@/storage/services';
@@ -33,7 +32,7 @@ async function handIn(preset: CustomOption, module: PresetModule, plaza: PlazaCl
     else if (work.review_status === 'rejected') toast.warning(`「${name}」未通过审核`);
     else toast.success(`「${name}」已${sharedTemplateId ? '重新' : ''}提交审核`);
   } catch (error) {
-    toast.error(errorMessage(error, sharedTemplateId ? '重新提交失败，请重试' : '分享失败，请重试'));
+    toast.failure(sharedTemplateId ? '重新提交失败' : '分享失败', error);
   }
 }
 

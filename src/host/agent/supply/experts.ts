@@ -1,7 +1,7 @@
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { distributionAddress } from './distribution';
 import { type SyncOptions, type SyncOutcome, syncList } from './publishedList';
 
@@ -63,7 +63,7 @@ export async function syncExperts({ homeDir, baseUrl, appVersion, log }: SyncOpt
         await writeFile(temporary, JSON.stringify(content, null, 2));
         await rename(temporary, file);
       } catch (error) {
-        throw new Error(`落盘失败：${errorMessage(error)}`);
+        throw failedAt('落盘失败', error);
       }
     },
   );

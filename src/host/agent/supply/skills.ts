@@ -3,7 +3,7 @@ import { cp, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { pathExists } from '@/host/pathExists';
 import { checkAddress } from '../../http/downloadArtifact';
 import { requestWithRedirects } from '../../http/requestWithRedirects';
@@ -173,7 +173,7 @@ export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOpti
       const reason = errorMessage(error);
       if ((await pathExists(old)) && !(await pathExists(folder)))
         await rename(old, folder).catch(rollback => {
-          throw new Error(`${reason}（回滚 remote.old 也失败：${errorMessage(rollback)}）`);
+          throw failedAt(`${reason}；回滚 remote.old 也失败`, rollback);
         });
       await rm(made, { recursive: true, force: true }).catch(() => {});
       throw error;

@@ -1,7 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReverseFrame } from '@/common/bridge/promptReverseApi';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { type Ffmpeg, localInput, RunTimeout } from '../ffmpeg';
 import { positive } from '../jobFiles';
 
@@ -94,12 +94,12 @@ interface FrameJob {
 }
 
 async function extractOne({ ffmpeg, source }: FrameJob, frame: ReverseFrame, width: number): Promise<void> {
-  const failed = `抽帧失败（${frame.tsMs}ms）：`;
+  const failed = `抽帧失败（${frame.tsMs}ms）`;
   for (const back of lookBackMs) {
     const fromMs = Math.max(0, frame.tsMs - back);
     const args = buildFrameArgs(source, [{ fromMs, frames: [frame] }], width);
     await ffmpeg.run(args, { timeoutMs: runLimitMs }).catch(error => {
-      throw new Error(failed + errorMessage(error).trim().slice(-400), { cause: error });
+      throw failedAt(failed, errorMessage(error).trim().slice(-400));
     });
     if (!(await isMissing(frame))) return;
     if (fromMs === 0) break;

@@ -130,7 +130,7 @@ test.each([
   [
     '../Tavrel/conversations/c.json',
     `${'['.repeat(50)}${']'.repeat(50)}`,
-    '对话文件 c.json 引用数据嵌套过深，本次不清理',
+    '对话文件 c.json：引用数据嵌套过深，本次不清理',
   ],
   ['.installs/other.json', { installId: 'other', hostname: '工作站' }, '请为本机选择独立的文件夹。'],
   ['.installs/old.json', { installId: 'old', hostname: hostname() }, '.installs/old.json 后再试'],

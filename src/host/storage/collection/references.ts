@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { assetExtensions } from '@/common/mediaTypes';
 import { collectPathRefs } from '@/common/pathRefs';
 import { pathExists } from '../../pathExists';
@@ -55,7 +55,7 @@ export async function scanReferenceFolder(
     try {
       collectPathRefs(content, found);
     } catch (error) {
-      throw new Error(`${label}文件 ${name} ${errorMessage(error)}`);
+      throw failedAt(`${label}文件 ${name}`, error);
     }
   }
 }

@@ -3,7 +3,6 @@ import { type FormEvent, useState } from 'react';
 import { type SecretCode, secretCodeApi } from '@/account/wallet/codes/secretCodeApi';
 import { useSecretCodeUnread } from '@/account/wallet/codes/secretCodeState';
 import { unixSeconds } from '@/account/wallet/dates';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
@@ -119,7 +118,7 @@ function ApplyBox() {
       else return toast.error(message || '申请失败');
       setText('');
     } catch (error) {
-      toast.error(errorMessage(error, '申请失败'));
+      toast.failure('申请失败', error);
     } finally {
       setApplying(false);
       // Also after a failure: the site may have reserved it, and only its answer got lost.

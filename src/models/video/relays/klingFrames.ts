@@ -1,5 +1,5 @@
 import type { Size } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { required } from '../../contract/requestFields';
 import { isWebAddress, loadMediaBlob } from '../../media/loadMedia';
 import { measureImageSize } from '../../media/probes';
@@ -14,7 +14,7 @@ const sizeOf = (url: string, unreadable: string) =>
   measureImageSize(url).catch(() => Promise.reject(new Error(unreadable)));
 
 const failAs = (step: string) => (cause: unknown) => {
-  throw new Error(`${step}: ${errorMessage(cause)}`, { cause });
+  throw failedAt(step, cause);
 };
 
 async function firstFrame(url: string, needsSize: boolean): Promise<{ image: string; size?: Size }> {

@@ -1,7 +1,7 @@
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
 import { sha256Hex } from '@/common/contentHash';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { refuseForeignDocument } from '@/common/webPage';
 import type { WebMediaContext } from '../context';
@@ -36,7 +36,7 @@ async function keepAddress(context: WebMediaContext, address: string, extension:
   } catch (first) {
     if (!canBeIngested(address)) throw first;
     const medium = await ingestRemoteMedia(address).catch(second => {
-      throw new Error(`${errorMessage(first)}；${errorMessage(second)}`);
+      throw failedAt(errorMessage(first), second);
     });
     await context.store.kvSet(rowPrefixes.extension + medium.hash, medium.ext);
     return medium;

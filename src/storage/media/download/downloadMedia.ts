@@ -1,5 +1,4 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
@@ -60,7 +59,7 @@ async function reportingFailure(download: () => Promise<void>): Promise<boolean>
     return true;
   } catch (error) {
     log.error('Download failed:', error);
-    toast.error(`下载失败：${errorMessage(error, '未知错误')}`);
+    toast.failure('下载失败', error);
     return false;
   }
 }

@@ -1,5 +1,5 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { editorThumbnailSide, persistImage, type SavedImage, savedImage } from '../../assets/persistImage';
 import { readAddressBlob } from '../assetBytes';
@@ -33,7 +33,7 @@ function startWorker(): Worker {
   try {
     return new Worker(new URL('./slice.worker.ts', import.meta.url), { type: 'module' });
   } catch (error) {
-    throw new Error(`无法启动：${errorMessage(error)}`);
+    throw failedAt('无法启动', error);
   }
 }
 

@@ -1,4 +1,4 @@
-import { failedAt } from '@/models/transport/wrapError';
+import { failedAt } from '@/common/errors';
 import type { SampleClipInput } from '../records';
 import type { ClipPayment, ClipPhase } from './sampleClip';
 

@@ -1,5 +1,5 @@
+import { failedAt } from '@/common/errors';
 import { isWebAddress } from '@/models/media/loadMedia';
-import { failedAt } from '@/models/transport/wrapError';
 import type { OrderRun } from '@/orders/createBook';
 import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
 import { type AvatarDriver, avatarDriverOf } from '../drivers';

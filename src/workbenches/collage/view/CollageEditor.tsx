@@ -2,7 +2,6 @@ import { LayoutDashboard } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -72,7 +71,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       onClose();
     } catch (error) {
       log.error('保存拼图失败', error);
-      toast.error(`拼图没有保存：${errorMessage(error)}`);
+      toast.failure('拼图没有保存', error);
     } finally {
       setSaving(false);
     }

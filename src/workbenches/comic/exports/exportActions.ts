@@ -1,5 +1,4 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { errorMessage } from '@/common/errors';
 import type { HostResult } from '@/common/results';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -46,7 +45,7 @@ function startExport(
       if (log && !peekCanvasReadonly()) await land({ logs: [createComicLog(...log)] });
       comicToast(text);
     } catch (error) {
-      toast.error(`${failure}：${errorMessage(error, '未知错误')}`);
+      toast.failure(failure, error);
     }
   });
   if (!started) comicToast('正在导出，请稍候');

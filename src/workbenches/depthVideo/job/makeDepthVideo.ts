@@ -1,5 +1,5 @@
 import type { DepthHostProgress } from '@/common/bridge/depthVideoApi';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
 import { type ProcessFacet, platformHost } from '@/platform/platformHost';
@@ -107,7 +107,7 @@ export async function makeDepthVideo(
       const { data: png } = succeeded(await unlessCancelled(bridge.readFrame({ jobId, index })));
       const depth = await unlessCancelled(estimator.estimate(png)).catch(error => {
         signal.throwIfAborted();
-        throw new Error(`第 ${index} 帧计算失败：${errorMessage(error)}`);
+        throw failedAt(`第 ${index} 帧计算失败`, error);
       });
       range = smoothRange(depth.data, range);
       const pixels = toGreyPixels(depth.data, range);

@@ -1,6 +1,6 @@
 import { withTimeout } from '@/common/async';
 import { modelFilePaths } from '@/common/bridge/depthVideoApi';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { type HeldWorker, holdWorker } from '@/common/heldWorker';
 
 /** The model comes first, then one frame after the other. */
@@ -32,7 +32,7 @@ export async function createDepthEstimator(
   const runtimeUrl = new URL(modelFilePaths.runtime, location.href).href;
   const modelUrl = new URL(modelFilePaths.depth, location.href).href;
   const loading = worker.run({ runtimeUrl, modelUrl }).catch(error => {
-    throw new Error(`深度识别组件加载失败：${errorMessage(error)}`);
+    throw failedAt('深度识别组件加载失败', error);
   });
   try {
     await withTimeout(loading, loadMs, '深度识别组件加载超时');

@@ -13,7 +13,6 @@ import {
   Video,
 } from 'lucide-react';
 import { type ChangeEvent, useRef } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { importPanoramaFile, panoramaFileEndings } from '../figures/importPanorama';
 import { bodyTypes, type CameraSnapshot } from '../records';
@@ -46,7 +45,7 @@ async function takePanorama(file: File): Promise<void> {
     const panorama = await importPanoramaFile(file);
     if (activeDirectorNode() === node) director.addImportedAsset(panorama);
   } catch (error) {
-    toast.error(errorMessage(error) || '全景图导入失败');
+    toast.failure('全景图导入失败', error);
   }
 }
 

@@ -2,7 +2,6 @@ import { Wand2 } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
-import { errorMessage } from '@/common/errors';
 import { offerWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -84,7 +83,7 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
       toast.success('调色结果已添加到画布');
       if (nodeToolOn(nodeId)?.subject === 'adjust') closeNodeTool();
     } catch (error) {
-      toast.error(errorMessage(error));
+      toast.failure('调色失败', error);
     } finally {
       setApplying(false);
     }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -38,7 +37,7 @@ export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
       settle();
       onSaved(entry);
     } catch (error) {
-      toast.error(errorMessage(error));
+      toast.failure('表情没有保存', error);
       setSaving(false);
     }
   }

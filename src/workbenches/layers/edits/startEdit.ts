@@ -4,7 +4,6 @@ import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { humanizeErrorText } from '@/models/errors/errorText';
-import { toastFailure } from '@/models/errors/waysOut';
 import { describeUnknownOutcome } from '@/models/transport/failure';
 import { orderBook } from '@/orders/services';
 import { changeWorkbench } from '@/projects/nodeWork';
@@ -98,7 +97,7 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
       const keepsPainting = !(error instanceof UselessAnswerError) || error instanceof LostPictureError;
       await land({ step: 'editFailed', keepsPainting, reason });
       telemetry.fail(errorMessage(error));
-      toastFailure(`「${layer.name}」${label}失败`, error);
+      toast.failure(`「${layer.name}」${label}失败`, error);
     } finally {
       unmark();
       telemetry.end();

@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import type { CutPicture } from '../pixels/pixelJobs';
@@ -84,7 +84,7 @@ export async function extractElementLayer(
 export async function splitByPainting(picture: Blob, element: PaintedElement, toolkit: Painter) {
   const { name, bbox } = element;
   const repaired = inpaintParentLayer({ picture, name, boxes: bbox && [bbox] }, toolkit).catch(error => {
-    throw new Error(`挖空补全失败：${errorMessage(error) || '未知错误'}`, { cause: error });
+    throw failedAt('挖空补全失败', error);
   });
   // Whoever waits for it hears of its failure; until then it isn't unhandled.
   repaired.catch(() => {});

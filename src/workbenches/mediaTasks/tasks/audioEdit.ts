@@ -1,6 +1,5 @@
 import { contentNode } from '@/canvas/view/results/besideSource';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
@@ -70,6 +69,6 @@ export async function runAudioEditTask(request: AudioEditTaskRequest): Promise<v
     recordOpSettle({ ...operation, status: 'success' });
   } catch (error) {
     recordOpSettle({ ...operation, status: 'failed', errorCode });
-    toast.error(`音频编辑失败: ${errorMessage(error) || '未知错误'}`, { id });
+    toast.failure('音频编辑失败', error, { id });
   }
 }

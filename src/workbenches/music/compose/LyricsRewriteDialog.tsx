@@ -6,7 +6,6 @@ import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
-import { toastFailure } from '@/models/errors/waysOut';
 import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import { lyricsLimit } from '../model/engines';
@@ -43,7 +42,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       settle();
       onClose();
     } catch (error) {
-      toastFailure(failureLabel, error);
+      toast.failure(failureLabel, error);
       setWorking(undefined);
     }
   }

@@ -44,7 +44,7 @@ test('films of one song are made one after the other, also after one that failed
   const second = composeSongVideo(song);
   await vi.waitFor(() => expect(compose).toHaveBeenCalledOnce(), 10_000);
   film.finish();
-  await expect(first).rejects.toThrow('合成视频失败（磁盘空间不足）');
+  await expect(first).rejects.toThrow('合成视频失败：磁盘空间不足');
   await vi.waitFor(() => expect(compose).toHaveBeenCalledTimes(2), 10_000);
   film.finish('/a.mp4');
   expect(await second).toBe('/a.mp4');
@@ -80,7 +80,7 @@ test('tracks come out of an archive, and go into one under names of their own', 
   await expect(read({ 'notes.mid': '音符' })).rejects.toThrow('压缩包内没有可用的音轨');
   const broken = { ...items[0], name: '鼓', read: () => Promise.reject(new Error('文件不存在')) };
   await expect(new Response(zipStems([broken as (typeof items)[0]])).blob()).rejects.toThrow(
-    '读取「鼓」失败（文件不存在）',
+    '读取「鼓」失败：文件不存在',
   );
 });
 

@@ -1,5 +1,5 @@
 import type { EditAudioRequest } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
 import { copyAudioToStorageRoot } from '@/generation/results/mediaFiles';
@@ -82,7 +82,7 @@ export async function editMusicAudio(
     rootPath,
     ...edit,
   })).catch(cause => {
-    throw new Error(`${action}失败（${errorMessage(cause)}）`, { cause });
+    throw failedAt(`${action}失败`, cause);
   });
   const path = answer.outputs[0]?.path;
   if (!path) throw new Error(`${action}失败（未返回产物）`);

@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
@@ -25,7 +24,7 @@ export function DeleteSongDialog({ record: { id, title }, state, actions }: Dele
       await musicJobRunner.cancel(id);
       toast.success('已删除');
     } catch (error) {
-      toast.error(`删除失败：${errorMessage(error)}`);
+      toast.failure('删除失败', error);
     }
   }
 

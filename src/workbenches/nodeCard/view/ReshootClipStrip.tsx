@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -42,7 +41,7 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
       card.patchNode({ reshootClip: url, reshootClipRange: range });
       toast.success(`已裁剪片段 ${spanText(range)}，作为重拍源`);
     } catch (error) {
-      toast.error(`裁剪失败: ${errorMessage(error, '裁剪失败')}`);
+      toast.failure('裁剪失败', error);
     }
     setCutting(false);
   }

@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -106,7 +105,7 @@ export function useViewerScene<Scene extends ViewerScene>(
       toast.success(done);
     } catch (failure) {
       log.error('截图失败', failure);
-      toast.error(`截图失败：${errorMessage(failure)}`);
+      toast.failure('截图失败', failure);
     } finally {
       setBusy(undefined);
     }

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import { toast } from '@/kit/dialogs/toast';
-import { toastFailure } from '@/models/errors/waysOut';
 import type { OrderKind, OrderPayment } from '@/orders/records';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
@@ -43,7 +42,7 @@ export function usePolish({ nodeId, prompt, textModelId: modelId, screenshot, on
         onPolished(await orders.order(polishOrder, { wish, send }));
       });
     } catch (error) {
-      toastFailure('润色失败', error);
+      toast.failure('润色失败', error);
     } finally {
       setPolishing(false);
     }

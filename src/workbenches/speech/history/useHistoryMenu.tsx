@@ -1,5 +1,4 @@
 import { Copy, FolderPlus, ImageDown, Quote, RefreshCw, Trash2, WandSparkles } from 'lucide-react';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
@@ -39,7 +38,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       showSpeechPage('audio-gen', { reference });
       onApplied();
     } catch (error) {
-      toast.error(errorMessage(error));
+      toast.failure('没有引用这条配音', error);
     }
   }
   const withSound: (MenuItem | false)[] = [
@@ -89,9 +88,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       icon: <Trash2 size={14} />,
       danger: true,
       onSelect: () =>
-        void ttsHistoryStore
-          .remove(id)
-          .catch(error => toast.error(`删除失败，记录仍在：${errorMessage(error)}`)),
+        void ttsHistoryStore.remove(id).catch(error => toast.failure('删除失败，记录仍在', error)),
     },
   ];
 }

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -10,6 +9,6 @@ export async function downloadSpeech(audioUrl: string, name: string): Promise<vo
     const blob = await readAddressBlob(audioUrl, 'audio/mpeg');
     await saveFileAs(`${name}.${extensionForMimeType(blob.type) ?? 'mp3'}`, blob);
   } catch (error) {
-    toast.error(`下载失败：${errorMessage(error, '未知原因')}`);
+    toast.failure('下载失败', error);
   }
 }

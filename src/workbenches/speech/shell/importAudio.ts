@@ -1,5 +1,4 @@
 import { insertMedium } from '@/canvas/view/results/insertMedium';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 
 /**
@@ -23,7 +22,7 @@ export async function importAudioToCanvas(
     else toast.warning('当前项目不能修改，配音没有导入');
     return inserted !== undefined;
   } catch (error) {
-    toast.error(`导入画布失败：${errorMessage(error, '未知原因')}`);
+    toast.failure('导入画布失败', error);
     return false;
   }
 }

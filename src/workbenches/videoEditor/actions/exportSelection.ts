@@ -1,5 +1,4 @@
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
@@ -33,6 +32,6 @@ export async function exportSelection({ nodeId, videoUrl, start, end }: Selectio
     toast.success(`已裁剪导出 ${span}，画布上已落新视频节点`, { id });
   } catch (error) {
     recordOpSettle({ ...operation, status: 'failed', errorCode: 'TRIM_FAILED' });
-    toast.error(`裁剪失败: ${errorMessage(error, '裁剪失败')}`, { id });
+    toast.failure('裁剪失败', error, { id });
   }
 }

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
@@ -76,6 +75,6 @@ export async function joinClips(request: JoinRequest): Promise<void> {
     toast.success(`已按顺序拼接 ${clips.length} 段视频，并添加到画布`, { id });
   } catch (error) {
     recordOpSettle({ ...operation, status: 'failed', errorCode: 'MERGE_FAILED' });
-    toast.error(`拼接失败: ${errorMessage(error, '拼接失败')}`, { id });
+    toast.failure('拼接失败', error, { id });
   }
 }

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -92,7 +91,7 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
       const { url: clipUrl } = await cutToFile({ videoUrl, ...clip, name: `extend-${nodeId}` });
       onConfirm({ clipUrl, ...clip });
     } catch (error) {
-      toast.error(`裁剪失败: ${errorMessage(error, '裁剪失败')}`);
+      toast.failure('裁剪失败', error);
       setCutting(false);
     }
   }

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { createVideoFrameGrabber } from '@/storage/media/frameGrabber';
@@ -35,7 +34,7 @@ export function useFilmStrip(
       };
       await grabber.strip(count, { width, from, to, signal, onFrame }).finally(grabber.close);
     }
-    draw().catch(error => signal.aborted || toast.error(`抽帧失败: ${errorMessage(error)}`));
+    draw().catch(error => signal.aborted || toast.failure('抽帧失败', error));
     return () => leaving.abort();
   }, [videoUrl, count, width, from, to]);
   return strip?.videoUrl === videoUrl ? strip : { pictures: [], duration: 0 };

@@ -1,6 +1,5 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -23,7 +22,7 @@ interface GrabbedFrame {
 async function download({ timestamp, frameData }: GrabbedFrame) {
   const name = `视频截图 ${formatViewTime(timestamp).replace(':', '-')}.png`;
   await saveFileAs(name, () => readAddressBlob(frameData, 'image/png')).catch(error =>
-    toast.error(errorMessage(error, '保存失败')),
+    toast.failure('保存失败', error),
   );
 }
 
@@ -51,7 +50,7 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProp
       add(await takePicture(video, videoUrl), clock.time());
       toast.success('已抽取当前帧 → 新图片节点');
     } catch (error) {
-      toast.error(`抽帧失败：${errorMessage(error, '请重试')}`);
+      toast.failure('抽帧失败', error);
     }
   }
 

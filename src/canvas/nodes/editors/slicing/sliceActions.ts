@@ -6,7 +6,6 @@ import {
   type SliceItem,
   type SliceSource,
 } from '@/canvas/view/modes/sliceGridStore';
-import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -113,7 +112,7 @@ async function resolveSliceItemSrc(nodeId: string, { rect, replaceSrc }: SliceIt
 }
 
 const reporting = (failure: string, work: () => Promise<void>) =>
-  work().catch(error => toast.error(`${failure}: ${errorMessage(error)}`));
+  work().catch(error => toast.failure(failure, error));
 
 export const handleAddSliceToCanvas = (nodeId: string, item: SliceItem) =>
   reporting('切片导出失败', async () => {

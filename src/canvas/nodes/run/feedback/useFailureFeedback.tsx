@@ -1,7 +1,8 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import type { FeedbackQr } from '@/canvas/model/records';
+import type { WayOut } from '@/kit/neighbours';
 import { zLayers } from '@/kit/zLayers';
-import { type WayOut, wayOutOf } from '@/models/errors/waysOut';
+import { wayOutOf } from '@/models/errors/waysOut';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { version } from '../../../../../package.json';

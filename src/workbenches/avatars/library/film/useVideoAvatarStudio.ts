@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { useDraft } from '@/kit/drafts';
 import { probeMediaSeconds } from '@/models/media/probes';
@@ -114,7 +114,7 @@ export function useVideoAvatarStudio({
         const taken = names.map(({ name }) => name);
         return { ...filmFormOf(avatar, seconds), name: freeAvatarName(avatar.name, taken) };
       } catch (cause) {
-        throw new Error(`${reloadFailed}（${errorMessage(cause)}）`, { cause });
+        throw failedAt(reloadFailed, cause);
       }
     }, take);
   }

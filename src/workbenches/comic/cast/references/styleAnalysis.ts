@@ -1,7 +1,7 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
-import { toastFailure } from '@/models/errors/waysOut';
+import { toast } from '@/kit/dialogs/toast';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderKind } from '@/orders/records';
 import { leftOriginProject } from '@/projects/open/openProject';
@@ -59,7 +59,7 @@ export function analyzeStyleImage(
         await land({ assetId, seen: { styleImage, text } });
       });
     } catch (error) {
-      if (!leftOriginProject(projectId)) toastFailure('画风分析失败', error);
+      if (!leftOriginProject(projectId)) toast.failure('画风分析失败', error);
     }
   }
   startComicRun(sheetWork, place, run, { isResumed });

@@ -1,9 +1,9 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isAssetReference } from '@/common/assetUrl';
+import { failedAt } from '@/common/errors';
 import { awaitGatewaySpeech, buildGatewayTtsBody, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';
 import { isOfOtherAccount, storeTask } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { failedAt } from '@/models/transport/wrapError';
 import type { OrderRun } from '@/orders/createBook';
 import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
 import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';

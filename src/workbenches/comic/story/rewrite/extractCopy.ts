@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
@@ -34,7 +33,7 @@ export async function extractShareCopy(nodeId: string, link: string): Promise<st
     comicToast(`文案提取成功（${platform} · ${source}）`);
     return text;
   } catch (failure) {
-    toast.error(errorMessage(failure) || '提取失败');
+    toast.failure('提取失败', failure);
     return undefined;
   }
 }

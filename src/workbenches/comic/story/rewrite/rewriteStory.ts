@@ -3,7 +3,7 @@ import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
-import { toastFailure } from '@/models/errors/waysOut';
+import { toast } from '@/kit/dialogs/toast';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderKind, OrderPayment } from '@/orders/records';
@@ -101,7 +101,7 @@ export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScop
       });
       if (isHere()) comicToast('改写完成');
     } catch (failure) {
-      if (isHere()) toastFailure('改写失败', failure);
+      if (isHere()) toast.failure('改写失败', failure);
     }
   }
   startComicRun(rewriteWork, place, run, { isResumed: source === undefined });

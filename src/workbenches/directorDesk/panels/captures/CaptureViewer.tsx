@@ -1,7 +1,6 @@
 import { Download, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { type PointerEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { errorMessage } from '@/common/errors';
 import { clamp } from '@/common/numbers';
 import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
@@ -23,7 +22,7 @@ async function save({ name, dataUrl }: DirectorCapture) {
     if (!picture) throw new Error('图片加载失败');
     await saveFileAs(`${name}.jpg`, picture, { title: '下载图片' });
   } catch (error) {
-    toast.error(`下载失败：${errorMessage(error)}`);
+    toast.failure('下载失败', error);
   }
 }
 

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { captureViewport, type ViewportCaptureRequest } from '../../store/bindings';
 import { activeDirectorNode } from '../../store/deskNode';
@@ -29,6 +28,6 @@ async function take(request: ViewportCaptureRequest): Promise<void> {
     const shown = request.preset === 'current' ? '当前视角' : `${urls.length} 个方位`;
     toast.success(`已截图：${shown} → 相机截图列表`);
   } catch (error) {
-    toast.error(errorMessage(error) || '截图失败');
+    toast.failure('截图失败', error);
   }
 }

@@ -1,6 +1,5 @@
 import { Box, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { FileButton } from '@/kit/controls/FileButton';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -48,7 +47,7 @@ async function importModel(file: File): Promise<void> {
     director.endUndoBatch();
     toast.success(`已导入「${name}」`);
   } catch (error) {
-    toast.error(errorMessage(error) || '模型导入失败');
+    toast.failure('模型导入失败', error);
   }
 }
 

@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
@@ -25,7 +24,7 @@ export async function reporting(action: string, work: () => Promise<void>): Prom
     await work();
   } catch (error) {
     log.warn(`${action}:`, error);
-    toast.error(errorMessage(error, action));
+    toast.failure(action, error);
   }
 }
 

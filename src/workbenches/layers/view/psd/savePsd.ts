@@ -1,7 +1,6 @@
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import type { LayerStack } from '../../stack/records';
@@ -19,6 +18,6 @@ export async function savePsd(stack: LayerStack, nodeId: string): Promise<void> 
     });
     if (outcome === 'saved') toast.success('PSD 已保存', { id });
   } catch (error) {
-    toast.error(`PSD 导出失败：${errorMessage(error)}`, { id });
+    toast.failure('PSD 导出失败', error, { id });
   }
 }

@@ -2,7 +2,6 @@ import { useStore } from 'zustand';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { type TextModelUse, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { toast } from '@/kit/dialogs/toast';
-import { toastFailure } from '@/models/errors/waysOut';
 import type { SongForm } from './songForm';
 
 interface AiTextActionProps extends Pick<SongForm, 'writing'> {
@@ -37,7 +36,7 @@ export function AiTextAction(props: AiTextActionProps) {
       toast.success(props.successMessage);
       props.onResult(text);
     } catch (error) {
-      toastFailure(props.failureLabel, error);
+      toast.failure(props.failureLabel, error);
     } finally {
       writing.setState(uses => uses.filter(other => other !== use), true);
     }

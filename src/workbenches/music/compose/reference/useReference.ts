@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
@@ -72,7 +71,7 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
       takeExternal(song);
       finishPick();
     } catch (error) {
-      if (turn === newestPick.current) toast.error(`参考音乐读取失败：${errorMessage(error)}`);
+      if (turn === newestPick.current) toast.failure('参考音乐读取失败', error);
     } finally {
       if (turn === newestPick.current) setPicking(false);
     }

@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { resolveMusicAudioPath } from '../../media/musicFiles';
 import type { MusicWork } from '../../model/musicWork';
@@ -30,7 +30,7 @@ export function createVideoComposer({ findFile, drawCover, compose } = usualColl
       }),
     ]);
     const { path } = await compose({ id, coverPngBytes, audioPath }).catch(error => {
-      throw new Error(`合成视频失败（${errorMessage(error, '未知原因')}）`, { cause: error });
+      throw failedAt('合成视频失败', error);
     });
     return path;
   }

@@ -1,5 +1,4 @@
 import { toAssetUrl } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
@@ -36,6 +35,4 @@ export async function saveSongAs(song: MusicWork, kind: 'audio' | 'video'): Prom
 
 /** For menus and buttons: a failure shows as a toast. */
 export const downloadSong = (song: MusicWork, kind: 'audio' | 'video'): Promise<unknown> =>
-  saveSongAs(song, kind).catch(error =>
-    toast.error(`下载失败：${errorMessage(error, '未知原因')}`, { id: song.id }),
-  );
+  saveSongAs(song, kind).catch(error => toast.failure('下载失败', error, { id: song.id }));

@@ -1,7 +1,6 @@
 import { AudioLines, Film, SquarePlus } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { toAssetUrl } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
@@ -69,7 +68,7 @@ export function InsertSongDialog({ record, nodeId, onClose }: InsertSongDialogPr
       toast.success(done[kind]);
       onClose();
     } catch (error) {
-      if (!isClosed.current) toast.error(`插入失败：${errorMessage(error)}`);
+      if (!isClosed.current) toast.failure('插入失败', error);
     } finally {
       setBusy(false);
     }

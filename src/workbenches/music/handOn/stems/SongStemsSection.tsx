@@ -1,6 +1,5 @@
 import { CircleAlert, Music2 } from 'lucide-react';
 import { useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
@@ -99,8 +98,8 @@ function Failure({ record, stems }: { record: MusicWork; stems: MusicStems }) {
 }
 
 /** A failure of an action shows as a toast; what was cancelled shows nothing. */
-async function tell(action: Promise<unknown>, prefix: string): Promise<void> {
-  await action.catch(error => toast.error(prefix + errorMessage(error, '未知原因')));
+async function tell(action: Promise<unknown>, failure: string): Promise<void> {
+  await action.catch(error => toast.failure(failure, error));
 }
 
 async function saveAs(fileName: string, content: Parameters<typeof saveFileAs>[1], done = '已保存') {
@@ -125,13 +124,13 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
     else toast.error(canvasNotReady);
   }
   const actions: StemActions = {
-    download: item => tell(saveAs(songFileName(nameOf(item), item.extension), item.read), '下载失败：'),
-    insert: item => tell(insert(item), '插入失败：'),
+    download: item => tell(saveAs(songFileName(nameOf(item), item.extension), item.read), '下载失败'),
+    insert: item => tell(insert(item), '插入失败'),
     saveToLibrary: saveAudio
       ? item =>
           tell(
             item.store().then(audio => saveAudio(audio, nameOf(item))),
-            '存入资产库失败：',
+            '存入资产库失败',
           )
       : undefined,
   };
@@ -144,7 +143,7 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
     const save = async () => {
       if (await saveAs(fileName, async () => zipStems(wanted), '已保存分轨压缩包')) setChosen(undefined);
     };
-    await tell(save(), '下载失败：');
+    await tell(save(), '下载失败');
     setSaving(false);
   }
 
@@ -233,7 +232,7 @@ function BrokenArchive({ stems: { archive }, title, message }: BrokenArchiveProp
           onClick={() =>
             tell(
               saveAs(songFileName(`${title}-分轨`, 'zip'), () => readMusicArchive(archive)),
-              '下载失败：',
+              '下载失败',
             )
           }
         >

@@ -1,5 +1,4 @@
 import { toast } from '@/kit/dialogs/toast';
-import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 
@@ -15,7 +14,7 @@ export async function startStems(id: string, mode: string, { isQuiet = false } =
     if (!isQuiet) toast.info('已开始分离音轨');
     return true;
   } catch (error) {
-    toastFailure('音轨分离失败', error);
+    toast.failure('音轨分离失败', error);
     return false;
   }
 }

@@ -1,5 +1,5 @@
 import { BlobReader, ZipWriter } from '@zip.js/zip.js';
-import { errorMessage } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { cleanFileName } from '@/storage/media/download/fileNames';
 import type { StemItem } from './stemItems';
 
@@ -22,7 +22,7 @@ async function write(items: readonly StemItem[], output: WritableStream<Uint8Arr
   try {
     for (const [index, item] of items.entries()) {
       const file = await item.read().catch(error => {
-        throw new Error(`读取「${item.name}」失败（${errorMessage(error)}）`, { cause: error });
+        throw failedAt(`读取「${item.name}」失败`, error);
       });
       await zip.add(names[index] ?? item.name, new BlobReader(file));
     }

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { toast } from '@/kit/dialogs/toast';
-import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
@@ -25,7 +24,7 @@ export function useRegenerateSong(
       actions.select(id);
       toast.info('已按相同参数提交生成任务');
     } catch (error) {
-      toastFailure('再次生成失败', error);
+      toast.failure('再次生成失败', error);
     } finally {
       isRunning.current = false;
       setBusy(false);

@@ -1,8 +1,6 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { toastFailure } from '@/models/errors/waysOut';
 import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
@@ -36,7 +34,7 @@ export function useSongJobActions(
       await musicJobRunner.retry(id, job?.textModelId ?? null);
       toast.info('已重新提交生成任务');
     } catch (error) {
-      toastFailure('重试失败', error);
+      toast.failure('重试失败', error);
     } finally {
       isBusy.current = false;
       setRetrying(false);
@@ -52,7 +50,7 @@ export function useSongJobActions(
       if (isSelected) actions.closeDrawer();
       toast.warning('已取消生成，费用不予退还');
     } catch (error) {
-      toast.error(`取消失败：${errorMessage(error)}`);
+      toast.failure('取消失败', error);
     }
   }
 
@@ -61,7 +59,7 @@ export function useSongJobActions(
       await musicJobRunner.cancel(id);
       toast.success('已移除失败记录');
     } catch (error) {
-      toast.error(`移除失败：${errorMessage(error)}`);
+      toast.failure('移除失败', error);
     }
   }
 

@@ -1,6 +1,5 @@
 import { Check } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
-import { errorMessage } from '@/common/errors';
 import { IconButton } from '@/kit/controls/IconButton';
 import { limitedText } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
@@ -36,7 +35,7 @@ export function SongTitleEditor({ song, actions }: SongTitleEditorProps) {
     try {
       if (title !== song.title) await musicSongStore.patch(song.id, { title });
     } catch (error) {
-      return toast.error(`保存失败：${errorMessage(error)}`);
+      return toast.failure('保存失败', error);
     }
     settle();
     actions.endRename();

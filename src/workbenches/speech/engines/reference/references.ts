@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
@@ -41,7 +40,7 @@ export async function addMedium(
     const url = await persistLibraryMedia(item.url, item.kind === 'image' ? 'image' : 'audio');
     return addReference({ ...item, url, ...(item.kind === 'audio' && { previewUrl: url }) });
   } catch (error) {
-    toast.error(errorMessage(error, `「${item.name}」无法读取`));
+    toast.failure(`「${item.name}」不能用作参考`, error);
     return false;
   }
 }
@@ -58,7 +57,7 @@ export async function addLocalFile(file: File, kind: 'audio' | 'image'): Promise
     const item = { id: `local-${Date.now()}-${name}`, kind, name, url };
     return (await addMedium(item)) ? item : undefined;
   } catch (error) {
-    toast.error(errorMessage(error, `「${name}」无法读取`));
+    toast.failure(`「${name}」无法读取`, error);
     return undefined;
   }
 }

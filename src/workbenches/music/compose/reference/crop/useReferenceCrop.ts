@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { cropMusicAudio } from '../../../media/musicFiles';
 import { formatSongTime } from '../../../model/labels';
@@ -71,7 +70,7 @@ export function useReferenceCrop({ source, onTake }: CropOptions) {
     } catch (error) {
       if (turn !== newest.current) return;
       setBusy(false);
-      toast.error(`截取失败：${errorMessage(error)}`);
+      toast.failure('截取失败', error);
     }
   }
 

@@ -1,0 +1,25 @@
+import { errorMessage } from '@/common/errors';
+import { createSeams } from '@/common/seams';
+
+/** Where the user can mend a failure: the login, the settings, more credit. */
+export interface WayOut {
+  label: string;
+  go(): void;
+}
+
+/** What the user reads of a failure. */
+export interface FailureWords {
+  text: string;
+  wayOut?: WayOut;
+  /** It may have cost money, so that nobody should miss it. */
+  mayBeCharged: boolean;
+}
+
+export interface KitNeighbours {
+  /** Takes whatever was thrown. */
+  wordFailure(error: unknown): FailureWords;
+}
+
+export const { neighbours, connect: connectKitNeighbours } = createSeams<KitNeighbours>('kit', {
+  wordFailure: error => ({ text: errorMessage(error), mayBeCharged: false }),
+});
