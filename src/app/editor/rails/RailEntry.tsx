@@ -1,4 +1,5 @@
 import { type DragEvent, useEffect, useRef } from 'react';
+import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
 import { IconButton } from '@/kit/controls/IconButton';
 import { coversCanvas } from '@/kit/covers/covers';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
@@ -27,6 +28,19 @@ function dropTarget(onDropFile: (file: File) => void) {
   };
 }
 
+const edgeMargin = 8;
+
+/** It stands beside its entry as far as the window has room for it. */
+function keepInWindow(panel: HTMLElement) {
+  const sizes = new ResizeObserver(() => {
+    panel.style.translate = '';
+    const { top, bottom } = panel.getBoundingClientRect();
+    panel.style.translate = `0 ${shiftInto(top, bottom, edgeMargin, window.innerHeight - edgeMargin)}px`;
+  });
+  sizes.observe(panel);
+  return () => sizes.disconnect();
+}
+
 export function RailEntry({ item, popovers, placement }: RailEntryProps) {
   const { id, label, icon: Icon, anchor = 'top', Panel, onClick, onDropFile } = item;
   const trigger = useRef<HTMLButtonElement>(null);
@@ -39,6 +53,7 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
     popovers.closeAll();
   }
   usePopoverStack(open, close);
+  useEffect(() => (open && panel.current ? keepInWindow(panel.current) : undefined), [open]);
   // The user works beside a pinned one.
   useEffect(() => (pinned ? coversCanvas('rail')(panel.current) : undefined), [pinned]);
 

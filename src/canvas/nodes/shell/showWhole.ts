@@ -3,7 +3,7 @@ import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
 import { clamp } from '@/common/numbers';
-import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
+import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { barHeight, floatingGaps } from './FloatingBox';
 import { isJustMade } from './isJustMade';
@@ -82,7 +82,7 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
 }
 
 /**
- * Brings a panel and its node into view when it opens and when it grows. Who moves the canvas away from it by hand is left alone.
+ * Brings a panel and its node into view when it opens, when it grows, and when a drawer opens over it. Who moves the canvas away from it by hand is left alone.
  * Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
@@ -109,12 +109,21 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     clearTimeout(timer);
     timer = setTimeout(show, isJustMade(nodeId) ? 0 : doubleClickMs);
   }
+  let { right: edge } = clearRoom('card');
+  /** A drawer has opened over the panel. */
+  function leaveDrawer() {
+    const { right } = panel.getBoundingClientRect();
+    const wasFree = right <= edge;
+    edge = clearRoom('card').right;
+    if (wasFree && right > edge) showSoon();
+  }
   const sizes = new ResizeObserver(() => {
     if (panel.offsetHeight > height) showSoon();
     height = panel.offsetHeight;
   });
   sizes.observe(panel);
 
+  const stopFollowing = onCoversMoved(leaveDrawer);
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   window.addEventListener('wheel', () => clearTimeout(timer), options);
@@ -128,6 +137,7 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   return () => {
     clearTimeout(timer);
     sizes.disconnect();
+    stopFollowing();
     listening.abort();
   };
 }

@@ -2,6 +2,7 @@ import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
+import { onCoversMoved } from '@/kit/covers/covers';
 import { projection } from '../../flow/projection/projection';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { onScreen } from '../../flow/viewport/viewMath';
@@ -47,6 +48,7 @@ function keepAtSelection(element: HTMLElement, place: Place): () => void {
   const observer = new ResizeObserver(measure);
   const stops = [
     canvasViewport.subscribe(move),
+    onCoversMoved(move),
     openDocument.subscribe('selectedNodeIds', measure),
     projection.subscribe(() => {
       if (layout === projection.layout()) return;
