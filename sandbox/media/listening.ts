@@ -106,15 +106,26 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
   });
 }
 
-const sentences = [
-  '海边的风很大，远处有一条船正慢慢驶过，天色一点一点暗了下来，我们该回家了。',
-  '这是练习环境听到的一句话。',
-];
+/** Whoever practises must not take it for what the real service would hear. */
+const unheard = '练习服务只听得清在这里合成的人声，正式服务会写出原话。';
+const captionSeconds = 5;
 
-/** The words in a sound. Unknown sound has a sentence for each stretch of it; half a second of silence parts two. */
+/** As long as people speak a sentence. */
+function sentencesIn({ start, end }: Span): Span[] {
+  const count = Math.ceil((end - start) / captionSeconds);
+  const length = (end - start) / count;
+  return Array.from({ length: count }, (_, at) => ({
+    start: start + at * length,
+    end: start + (at + 1) * length,
+  }));
+}
+
+/** The words in a sound. Music over a voice, and any other sound, gets a sentence that says so for each stretch of it. */
 export function listenTo(sound: Sound, spoken: readonly string[]): Heard[] {
   return (
     recognise(sound, spoken) ??
-    piecesOf(sound, 0.5).map((span, at) => ({ ...span, text: sentences[at % sentences.length] ?? '' }))
+    piecesOf(sound, 0.5)
+      .flatMap(sentencesIn)
+      .map(span => ({ ...span, text: unheard }))
   );
 }

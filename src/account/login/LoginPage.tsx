@@ -2,8 +2,10 @@ import { MessageCircleMore } from 'lucide-react';
 import { useState } from 'react';
 import { installationAddresses } from '@/common/installation';
 import { BrandMark } from '@/kit/BrandMark';
+import { Button } from '@/kit/controls/Button';
 import { Switch } from '@/kit/controls/Switch';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { platformHost } from '@/platform/platformHost';
@@ -169,6 +171,13 @@ function PracticeNote() {
       <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
         查看练习账号和验证码
       </a>
+      <Button
+        variant="ghost"
+        size="sm"
+        onClick={() => void copyWithToast(sandboxPage, '已复制，请在浏览器里打开')}
+      >
+        复制地址
+      </Button>
     </Banner>
   );
 }

@@ -14,7 +14,6 @@ declare module '@/common/windowEvents' {
       | { pane?: 'toolbox' }
       | { pickFor: 'elementEdit'; nodeId: string; itemId: string }
       | undefined;
-    orvex_open_avatar_library: undefined;
     orvex_open_frame_extractor: { nodeId: string; videoUrl: string };
   }
 }

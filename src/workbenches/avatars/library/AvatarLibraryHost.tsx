@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { maskSecrets } from '@/common/redact';
+import type { WindowEvents } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
 import type { OverlayProps } from '../../frame/records';
 import { useAvatarRequest } from '../clips/useAvatarRequest';
+import '../events';
 import type { AvatarRecord } from '../records';
 import { canRestyle } from '../restyling';
 import { openAvatars, pendingClips, useAvatarLibraryState, useAvatars, usePendingClips } from '../services';
@@ -28,6 +30,7 @@ import {
   placeOnCanvas,
   renameAvatar,
 } from './avatarActions';
+import { useThisAvatar } from './cards/AvatarCard';
 import { AvatarDetailDialog } from './dialogs/AvatarDetailDialog';
 import { AvatarKindPicker } from './dialogs/AvatarKindPicker';
 import { AvatarLibraryDialog } from './dialogs/AvatarLibraryDialog';
@@ -63,7 +66,10 @@ function AvatarRequest({ onClose }: { onClose(): void }) {
 }
 
 /** The window of the digital humans: the library, and all that is made from there. Work goes on when it closes. */
-export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
+export function AvatarLibraryHost({
+  request,
+  onClose,
+}: OverlayProps<WindowEvents['orvex_open_avatar_library']>) {
   const avatars = useAvatars();
   const jobs = usePendingClips();
   const { ready, available } = useAvatarLibraryState();
@@ -72,8 +78,15 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
   const images = useStudioImages();
   const view = views.at(-1);
   useEffect(() => void openAvatars(), []);
+  const useLabel = request ? useThisAvatar : '做口播视频';
   const canMakeFilms = getCurrentConfigs()['koubo.enabled'] && platformHost.capabilities.ffmpeg;
 
+  const pick =
+    request &&
+    ((avatar: AvatarRecord) => {
+      request.onPick(avatar);
+      onClose();
+    });
   const open = (next: View) => setViews(opened => [...opened, next]);
   const back = () => setViews(opened => opened.slice(0, -1));
   /** In place of the one that led there, and of an earlier one of its kind. */
@@ -129,6 +142,11 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
 
   const detailed = view?.kind === 'detail' ? avatars.find(({ id }) => id === view.id) : undefined;
   const followed = view?.kind === 'pending' ? jobs.find(({ id }) => id === view.id) : undefined;
+  /** He whom the user has just waited for. */
+  const made =
+    followed?.status === 'done'
+      ? avatars.find(({ videoUrl }) => videoUrl === followed.clip?.videoUrl)
+      : undefined;
   const isOpen = (kind: View['kind']) => views.some(opened => opened.kind === kind);
   return (
     <>
@@ -138,7 +156,8 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         unavailable={!available}
         createHint="用照片、一句话或一段视频"
         emptySubtitle="写一句话就能生成人像，也可以用自己的照片或视频；存成数字人后就能反复用它读文案"
-        tabs={canMakeFilms ? tabs : tabs.slice(0, 2)}
+        tabs={canMakeFilms && !pick ? tabs : tabs.slice(0, 2)}
+        selectedId={request?.selectedId}
         tab={tab}
         onTabChange={value => setTab(value as Tab)}
         body={
@@ -160,13 +179,13 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
             tab !== 'avatars' && maker.panel(tab)
           )
         }
-        useLabel="做口播视频"
-        onUse={canMakeFilms ? maker.openForAvatar : undefined}
+        useLabel={useLabel}
+        onUse={pick ?? (canMakeFilms ? maker.openForAvatar : undefined)}
         pending={jobs.filter(({ status }) => status !== 'done')}
         onCreate={() => open({ kind: 'kinds' })}
         onClose={onClose}
         onRequest={() => open({ kind: 'request' })}
-        onOpenDetail={({ id }) => open({ kind: 'detail', id })}
+        onOpenDetail={pick ?? (({ id }) => open({ kind: 'detail', id }))}
         onRename={(avatar, name) => void renameAvatar(avatar, name)}
         onDelete={avatar => void deleteAvatar(avatar)}
         onImport={avatar => void importAvatar(avatar)}
@@ -222,14 +241,16 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         <AvatarDetailDialog
           key={detailed.id}
           avatar={detailed}
-          useLabel="做口播视频"
+          useLabel={useLabel}
           onUse={
-            canMakeFilms
-              ? () => {
-                  back();
-                  maker.openForAvatar(detailed);
-                }
-              : undefined
+            pick
+              ? () => pick(detailed)
+              : canMakeFilms
+                ? () => {
+                    back();
+                    maker.openForAvatar(detailed);
+                  }
+                : undefined
           }
           onRename={name => renameAvatar(detailed, name)}
           onDelete={() => void askToDelete(detailed)}
@@ -242,7 +263,7 @@ export function AvatarLibraryHost({ onClose }: OverlayProps<unknown>) {
         <PendingClipDialog
           job={followed}
           onRetry={() => void pendingClips.retry(followed.id)}
-          onClose={back}
+          onClose={() => (pick && made ? pick(made) : back())}
         />
       )}
       {view?.kind === 'request' && <AvatarRequest onClose={back} />}

@@ -1,13 +1,8 @@
 import { UserRound } from 'lucide-react';
-import { useState } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { deleteAvatar, renameAvatar } from '../../avatars/library/avatarActions';
-import { useThisAvatar } from '../../avatars/library/cards/AvatarCard';
-import { AvatarLibraryDialog } from '../../avatars/library/dialogs/AvatarLibraryDialog';
-import type { AvatarRecord } from '../../avatars/records';
-import { useAvatarLibraryState, useAvatars } from '../../avatars/services';
+import { useAvatarLibraryState } from '../../avatars/services';
 import { applyAvatarToKoubo } from '../model/applyAvatar';
 import { kouboChosenRoute } from '../model/predicates';
 import type { KouboState } from '../records';
@@ -33,46 +28,26 @@ export function KouboAvatarLibraryButton({
   disabled?: boolean;
 }) {
   const nodeId = useKouboNode();
-  const avatars = useAvatars();
   const { ready, available } = useAvatarLibraryState();
-  const [isOpen, setOpen] = useState(false);
   const isMissing = ready && !available;
-
-  function pick(avatar: AvatarRecord) {
-    patchKoubo(nodeId, state =>
-      applyAvatarToKoubo(state, { ...avatar, sourceKind: avatar.sourceKind ?? 'image' }),
-    );
-    setOpen(false);
-  }
   return (
-    <>
-      <Button
-        variant="secondary"
-        iconLeft={<UserRound />}
-        disabled={disabled || isMissing}
-        title={isMissing ? '本机存储不可用，数字人库暂时打不开' : undefined}
-        onClick={() => setOpen(true)}
-      >
-        {label}
-      </Button>
-      {isOpen && (
-        <AvatarLibraryDialog
-          avatars={avatars}
-          loading={!ready}
-          selectedId={selectedId}
-          useLabel={useThisAvatar}
-          onUse={pick}
-          onOpenDetail={pick}
-          onRename={(avatar, name) => void renameAvatar(avatar, name)}
-          onDelete={avatar => void deleteAvatar(avatar)}
-          onCreate={() => {
-            setOpen(false);
-            sendWindowEvent('orvex_open_avatar_library');
-          }}
-          onClose={() => setOpen(false)}
-        />
-      )}
-    </>
+    <Button
+      variant="secondary"
+      iconLeft={<UserRound />}
+      disabled={disabled || isMissing}
+      title={isMissing ? '本机存储不可用，数字人库暂时打不开' : undefined}
+      onClick={() =>
+        sendWindowEvent('orvex_open_avatar_library', {
+          selectedId,
+          onPick: avatar =>
+            patchKoubo(nodeId, state =>
+              applyAvatarToKoubo(state, { ...avatar, sourceKind: avatar.sourceKind ?? 'image' }),
+            ),
+        })
+      }
+    >
+      {label}
+    </Button>
   );
 }
 

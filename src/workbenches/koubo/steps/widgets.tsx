@@ -283,22 +283,22 @@ export function KouboMediaField({
   return (
     <div className={styles.field}>
       <span>{label}</span>
-      {isSet ? (
-        <KouboMediaPreview key={value} url={value} kind={kind} />
-      ) : (
-        <TextField
-          value={typed}
-          placeholder={placeholder}
-          aria-label={label}
-          disabled={disabled}
-          onChange={setTyped}
-          onBlur={takeTyped}
-          onKeyDown={event => {
-            if (event.key === 'Enter' && !isComposingKey(event)) takeTyped();
-          }}
-        />
-      )}
+      {isSet && <KouboMediaPreview key={value} url={value} kind={kind} />}
       <div className={styles.row}>
+        {!isSet && (
+          <TextField
+            className={styles.wide}
+            value={typed}
+            placeholder={placeholder}
+            aria-label={label}
+            disabled={disabled}
+            onChange={setTyped}
+            onBlur={takeTyped}
+            onKeyDown={event => {
+              if (event.key === 'Enter' && !isComposingKey(event)) takeTyped();
+            }}
+          />
+        )}
         <FileButton accept={accept} disabled={disabled || isStoring} onChoose={file => void take(file)}>
           {isStoring ? '上传中…' : isSet ? '更换' : '选择文件'}
         </FileButton>

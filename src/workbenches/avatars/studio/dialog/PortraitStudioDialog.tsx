@@ -58,6 +58,7 @@ export function PortraitStudioDialog(props: PortraitStudioDialogProps) {
       open
       sub
       keepsTexts
+      initialFocus="textarea"
       title="图片/文生数字人"
       width={1160}
       height={780}
