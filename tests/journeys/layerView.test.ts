@@ -3,6 +3,7 @@ import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl, toPlatformFilePath } from '@/common/assetUrl';
 import type { LayerStack } from '@/workbenches/layers/stack/records';
 import { node } from '../builders/canvas';
@@ -15,8 +16,8 @@ import {
   openProjectWith,
   patience,
   placeOn,
+  pressRun,
   readDocument,
-  readNode,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -54,8 +55,6 @@ const layerNow = async (id: string) => (await stackNow()).layers.find(layer => l
 
 /** A point of the node's picture, in fractions. */
 const placeIn = (x: number, y: number) => placeOn(nodeOnCanvas(studio, 'stack'), x, y);
-
-const readStackNode = () => readNode(studio, 'stack');
 
 /** As ffmpeg sees it, in sixteenths of its size: the colours of each sixth column and row. */
 function coloursOf(path: string): number[] {
@@ -149,17 +148,17 @@ test('the workbench changes the node in one step, and other programs read its PS
   await expect.poll(stackNow).toEqual(before);
   await page.keyboard.press('Control+Shift+z');
   await expect.poll(stackNow).toEqual(after);
+  await page.getByRole('region', { name: '中控台' }).getByRole('textbox').first().fill('换成夜晚');
+  await pressRun(studio);
 
   const download = page.waitForEvent('download');
   await button(studio, '导出 PSD').click();
   const psd = join(studio.folder, '图层.psd');
   copyFileSync(await (await download).path(), psd);
-  // The node's own picture follows a second after the last change.
+  // The run that followed at once was sent the layers as they lie now.
   const near = (colours: number[]) => colours.map(colour => Math.round(colour / 8));
-  const drawn = async () => {
-    const node = await readStackNode();
-    const image = node?.type === 'UNIVERSAL' ? String(node.data.image) : '';
-    return near(coloursOf(toPlatformFilePath(image, 'linux')));
-  };
-  await expect.poll(drawn, patience).toEqual(near(coloursOf(psd)));
+  const { nodes } = await readDocument(studio);
+  const result = nodes.find(({ id }) => id !== 'stack')?.data as CanvasNodeData;
+  const sent = toPlatformFilePath(String(result.references?.[0]?.imageUrl), 'linux');
+  expect(near(coloursOf(sent))).toEqual(near(coloursOf(psd)));
 });
