@@ -1,16 +1,27 @@
+import { type NodeKind, nodeKinds } from '@/canvas/model/nodeKinds';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { startCanvasCommands } from '@/canvas/view/commands/start';
+import type { AddNodeItem } from '@/canvas/view/menus/addNodeItems';
 import { startMediaResults } from '@/canvas/view/results/start';
+import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 
 // For as long as the page lives: a tool may finish after its editor has been left.
 startMediaResults();
 
+function workbenchNodes(): AddNodeItem[] {
+  const { newNodes } = useNodeRegistry.getState();
+  const features = getCurrentConfigs();
+  return (Object.keys(nodeKinds) as NodeKind[]).flatMap(key => {
+    const offered = newNodes[key];
+    if (!offered || (offered.feature && !features[offered.feature])) return [];
+    return { key, createData: () => ({ nodeKind: key, status: 'idle' }), ...offered };
+  });
+}
+
 /** The canvas's keys, menus, drops and pastes, with what they need of later rooms. Answers how to stop. */
 export function startCommands(): () => void {
-  const disconnect = connectCommandNeighbours({
-    hasWorkbench: kind => kind in useNodeRegistry.getState().bodies,
-  });
+  const disconnect = connectCommandNeighbours({ workbenchNodes });
   const stop = startCanvasCommands();
   return () => {
     stop();

@@ -1,12 +1,11 @@
 import { dropMalformedFolds, normalizeFoldState } from './folds/foldLinks';
 import { normalizeParentNodeOrder } from './geometry';
 import { pendingMidjourneyActions } from './midjourney';
+import { nodeKindFacts } from './nodeKinds';
 import { interruptedPromptReverse, promptReverseViewMode } from './promptReverse';
-import type { CanvasConnection, CanvasNode, CanvasNodeData, NodeKind } from './records';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from './records';
 
 type Fields = Record<string, unknown>;
-
-const wholeNodeDrags: readonly (NodeKind | undefined)[] = ['director3d', 'panorama', 'comic'];
 
 const interruptedImports: Record<NonNullable<CanvasNodeData['importKind']>, string> = {
   transcode: '上次转码未完成，请删除后重新转码',
@@ -73,7 +72,7 @@ export function normalizeLoadedNodes(stored: unknown, importing?: ReadonlySet<st
       position: { x: coordinate(entry.position.x), y: coordinate(entry.position.y) },
       // Which cards a fold hides is found out anew.
       ...(hidden === true && Boolean(data.retouchDraftOf) && { hidden }),
-      ...(dragHandle !== undefined && !wholeNodeDrags.includes(data.nodeKind) && { dragHandle }),
+      ...(dragHandle !== undefined && !nodeKindFacts(data)?.dragsWhole && { dragHandle }),
       ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),
       data: isGroup ? groupDataOf(data) : settleInterruptedWork(entry.id, data, importing),
     } as CanvasNode;

@@ -1,18 +1,10 @@
 import { maxNameLength, validateAssetName, withoutForbiddenCharacters } from './mentions/assetName';
 import { isUsableText } from './nodeContent';
-import type { CanvasNode, CanvasNodeData, NodeKind } from './records';
+import { nodeKindFacts } from './nodeKinds';
+import type { CanvasNode, CanvasNodeData } from './records';
 
-const workbenchTitles: Partial<Record<NodeKind, string>> = {
-  panorama: '720 全景',
-  director3d: '3D 导演台',
-  comic: '一键漫画',
-  koubo: '口播',
-  music: '音乐工作台',
-};
-
-/** What a workbench's node is called until the user names it. It isn't stored, or its results would inherit it. */
-export const workbenchTitleOf = ({ nodeKind }: CanvasNodeData): string =>
-  (nodeKind && workbenchTitles[nodeKind]) ?? '';
+/** What a workbench's node is called until the user names it. */
+export const workbenchTitleOf = (data: CanvasNodeData): string => nodeKindFacts(data)?.title ?? '';
 
 /** What lists call a node; empty for one that has nothing to be called by. */
 export const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>

@@ -1,3 +1,5 @@
+import type { NodeKind } from './nodeKinds';
+
 /** The canvas document: two plain lists, of nodes and of the connections between them. Nothing is changed in place. */
 
 export interface Point {
@@ -12,12 +14,7 @@ export interface Size {
 
 export type NodeMode = 'TEXT' | 'IMAGE' | 'VIDEO' | 'AUDIO';
 
-export type NodeKind = 'panorama' | 'director3d' | 'comic' | 'koubo' | 'music' | 'comfyui' | 'layers';
-
 export type NodeStatus = 'idle' | 'loading' | 'success' | 'error';
-
-/** Kinds whose body is a workbench: there is nothing to generate from the node itself. */
-const workbenchKinds: readonly NodeKind[] = ['panorama', 'director3d', 'comic', 'koubo', 'music', 'comfyui'];
 
 /** A contact of the support, shown as a QR code. */
 export interface FeedbackQr {
@@ -279,8 +276,4 @@ export function isGroup(node: CanvasNode): node is GroupNode {
 
 export function isContent(node: CanvasNode): node is ContentNode {
   return node.type !== 'group';
-}
-
-export function isWorkbenchKind(kind: NodeKind | undefined): boolean {
-  return kind !== undefined && workbenchKinds.includes(kind);
 }

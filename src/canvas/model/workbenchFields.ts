@@ -1,10 +1,12 @@
 import { isRecord } from '@/common/isRecord';
 import { mapList } from './lists';
+import { nodeKinds } from './nodeKinds';
 import type { CanvasNodeData } from './records';
 
 /**
- * What workbenches keep in node data. A workbench adds its fields here, and nothing else: packages, the cloud and copies
- * find the media and the node ids in them, and the canvas's undo knows what isn't its own.
+ * What workbenches keep in node data: packages, the cloud and copies find the media and the node ids in it, and the
+ * canvas's undo knows what isn't its own. The records of a kind of node are named in `nodeKinds.ts`, those that any node
+ * may hold here.
  */
 
 /** Names the outcomes of paid work that the node holds already. */
@@ -13,25 +15,7 @@ export const landedWorkField = 'landedWork';
 /** A workbench's record with all that is derived from it. It has a history of its own, if any. */
 const recordFields: readonly string[] = [
   landedWorkField,
-  'layerStack',
-  'layerCount',
-  'layersDrawn',
-  'layerEdit',
-  'comic',
-  'comicTitle',
-  'comicPages',
-  'comicPageCount',
-  'comicDoneCount',
-  'comicStatus',
-  'koubo',
-  'kouboTitle',
-  'kouboStatus',
-  'kouboDoneCount',
-  'kouboCoverImage',
-  'kouboFinalVideo',
-  'kouboRunningStage',
-  'kouboRunningSince',
-  'directorDeskProject',
+  ...Object.values(nodeKinds).flatMap(({ fields }) => fields),
   'depthVideo',
   'longStripActors',
   'cardAssets',

@@ -1,6 +1,7 @@
 /** Which model a node is judged by. */
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
-import { type CanvasNodeData, isWorkbenchKind, type NodeMode } from '@/canvas/model/records';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
+import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { supportedParloModelIds } from '@/models/definitions/makerChannel';
 import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
@@ -10,7 +11,7 @@ import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from './ref
 
 /** A node that was generated, or that waits to be. */
 export const isGenerationNode = (data: CanvasNodeData): boolean =>
-  !isWorkbenchKind(data.nodeKind) &&
+  !nodeKindFacts(data)?.isWorkbench &&
   !!(data.configNode || data.workbenchHost || data.workbenchModel || data.apiModel);
 
 /** Nodes of earlier versions and uploads don't say their mode. */

@@ -1,3 +1,4 @@
+import { BookImage } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
@@ -26,5 +27,9 @@ export const comicEntry: WorkbenchEntry = {
       'comic.voice': async () => (await import('./cast/voices/speakPage')).spokenPiece(),
     });
   },
-  startCanvas: () => registerNodeParts({ bodies: { comic: Card } }),
+  startCanvas: () =>
+    registerNodeParts({
+      bodies: { comic: Card },
+      newNodes: { comic: { label: '一键漫画节点', icon: BookImage } },
+    }),
 };

@@ -1,9 +1,11 @@
+import { Box } from 'lucide-react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
+import { createDirector3dNodeData } from './newNode';
 
 const Card = latePart(async () => (await import('./card/DirectorDeskNodeCard')).DirectorDeskNodeCard);
 
@@ -17,5 +19,9 @@ export const directorDeskEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
-  startCanvas: () => registerNodeParts({ bodies: { director3d: Card } }),
+  startCanvas: () =>
+    registerNodeParts({
+      bodies: { director3d: Card },
+      newNodes: { director3d: { label: '3D 导演台节点', icon: Box, createData: createDirector3dNodeData } },
+    }),
 };

@@ -1,5 +1,5 @@
+import { Mic } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
@@ -33,8 +33,12 @@ export const kouboEntry: WorkbenchEntry = {
   },
   startCanvas() {
     const stops = [
-      registerNodeParts({ bodies: { koubo: Card } }),
-      connectCommandNeighbours({ createKouboNodeData }),
+      registerNodeParts({
+        bodies: { koubo: Card },
+        newNodes: {
+          koubo: { label: '口播节点', icon: Mic, feature: 'koubo.enabled', createData: createKouboNodeData },
+        },
+      }),
       listenForRequests(),
     ];
     return () => {

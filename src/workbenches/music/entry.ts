@@ -1,3 +1,4 @@
+import { Music } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { onWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
@@ -30,7 +31,10 @@ export const musicEntry: WorkbenchEntry = {
   },
   startCanvas() {
     const stops = [
-      registerNodeParts({ bodies: { music: Card } }),
+      registerNodeParts({
+        bodies: { music: Card },
+        newNodes: { music: { label: '音乐工作台', icon: Music, feature: 'music.enabled' } },
+      }),
       onWindowEvent('music-media-insert', insertOnCanvas),
       // What was paid for goes on without the workbench.
       resumeSongs(),

@@ -1,4 +1,5 @@
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
@@ -30,9 +31,6 @@ function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data
   return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
 }
 
-/** What these make isn't on the node itself, so over it the console would only be in the way. */
-const hidesConsole = ({ nodeKind }: CanvasNodeData): boolean => nodeKind === 'music' || nodeKind === 'koubo';
-
 /** The console gives way for as long as such a node is selected, so it doesn't come and go with every drag. */
 function tellConsole(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
@@ -40,7 +38,7 @@ function tellConsole(): void {
   const hasPanel =
     !!node &&
     isContent(node) &&
-    (hasCard(node.data) || hidesConsole(node.data) || nodeToolStore.getState().tool !== null);
+    (hasCard(node.data) || nodeKindFacts(node.data)?.hidesConsole || nodeToolStore.getState().tool !== null);
   const isOpen = hasPanel && !peekCanvasReadonly();
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
@@ -51,7 +49,7 @@ function followSelection(): void {
   const node = another ? undefined : openDocument.node(id);
   if (node && isContent(node)) {
     const isEmpty = node.data.configNode && !hasNodeMedia(node.data) && node.data.mode !== 'TEXT';
-    if (isEmpty || hidesConsole(node.data)) updateControlPanelVisibility(false, 1);
+    if (isEmpty || nodeKindFacts(node.data)?.hidesConsole) updateControlPanelVisibility(false, 1);
   }
   tellConsole();
 }
@@ -80,7 +78,7 @@ function startCanvas(): () => void {
       const visibility = useConsoleVisibility.getState();
       return (
         isOnlySelected &&
-        !hidesConsole(data) &&
+        !nodeKindFacts(data)?.hidesConsole &&
         visibility.isNodeCardOpen &&
         !consoleKeepsSelection(visibility)
       );

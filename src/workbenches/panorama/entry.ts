@@ -1,4 +1,6 @@
+import { Globe } from 'lucide-react';
 import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
+import { createEmptyPanoramaNodeData } from '@/canvas/model/newNodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
@@ -35,6 +37,9 @@ export const panoramaEntry: WorkbenchEntry = {
     const stops = [
       registerNodeParts({
         bodies: { panorama: PanoramaNode },
+        newNodes: {
+          panorama: { label: '720 全景节点', icon: Globe, createData: createEmptyPanoramaNodeData },
+        },
         retries: {
           panorama: {
             appliesTo: ({ nodeKind, status }) => nodeKind === 'panorama' && status === 'error',

@@ -1,5 +1,6 @@
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { workbenchTitleOf } from '@/canvas/model/nodeNames';
-import { type CanvasNode, type CanvasNodeData, isContent, type NodeKind } from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
 import { trimmedText } from '@/common/texts';
@@ -15,18 +16,9 @@ export interface NodeSearchItem {
   isGroup: boolean;
 }
 
-/** A workbench is looked for under what it makes. */
-const workbenchKinds: Partial<Record<NodeKind, SearchKind>> = {
-  panorama: 'image',
-  layers: 'image',
-  comic: 'image',
-  koubo: 'video',
-  music: 'audio',
-};
-
 function kindOf(data: CanvasNodeData): SearchKind {
   if (data.status === 'error') return 'failed';
-  if (data.nodeKind) return workbenchKinds[data.nodeKind] ?? 'other';
+  if (data.nodeKind) return nodeKindFacts(data)?.searchedAs ?? 'other';
   const { kind } = getMentionMedia(data);
   return kind === 'other' && !data.configNode && data.mode === 'TEXT' ? 'text' : kind;
 }

@@ -1,4 +1,5 @@
 import { AudioLines, Blocks, Image, PenLine, Upload, Video } from 'lucide-react';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import type { NodeBodyKind, NodeView } from '../registry/records';
@@ -49,20 +50,8 @@ export function UploadButton({ node }: { node: NodeView }) {
   );
 }
 
-const kindNames: Record<NodeBodyKind, string> = {
-  panorama: '全景节点',
-  director3d: '导演台节点',
-  comic: '漫画节点',
-  koubo: '口播节点',
-  music: '音乐节点',
-  layers: '图层节点',
-  comfyui: '工作流节点',
-  depthVideo: '深度视频节点',
-};
-
 /** A project may come from a version that has more workbenches than this one. */
 export function UnavailableKindCard({ kind }: { kind: NodeBodyKind }) {
-  return (
-    <Notice Icon={Blocks} title={kindNames[kind] ?? '节点'} hint="当前版本无法显示此节点，内容已原样保留" />
-  );
+  const title = kind === 'depthVideo' ? '深度视频节点' : nodeKindFacts({ nodeKind: kind })?.noun;
+  return <Notice Icon={Blocks} title={title ?? '节点'} hint="当前版本无法显示此节点，内容已原样保留" />;
 }

@@ -1,5 +1,7 @@
 import { create } from 'zustand';
+import type { NodeKind } from '@/canvas/model/nodeKinds';
 import type {
+  NewNode,
   NodeBar,
   NodeBodyKind,
   NodeEditor,
@@ -17,6 +19,7 @@ type Entries<Key extends string, Entry> = Partial<Record<Key, Entry>>;
 /** Everything that plugs into content nodes, so that the canvas never imports a workbench. */
 export interface NodeRegistry {
   bodies: Entries<NodeBodyKind, NodePart>;
+  newNodes: Entries<NodeKind, NewNode>;
   panels: Entries<NodePanelKind, NodePanel>;
   /** The first that is open on a node shows. */
   toolbars: Entries<string, NodeBar>;
@@ -30,6 +33,7 @@ export interface NodeRegistry {
 
 export const useNodeRegistry = create<NodeRegistry>(() => ({
   bodies: {},
+  newNodes: {},
   panels: {},
   toolbars: {},
   editors: {},

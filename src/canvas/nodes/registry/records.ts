@@ -1,5 +1,8 @@
 import type { ComponentType } from 'react';
-import type { CanvasNodeData, NodeKind, Size } from '@/canvas/model/records';
+import type { NodeKind } from '@/canvas/model/nodeKinds';
+import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import type { AddNodeItem } from '@/canvas/view/menus/addNodeItems';
+import type { FeatureConfigs } from '@/platform/features/defaults';
 import type { WaveformStatus } from '../players/useWaveform';
 import type { NodeImageActions } from '../shell/imageActions';
 
@@ -27,6 +30,14 @@ export interface NodeSwitch {
   isOpen(node: NodeView): boolean;
   /** Needed when `isOpen` reads more than the node. Answers how to stop listening. */
   subscribe?(listener: () => void, nodeId: string): () => void;
+}
+
+/** How the user adds a node of a workbench. */
+export interface NewNode extends Omit<AddNodeItem, 'key' | 'createData'> {
+  /** What switches the workbench off. */
+  feature?: keyof FeatureConfigs;
+  /** For one that begins with more than its kind. */
+  createData?(): CanvasNodeData;
 }
 
 export type NodeBodyKind = NodeKind | 'depthVideo';

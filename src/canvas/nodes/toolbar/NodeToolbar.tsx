@@ -1,5 +1,6 @@
 import { Info, Settings2, TextCursorInput } from 'lucide-react';
 import { Suspense, useState } from 'react';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { LateDialogFailure } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
@@ -69,12 +70,10 @@ export function NodeToolbar({ node }: { node: ToolbarNode }) {
   );
 }
 
-/** Other nodes show their details on a click. */
-const kindsWithInfoToggle = ['comic', 'director3d', 'comfyui', 'panorama', 'koubo', 'music'];
-
+/** Other nodes than those of workbenches show their details on a click. */
 function NodeInfoToggle({ node: { id, data } }: { node: ToolbarNode }) {
   const isShown = generationCardStore(card => card.nodeId === id);
-  if (!kindsWithInfoToggle.includes(data.nodeKind ?? '')) return null;
+  if (!nodeKindFacts(data)?.isWorkbench) return null;
   return (
     <NodeToolbarButton
       icon={Info}

@@ -1,6 +1,7 @@
 import type { FoldScope } from '@/canvas/model/folds/candidates';
-import type { CanvasNode, CanvasNodeData, NodeKind } from '@/canvas/model/records';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
+import type { AddNodeItem } from '../menus/addNodeItems';
 
 /** What a prompt reverse has made of a film. */
 export interface ReversedVideo {
@@ -17,9 +18,8 @@ export interface ReversedVideo {
 
 /** No menu offers what is null here. */
 interface CommandNeighbours {
-  /** Whether nodes of this kind have their body and their workbench. */
-  hasWorkbench(kind: NodeKind): boolean;
-  createKouboNodeData: (() => CanvasNodeData) | null;
+  /** The nodes of workbenches that the user can add now. */
+  workbenchNodes(): AddNodeItem[];
   createPanoramaNodeData:
     | ((
         url: string,
@@ -38,8 +38,7 @@ interface CommandNeighbours {
 
 export const { neighbours: commandNeighbours, connect: connectCommandNeighbours } =
   createSeams<CommandNeighbours>('canvas/commands', {
-    hasWorkbench: () => false,
-    createKouboNodeData: null,
+    workbenchNodes: () => [],
     createPanoramaNodeData: null,
     foldBy: null,
     saveToLibrary: null,

@@ -1,14 +1,9 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/nodeContent';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
-import {
-  type CanvasNode,
-  type CanvasNodeData,
-  type ContentNode,
-  isContent,
-  isWorkbenchKind,
-} from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import type { ConsoleReferenceItem } from '../records';
 
@@ -51,12 +46,12 @@ export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferen
 /** A node that a run reads as text. What a workbench's node has for a prompt is only its title. */
 export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
   if (!isContent(node)) return false;
-  const { prompt, status, nodeKind, images } = node.data;
+  const { prompt, status, images } = node.data;
   const isSettled = status !== 'error' && status !== 'loading';
   return (
     isUsableText(prompt) &&
     isSettled &&
-    !isWorkbenchKind(nodeKind) &&
+    !nodeKindFacts(node.data)?.isWorkbench &&
     !images?.length &&
     !getNodeMediaKind(node.data)
   );
