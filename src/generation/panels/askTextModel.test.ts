@@ -1,11 +1,17 @@
 import { startGateways } from '@tests/builders/gateways';
+import { order } from '@tests/builders/paidOrder';
 import { expect, it } from 'vitest';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
 import { askTextModel } from './askTextModel';
 
 const gateways = startGateways();
-const question = { modelId: 'gpt-5.4', user: '改写。'.repeat(900), featureKey: 'studio.koubo' } as const;
+const question = {
+  modelId: 'gpt-5.4',
+  user: '改写。'.repeat(900),
+  featureKey: 'studio.koubo',
+  order,
+} as const;
 
 it('answers a long text whole, and without what the model was thinking', async () => {
   await expect(askTextModel(question)).rejects.toThrow('还没有登录');

@@ -1,10 +1,13 @@
 import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
+import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import type { TextMessage } from '@/models/text/content/attachments';
 import { mostTokens } from '@/models/text/protocols/protocol';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
-import { inTheAir } from '@/orders/inTheAir';
+import type { OrderKind, OrderPlace } from '@/orders/records';
+import { orderBook } from '@/orders/services';
+import { wishOf } from '@/orders/wishOf';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import { splitThinking } from '../results/splitThinking';
 
@@ -19,8 +22,7 @@ export interface TextModelQuestion {
   temperature?: number;
   /** Characters that the answer may need, where it can be longer than the question. */
   answerLength?: number;
-  /** Of whoever has it in the book of orders. */
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 const leastTokens = 2000;
@@ -36,9 +38,6 @@ export async function askTextModel(
 ): Promise<string> {
   if (!modelId) throw new Error('当前没有可用的文本分组，请稍后重试');
   const apiKey = requireGatewayKey();
-  const id = crypto.randomUUID();
-  // The book tells of its own orders.
-  if (!order) inTheAir.add(id);
   const answer = await requestTextCompletion(
     [{ role: 'user', content: user, ...(attachments && { attachments }) }],
     {
@@ -52,6 +51,24 @@ export async function askTextModel(
       maxTokens: tokensFor(Math.max(user.length, answerLength)),
     },
     signal,
-  ).finally(() => inTheAir.delete(id));
+  );
   return splitThinking(answer).answer.trim();
+}
+
+/** The answer is the text itself. */
+const textOrder: OrderKind<never, string> = { name: 'text' };
+
+/** A text for one of the page's fields: whoever wants the same once more after an outage pays for it once. */
+export function orderText(
+  place: OrderPlace,
+  wanted: unknown,
+  ask: (order: PaidOrder) => Promise<string>,
+): Promise<string> {
+  const { signal } = new AbortController();
+  return orderBook.during(place, { signal }, run =>
+    run.order(textOrder, {
+      wish: wishOf(wanted),
+      send: ({ order }) => ask(order).finally(announceBalanceChange),
+    }),
+  );
 }

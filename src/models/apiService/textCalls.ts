@@ -25,7 +25,7 @@ export interface TextCallRequest {
   noExtraBody?: boolean;
   /** Chat completions only: where the gateway serves them, if not in the usual place. */
   apiPath?: string;
-  order?: PaidOrder;
+  order: PaidOrder;
   debugResultId?: string;
 }
 

@@ -1,6 +1,7 @@
 import { maskSecrets } from '@/common/redact';
 import { productBase } from '../contract/endpoints';
 import { firstText, parseJson } from '../tasks/readFields';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import { markIfUnknown } from '../transport/deliveryOutcome';
 import { ApiRequestError } from '../transport/errors';
 import type { GatewayReply } from '../transport/gateway';
@@ -34,7 +35,7 @@ export interface TextCall {
   stream: boolean;
   texts: CallTexts;
   signal?: AbortSignal;
-  order?: PaidOrder;
+  order: PaidOrder;
   /** The result node for which the gateway's request id is remembered. */
   resultId?: string;
   /** Hears the text so far, and the piece that came last. */
@@ -43,7 +44,7 @@ export interface TextCall {
 }
 
 /** The model answered, but not in words. */
-export class EmptyAnswerError extends Error {
+export class EmptyAnswerError extends TaskFailedError {
   override name = 'EmptyAnswerError';
   readonly finishReason?: string;
   /** Why the model wouldn't answer, in its own words. */
@@ -79,14 +80,13 @@ export async function callTextModel(call: TextCall): Promise<string> {
   try {
     return await send(call);
   } catch (error) {
-    const hasAnswered = error instanceof UpstreamFailure || error instanceof EmptyAnswerError;
-    throw hasAnswered || call.signal?.aborted ? error : markIfUnknown(error);
+    throw call.signal?.aborted ? error : markIfUnknown(error);
   }
 }
 
 async function send(call: TextCall): Promise<string> {
   const { protocol, apiKey, stream, texts } = call;
-  await call.order?.leaves();
+  await call.order.leaves();
   const response = await gatewayFetch(protocol.address(productBase(call.apiEndpoint), call), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...protocol.headers(apiKey) },

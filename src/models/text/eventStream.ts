@@ -1,5 +1,6 @@
 import { maskSecrets } from '@/common/redact';
 import { parseJson } from '../tasks/readFields';
+import { TaskFailedError } from '../tasks/taskFailedError';
 import type { GatewayReply } from '../transport/gateway';
 import { throwLostConnection } from '../transport/gatewayFetch';
 
@@ -13,7 +14,7 @@ export class StalledStream extends Error {
 }
 
 /** The upstream has said why there is no answer, in a reply that began well. */
-export class UpstreamFailure extends Error {
+export class UpstreamFailure extends TaskFailedError {
   override name = 'UpstreamFailure';
 }
 

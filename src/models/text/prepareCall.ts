@@ -21,7 +21,7 @@ export interface TextOptions {
   systemPrompt?: string;
   /** The feature that the call is counted under: the chat when missing, none when null. */
   featureKey?: string | null;
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 const texts: CallTexts = {

@@ -1,4 +1,5 @@
 import { startGateways } from '@tests/builders/gateways';
+import { order } from '@tests/builders/paidOrder';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
@@ -16,6 +17,7 @@ const gateways = startGateways();
 const options = (model: string) => ({
   apiKey: gateways.key,
   apiEndpoint: gateways.address,
+  order,
   model,
   systemPrompt: '简短回答',
 });

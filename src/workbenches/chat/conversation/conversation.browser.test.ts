@@ -41,8 +41,10 @@ const asked = vi.hoisted(
 );
 
 vi.mock('@/models/text/streamTextCompletion', () => ({
-  streamTextCompletion: (...[thread, , signal, onPiece, onDone, onError]: Parameters<Ask>) =>
-    new Promise<void>(resolve => {
+  async streamTextCompletion(...[thread, { order }, signal, onPiece, onDone, onError]: Parameters<Ask>) {
+    await order.leaves();
+    return new Promise<void>(resolve => {
+      signal?.addEventListener('abort', () => resolve());
       asked.push({
         thread,
         signal,
@@ -56,7 +58,8 @@ vi.mock('@/models/text/streamTextCompletion', () => ({
           resolve();
         },
       });
-    }),
+    });
+  },
 }));
 
 const files = new Map<string, string>();
@@ -107,7 +110,7 @@ test('a stopped reply keeps what has arrived, and the next question loses nothin
   const [question] = state().currentMessages;
   expect(inTheAir.size).toBe(1);
   stopGeneration();
-  expect(inTheAir.size).toBe(0);
+  await expect.poll(() => inTheAir.size).toBe(0);
   expect(asked[0]?.signal?.aborted).toBe(true);
   void sendMessage('第二问');
   await nextQuestion(2);

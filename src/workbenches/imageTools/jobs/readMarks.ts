@@ -30,7 +30,7 @@ export const marksOrder: OrderKind<never, string[]> = { name: 'retouch.marks' };
 export async function readAnnotationInstructions(
   order: Pick<ImageToolRun, 'userHint' | 'localInstructions' | 'textModelId'>,
   annotatedImage: string,
-  paidOrder?: PaidOrder,
+  paidOrder: PaidOrder,
 ): Promise<string[]> {
   const apiKey = requireGatewayKey();
   if (!annotatedImage) throw new Error('标注截图为空');

@@ -57,7 +57,7 @@ const instruction = (cap: number) =>
 export async function detectLayerElements(
   sourceImage: string,
   maxLayers = 8,
-  order?: PaidOrder,
+  order: PaidOrder,
 ): Promise<DetectedElement[]> {
   if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
   const apiKey = requireGatewayKey();

@@ -1,6 +1,7 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import { firstCharacters } from '@/common/characters';
 import { askTextModel } from '@/generation/panels/askTextModel';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { highestTempo, lowestTempo } from '../model/tempoRules';
 import { notSignedIn } from './gatewayClient';
@@ -10,7 +11,7 @@ interface Question {
   user: string;
   /** Characters that the answer may need. */
   answerLength?: number;
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 /** Asks a text model for one text of a song. */
@@ -21,7 +22,7 @@ export async function askMusicTextModel(
 ): Promise<string> {
   if (!getApiKey()) throw new Error(notSignedIn);
   const answer = (await ask({ modelId, ...question, featureKey: 'studio.music' })).trim();
-  if (!answer) throw new Error('模型未返回内容，请重试');
+  if (!answer) throw new TaskFailedError('模型未返回内容，请重试');
   return answer;
 }
 
@@ -32,7 +33,7 @@ export const genLyrics = (
   modelId: string,
   prompt: string,
   style: string,
-  order?: PaidOrder,
+  order: PaidOrder,
 ): Promise<string> =>
   askMusicTextModel(modelId, {
     order,
@@ -53,7 +54,7 @@ export function plainTitle(answer: string): string {
   return firstCharacters(title, longestTitle);
 }
 
-export const genTitle = async (modelId: string, prompt: string, order?: PaidOrder): Promise<string> =>
+export const genTitle = async (modelId: string, prompt: string, order: PaidOrder): Promise<string> =>
   plainTitle(
     await askMusicTextModel(modelId, {
       order,
@@ -62,15 +63,17 @@ export const genTitle = async (modelId: string, prompt: string, order?: PaidOrde
     }),
   );
 
-export const polishPrompt = (modelId: string, prompt: string): Promise<string> =>
+export const polishPrompt = (modelId: string, prompt: string, order: PaidOrder): Promise<string> =>
   askMusicTextModel(modelId, {
+    order,
     system:
       '你是一位音乐制作人。把音乐描述改写得更具体：场景、情绪、乐器、节奏与人声，保留原意，不超过 300 字。只输出改写后的音乐描述。',
     user: prompt,
   });
 
-export const polishLyrics = (modelId: string, lyrics: string): Promise<string> =>
+export const polishLyrics = (modelId: string, lyrics: string, order: PaidOrder): Promise<string> =>
   askMusicTextModel(modelId, {
+    order,
     system:
       '你是一位作词人。润色歌词：保留段落标记、原意与大致长度，让语句更顺、更押韵。只输出润色后的歌词。',
     user: lyrics,
@@ -81,7 +84,7 @@ export async function suggestBpm(
   modelId: string,
   prompt: string,
   style: string,
-  order?: PaidOrder,
+  order: PaidOrder,
 ): Promise<number | undefined> {
   const answer = await askMusicTextModel(modelId, {
     order,

@@ -1,4 +1,5 @@
 import { startGateways } from '@tests/builders/gateways';
+import { order } from '@tests/builders/paidOrder';
 import { expect, it, vi } from 'vitest';
 import { ApiRequestError, TransportError } from '@/models/transport/errors';
 import { promptReversePrompts } from '@/platform/features/promptReverse/prompts';
@@ -16,6 +17,7 @@ const question = (fields: Partial<AnalysisQuestion> = {}): AnalysisQuestion => (
   user: '看图',
   temperature: 0,
   timeoutMs: 10_000,
+  order,
   ...fields,
 });
 

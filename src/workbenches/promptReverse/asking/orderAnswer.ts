@@ -42,7 +42,7 @@ export async function orderAnswer(
   }
 }
 
-export interface OrderedQuestion extends AnalysisQuestion {
+export interface OrderedQuestion extends Omit<AnalysisQuestion, 'order'> {
   signal: AbortSignal;
   /** Throws at an answer that can't be used: that one isn't kept. */
   check?(answer: Fields): void;

@@ -29,7 +29,7 @@ export interface AnalysisQuestion {
   /** One when missing. */
   maxAttempts?: number;
   signal?: AbortSignal;
-  order?: PaidOrder;
+  order: PaidOrder;
   /** Hears the number of the attempt that is about to start. */
   onRetry?: (attempt: number) => void;
 }

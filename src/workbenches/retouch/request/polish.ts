@@ -43,7 +43,7 @@ interface PolishRequest {
   canvasImage: string;
   userPrompt: string;
   modelId: string | undefined;
-  order?: PaidOrder;
+  order: PaidOrder;
 }
 
 export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId, order }: PolishRequest) {

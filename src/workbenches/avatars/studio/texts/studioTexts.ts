@@ -1,9 +1,5 @@
-import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isRecord } from '@/common/isRecord';
-import { askTextModel, type TextModelQuestion } from '@/generation/panels/askTextModel';
-import type { OrderKind } from '@/orders/records';
-import { orderBook } from '@/orders/services';
-import { wishOf } from '@/orders/wishOf';
+import { askTextModel, orderText, type TextModelQuestion } from '@/generation/panels/askTextModel';
 import { maxMotionLength } from '../../drivers';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import { maxDescriptionLength } from '../portraits/options';
@@ -11,22 +7,10 @@ import { cleanModelAnswer, type PolishKind } from './cleanModelAnswer';
 
 const featureKey = 'studio.koubo';
 
-/** The answer is the text itself. */
-const textOrder: OrderKind<never, string> = { name: 'avatars.text' };
-
-/** A text for one of the studio's fields, which is paid for once. */
-function ask(
-  part: string,
-  question: Pick<TextModelQuestion, 'modelId' | 'system' | 'user'>,
-): Promise<string> {
-  const { signal } = new AbortController();
-  return orderBook.during({ id: 'avatar-studio', part }, { signal }, run =>
-    run.order(textOrder, {
-      wish: wishOf(question),
-      send: ({ order }) => askTextModel({ ...question, featureKey, order }).finally(announceBalanceChange),
-    }),
+const ask = (part: string, question: Pick<TextModelQuestion, 'modelId' | 'system' | 'user'>) =>
+  orderText({ id: 'avatar-studio', part }, question, order =>
+    askTextModel({ ...question, featureKey, order }),
   );
-}
 
 /** What a text model has thought of for a new digital human. */
 export interface NameSuggestion {

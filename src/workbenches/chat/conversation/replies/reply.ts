@@ -2,7 +2,8 @@ import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { errorMessage } from '@/common/errors';
 import { streamTextCompletion } from '@/models/text/streamTextCompletion';
-import { inTheAir } from '@/orders/inTheAir';
+import type { OrderKind, OrderPayment } from '@/orders/records';
+import { orderBook } from '@/orders/services';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { fitThread } from '../attachments/fitThread';
@@ -20,6 +21,9 @@ interface Running {
   /** Ends it with what has arrived. */
   stop(): void;
 }
+
+/** The conversation keeps the text. Each reply is another one: to ask once more is the user's own wish. */
+const replyOrder: OrderKind<never, true> = { name: 'chat.reply' };
 
 let running: Running | undefined;
 
@@ -106,7 +110,6 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const timer = setInterval(() => void save(), saveEveryMs);
   const stops = [
     () => clearInterval(timer),
-    () => inTheAir.delete(message.id),
     joinPendingWrites(save),
     // The next account doesn't pay for this one's question.
     useAuthState.subscribe(
@@ -114,28 +117,37 @@ export async function answerQuestion(conversationId: string, questionKey: string
     ),
   ];
   running = reply;
-  inTheAir.add(message.id);
   useChatController.setState({ reply: { key: message.id, since } });
 
   const { currentAssistant, currentMaxTokens, currentTemperature } = useChatController.getState();
   const fitted = await fitThread(thread.slice(0, place + 1), modelId);
   if (running !== reply) return;
-  await streamTextCompletion(
-    fitted,
-    {
-      ...access,
-      temperature: currentTemperature,
-      maxTokens: currentMaxTokens,
-      systemPrompt: currentAssistant?.systemPrompt,
-    },
-    controller.signal,
-    piece => {
-      written.add(piece);
-      if (running === reply) frame ||= requestAnimationFrame(() => show());
-    },
-    (_, hasBrokenOff) => end({ hasBrokenOff }),
-    error => end({ error }),
-  );
+  async function send({ order }: Pick<OrderPayment, 'order'>) {
+    await streamTextCompletion(
+      fitted,
+      {
+        ...access,
+        order,
+        temperature: currentTemperature,
+        maxTokens: currentMaxTokens,
+        systemPrompt: currentAssistant?.systemPrompt,
+      },
+      controller.signal,
+      piece => {
+        written.add(piece);
+        if (running === reply) frame ||= requestAnimationFrame(() => show());
+      },
+      (_, hasBrokenOff) => end({ hasBrokenOff }),
+      error => end({ error }),
+    );
+    return true;
+  }
+  const { signal } = controller;
+  await orderBook
+    .during({ id: 'chat', part: message.id }, { signal, isOwnKey: true }, run =>
+      run.order(replyOrder, { wish: 'reply', send }),
+    )
+    .catch(error => end({ error }));
 }
 
 /** Ends the reply that is being written and keeps what has arrived. */

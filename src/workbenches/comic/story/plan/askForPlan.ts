@@ -22,7 +22,7 @@ export const planPhases = [
 
 interface Options {
   modelId: string | undefined;
-  order?: PaidOrder;
+  order: PaidOrder;
   signal: AbortSignal;
   onPhase(phase: number): void;
 }

@@ -1,7 +1,9 @@
 import { useStore } from 'zustand';
+import { orderText } from '@/generation/panels/askTextModel';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { type TextModelUse, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { toast } from '@/kit/dialogs/toast';
+import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { SongForm } from './songForm';
 
 interface AiTextActionProps extends Pick<SongForm, 'writing'> {
@@ -15,7 +17,7 @@ interface AiTextActionProps extends Pick<SongForm, 'writing'> {
   failureLabel: string;
   successMessage: string;
   disabled?: boolean;
-  ask(modelId: string): Promise<string>;
+  ask(modelId: string, order: PaidOrder): Promise<string>;
   onResult(text: string): void;
 }
 
@@ -31,7 +33,9 @@ export function AiTextAction(props: AiTextActionProps) {
     if (!props.input.trim()) return toast.info(props.emptyMessage);
     writing.setState(uses => [...uses, use], true);
     try {
-      const text = await props.ask(modelId);
+      const text = await orderText({ id: 'song-form', part: props.use }, [modelId, props.input], order =>
+        props.ask(modelId, order),
+      );
       // First: what the field has to say of the change goes before it.
       toast.success(props.successMessage);
       props.onResult(text);

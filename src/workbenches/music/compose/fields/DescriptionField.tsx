@@ -71,7 +71,7 @@ export function DescriptionField({ draft, patch, errors, histories, writing }: S
             emptyMessage="请先填写音乐描述再优化"
             failureLabel="优化提示词失败"
             successMessage="已优化提示词"
-            ask={modelId => polishPrompt(modelId, prompt)}
+            ask={(modelId, order) => polishPrompt(modelId, prompt, order)}
             onResult={text =>
               histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, draftLimits.prompt)))
             }

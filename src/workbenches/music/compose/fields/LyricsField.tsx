@@ -49,7 +49,7 @@ export function LyricsField(props: LyricsFieldProps) {
             failureLabel="生成歌词失败"
             successMessage="已生成歌词"
             disabled={instrumental || uses.includes('songLyricsPolish')}
-            ask={modelId => genLyrics(modelId, draft.prompt, draft.style.trim())}
+            ask={(modelId, order) => genLyrics(modelId, draft.prompt, draft.style.trim(), order)}
             onResult={text => histories.lyrics.step('生成歌词', () => write(text))}
             writing={writing}
           />
@@ -63,7 +63,7 @@ export function LyricsField(props: LyricsFieldProps) {
             failureLabel="润色歌词失败"
             successMessage="已润色歌词"
             disabled={instrumental || uses.includes('songLyrics')}
-            ask={modelId => polishLyrics(modelId, shown)}
+            ask={(modelId, order) => polishLyrics(modelId, shown, order)}
             onResult={text => histories.lyrics.step('润色歌词', () => write(text))}
             writing={writing}
           />

@@ -32,7 +32,7 @@ export function TitleField({
             emptyMessage="请先填写音乐描述再生成歌名"
             failureLabel="生成歌名失败"
             successMessage="已生成歌名"
-            ask={modelId => genTitle(modelId, prompt)}
+            ask={(modelId, order) => genTitle(modelId, prompt, order)}
             onResult={text =>
               histories.title.step('生成歌名', () => setTitle(firstCharacters(text, draftLimits.title)))
             }

@@ -2,7 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { polishDialogueTurns, polishSpeechText } from './polishSpeechText';
 
 const askTextModel = vi.hoisted(() => vi.fn());
-vi.mock('@/generation/panels/askTextModel', () => ({ askTextModel }));
+vi.mock('@/generation/panels/askTextModel', () => ({
+  askTextModel,
+  orderText: (_place: object, _wanted: object, ask: () => Promise<string>) => ask(),
+}));
 vi.mock('@/account/apiConfig', () => ({ getParloApiKey: () => 'sk' }));
 
 const turns = [

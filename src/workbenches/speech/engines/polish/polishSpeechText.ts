@@ -1,7 +1,7 @@
 import { getParloApiKey } from '@/account/apiConfig';
 import { isRecord } from '@/common/isRecord';
 import { withoutCodeFence } from '@/common/texts';
-import { askTextModel } from '@/generation/panels/askTextModel';
+import { askTextModel, orderText } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
 import { parseJson } from '@/models/tasks/readFields';
@@ -44,7 +44,14 @@ const nothingToPolish = '内容为空，没有可润色的文本';
 function ask(user: string, model = textModelFor('speechPolish'), answerLength?: number): Promise<string> {
   if (!getParloApiKey()) throw new Error('未检测到Parlo Key，请重新登录后重试');
   if (!model) throw new Error('当前没有可用的文本模型，无法润色');
-  return askTextModel({ modelId: model, user, featureKey: 'studio.tts', temperature: 0.4, answerLength });
+  const question = {
+    modelId: model,
+    user,
+    featureKey: 'studio.tts',
+    temperature: 0.4,
+    answerLength,
+  } as const;
+  return orderText({ id: 'speech', part: 'polish' }, question, order => askTextModel({ ...question, order }));
 }
 
 /** Models like to name what they answer. */
