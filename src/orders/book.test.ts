@@ -154,6 +154,28 @@ test('a kill before the answer leaves a doubt; one before the request leaves not
   await expect(make(device.openPage(), service, true, 'other')).resolves.toBe('asset://task-2');
 });
 
+test('what was ordered with a key alone is had by whoever has logged in since', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  device.account = undefined;
+  once(service.film.collect, () => Promise.reject(new Error('生成超时')));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  device.account = 'a';
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-1');
+});
+
+test('a computer that slept between two questions has not looked for an hour', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const missing = Object.assign(new Error(), { status: 404 });
+  once(service.film.collect, () => Promise.reject(missing));
+  once(service.film.collect, () => {
+    device.time += 8 * 3_600_000;
+    return Promise.reject(missing);
+  });
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-1');
+});
+
 test('a refusal and a failed task are over; the same wish is a new order', async () => {
   const device = orderDevice();
   const service = upstream();

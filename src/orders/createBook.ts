@@ -48,8 +48,8 @@ export interface BookCollaborators {
   hold<Result>(name: string, job: () => Promise<Result>): Promise<Result>;
   /** Does the job only if the name is free now. */
   unlessHeld(name: string, job: () => Promise<void>): Promise<void>;
-  /** The account that is logged in. */
-  accountId(): string;
+  /** The account that is logged in. Who has only a key needs none. */
+  accountId(): string | undefined;
   /** Fails, and offers the login, where there is no key to pay with. */
   requireAccess(): void;
   /** Whether this account can be asked for now; without an account it is a key of the user's own. */
@@ -326,10 +326,12 @@ export function createBook(collaborators: BookCollaborators) {
     /** The order that there is for a wish, unless it is over. */
     async function standing(
       id: string,
+      wish: string,
       askedAt: number,
       { lastsMs = keptMs }: AnyKind,
     ): Promise<OrderRecord | undefined> {
-      const record = await find(id);
+      // What was ordered with a key alone is also that of whoever has logged in since.
+      const record = (await find(id)) ?? (await find(orderId({ place: run.place }, wish)));
       if (!record || record.state === 'noted') return undefined;
       if (record.state === 'fetched' && now() - record.changedAt > lastsMs) return undefined;
       // Of an earlier run. Whoever has waited for this very order gets what it brought, though. A clock that was ahead has
@@ -342,7 +344,7 @@ export function createBook(collaborators: BookCollaborators) {
     }
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
-      let record = await standing(id, askedAt, kind);
+      let record = await standing(id, wish.wish, askedAt, kind);
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep;
       latest = record;

@@ -32,7 +32,7 @@ const orders = persistence<OrderRecord>('orders');
 const lockOf = (name: string) => `order:${name}`;
 
 const hasAccess = (accountId: string | undefined) =>
-  accountId === undefined || (accountId === readAccountId() && getParloApiKey() !== undefined);
+  !accountId || (accountId === readAccountId() && getParloApiKey() !== undefined);
 
 const placeNow = ({ projectId, ...place }: OrderPlace): OrderPlace => ({
   ...place,
@@ -52,7 +52,7 @@ export const orderBook = createBook({
   runs: persistence<RunRecord>('runs'),
   hold: (name, job) => withJobLock(lockOf(name), job),
   unlessHeld: (name, job) => unlessLocked(lockOf(name), job),
-  accountId: readAccountId,
+  accountId: () => readAccountId() || undefined,
   requireAccess: requireGatewayKey,
   hasAccess,
   async accessOf(accountId, signal) {

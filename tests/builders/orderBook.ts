@@ -9,7 +9,7 @@ export function orderDevice() {
   const orders = new Map<string, OrderRecord>();
   const runs = new Map<string, RunRecord>();
   const tails = new Map<string, Promise<unknown>>();
-  const device = { account: 'a', isFull: false, time: Date.now(), orders };
+  const device = { account: 'a' as string | undefined, isFull: false, time: Date.now(), orders };
 
   /** One window. A page that was killed writes nothing any more, and nobody hears of it. */
   function openPage(given: Partial<BookCollaborators> = {}) {
