@@ -32,7 +32,11 @@ const labels = { repaint: '图层重绘', retext: '改字' };
  * Has a model change one layer. It lands as a version of that layer, and as one step of the node's history. Answers whether
  * it has started.
  */
-export function startLayerEdit(request: LayerEditRequest, { isResumed = false } = {}): boolean {
+export function startLayerEdit(
+  request: LayerEditRequest,
+  begun?: Pick<LayerEdit, 'modelId' | 'imageSize'>,
+): boolean {
+  const isResumed = begun !== undefined;
   if (isCanvasReadonly()) return false;
   const { nodeId, layerId, kind } = request;
   const stack = layerStackOf(nodeId);
@@ -45,9 +49,10 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
     toast.error(stack ? '图层已不存在，请刷新后重试' : '该节点没有图层数据');
     return false;
   }
-  const channel = chooseLayerSplitChannel({ isResumed });
+  const channel = chooseLayerSplitChannel({ isResumed, modelId: begun?.modelId });
   if (!channel) return false;
   const { modelId, isOwnKey } = channel;
+  const { imageSize = readLayerSplitSize() } = begun ?? {};
   const label = labels[kind];
   const projectId = currentProject()?.id;
   const words = wordsOf(request);
@@ -60,6 +65,8 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
     kind,
     words,
     fromImage: layer.image,
+    modelId,
+    imageSize,
     ...(painting && { paintedImage: painting }),
   };
 
@@ -72,7 +79,7 @@ export function startLayerEdit(request: LayerEditRequest, { isResumed = false } 
           channel,
           nodeId,
           orders,
-          imageSize: readLayerSplitSize(),
+          imageSize,
           entry: `${label}「${layer.name}」(${layerId})`,
         });
         async function paint(order: { prompt: string; picture: Blob }) {
@@ -112,7 +119,7 @@ export async function goOnWithEdit(nodeId: string, edit: LayerEdit): Promise<voi
   const { layerId, kind, words, paintedImage } = edit;
   const place = { projectId: currentProject()?.id, id: nodeId, part: editPart(layerId) };
   const request = { nodeId, layerId, kind, ...(kind === 'retext' ? { text: words } : { prompt: words }) };
-  if ((await orderBook.isBegun(place)) && startLayerEdit(request, { isResumed: true })) return;
+  if ((await orderBook.isBegun(place)) && startLayerEdit(request, edit)) return;
   const reason = paintedImage
     ? '在抠图时被中断。画好的图已保存，再次提交会接着做'
     : describeUnknownOutcome('被中断，没有收到结果');

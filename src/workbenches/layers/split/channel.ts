@@ -42,8 +42,10 @@ export const readLayerSplitSize = (): string =>
 export const writeLayerSplitSize = (size: string) => writeSetting(settingsKeys.layerSplitSize, size);
 
 /** Nothing when no run can start: the user has read why. One that goes on waits for its account. */
-export function chooseLayerSplitChannel({ isResumed = false } = {}): LayerSplitChannel | undefined {
-  const modelId = layerSplitModelId();
+export function chooseLayerSplitChannel({
+  isResumed = false,
+  modelId = layerSplitModelId(),
+} = {}): LayerSplitChannel | undefined {
   if (!modelId) {
     toast.error('没有可用的分层生成通道，请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
     return undefined;

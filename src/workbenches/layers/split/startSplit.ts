@@ -112,11 +112,10 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
 
   const nodeId = createNewNodeId();
   const wish = firstWish(request);
-  const stack = beginRun(
-    { version: 1, source: { image, ...size }, layers: [], status: 'splitting' },
-    wish,
-    readLayerSplitSize(),
-  );
+  const stack = beginRun({ version: 1, source: { image, ...size }, layers: [], status: 'splitting' }, wish, {
+    imageSize: readLayerSplitSize(),
+    modelId: channel.modelId,
+  });
   const data: CanvasNodeData = withoutUndefined({
     nodeKind: 'layers' as const,
     image,
@@ -173,7 +172,7 @@ export function resplitLayers(request: LayerResplitRequest): void {
       : withoutUndefined({ mode, name: name ?? prompt ?? '新图层', prompt, bbox, sourceLayerId });
   // Whoever tries again wants what has failed, with its boxes and words.
   const wish = (entry === 'error-card' && before.wish) || asked;
-  const stack = beginRun(before, wish, readLayerSplitSize());
+  const stack = beginRun(before, wish, { imageSize: readLayerSplitSize(), modelId: channel.modelId });
   if (!changeWorkbench(nodeId, () => layersNodeData(stack))) return;
   const isWhole = wish.mode === 'auto';
   const label = entry ? resplitEntries[entry] : '未标注入口';
@@ -192,8 +191,8 @@ export function resplitLayers(request: LayerResplitRequest): void {
 
 /** Goes on with a split that an earlier page of the studio has begun, or fetches what the node itself says. */
 export function goOnWithSplit(nodeId: string, stack: LayerStack): void {
-  const { status, wish = stack.arrival?.wish, progress: { done = 0, total = 1 } = {} } = stack;
-  const channel = wish && chooseLayerSplitChannel({ isResumed: true });
+  const { status, modelId, wish = stack.arrival?.wish, progress: { done = 0, total = 1 } = {} } = stack;
+  const channel = wish && chooseLayerSplitChannel({ isResumed: true, modelId });
   if (wish && channel && status === 'splitting') {
     const successText = '图层已拆好';
     order({ nodeId, channel, stack, wish, entry: '继续上次的拆分', successText, isResumed: true });

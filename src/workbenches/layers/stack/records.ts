@@ -123,6 +123,8 @@ export interface LayerStack {
   errors?: string[];
   /** Of the running split, as the user has chosen it: 1K or 2K. */
   imageSize?: string;
+  /** Who carries it out: whoever goes on after a restart asks the same. */
+  modelId?: string;
   /** What the last request asked for and hasn't brought yet: whoever goes on or tries again asks for the same. */
   wish?: SplitWish;
   arrival?: LayerArrival;

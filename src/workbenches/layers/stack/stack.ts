@@ -88,7 +88,7 @@ export const awaitsPictures = ({ arrival, layers }: LayerStack): boolean =>
 
 /** The stack when a run has ended, or when nobody works on it any more. */
 export function closeStack(stack: LayerStack): LayerStack {
-  const { progress: _, imageSize: _size, ...rest } = stack;
+  const { progress: _, imageSize: _size, modelId: _model, ...rest } = stack;
   const hasErrors = Boolean(stack.errors?.length);
   const isUsable = stack.layers.some(({ failed }) => !failed);
   return { ...rest, status: !hasErrors ? 'ready' : isUsable ? 'partial' : 'error' };

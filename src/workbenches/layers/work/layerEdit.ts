@@ -15,6 +15,9 @@ export interface LayerEdit {
   words: string;
   /** The bitmap that it is to change. */
   fromImage: string;
+  /** With what it was ordered: whoever goes on after a restart asks for the same. */
+  modelId?: string;
+  imageSize?: string;
   paintedImage?: string;
   /** Why it has failed, until the user has put that away. */
   failure?: string;

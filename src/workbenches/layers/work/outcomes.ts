@@ -38,13 +38,13 @@ export type LayerOutcome =
 export const beginRun = (
   { errors: _, ...stack }: LayerStack,
   wish: SplitWish,
-  imageSize: string,
+  how: Pick<LayerStack, 'imageSize' | 'modelId'>,
 ): LayerStack => ({
   ...stack,
   wish,
   status: 'splitting',
   progress: { done: 0, total: 1 },
-  imageSize,
+  ...how,
 });
 
 function landEdit(
