@@ -3,9 +3,8 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
 import { nodeWork, saveSoon, updateNodeData } from '@/projects/services';
-import { holdLock, withJobLock } from '@/storage/jobLock';
+import { holdLock } from '@/storage/jobLock';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
-import { runLock } from './runner/runTables';
 import { createRuntime } from './runner/runtime';
 
 /** The page's one runner. Its runs go on whichever project is open, and while the home shows. */
@@ -16,7 +15,6 @@ export const runtime = createRuntime({
   updateNodeData,
   work: nodeWork,
   dispatch: dispatchGenerationByMode,
-  announce: run => withJobLock(runLock, run, 'shared'),
   orders: orderBook,
   holdLock,
   saveSoon,

@@ -25,6 +25,9 @@ export async function countLocked(name: string): Promise<number> {
   return held.filter(lock => lock.name === lockName(name)).length;
 }
 
+/** Shares a job's lock, for as long as it takes. Answers how to let it go. */
+export const holdJobLock = (name: string): (() => void) => holdLock(lockName(name));
+
 /** Holds a lock by its whole name, for as long as it takes. Answers how to let it go. */
 export function holdLock(name: string): () => void {
   let letGo = () => {};

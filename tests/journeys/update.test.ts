@@ -18,7 +18,7 @@ import {
   openProject,
   openProjectWith,
   patience,
-  sandboxTasks,
+  sandboxRequests,
   screenshot,
   sendEvent,
   setFault,
@@ -97,19 +97,20 @@ test('an unpacked release finds a newer one and restarts into it, with login and
   const recipe = { prompt: '猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
   await openProjectWith({ ...device, page }, { name: '更新前', nodes: [node('run', recipe)] });
   await addText({ page }, '还在');
-  await setFault(device, { kind: 'task-never-ends', path: '/runninghub' });
+  await setFault(device, { kind: 'hang', path: '/runninghub' });
   await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
-  await expect.poll(() => sandboxTasks(device), patience).toHaveLength(1);
+  const sent = { method: 'POST', path: expect.stringMatching(/^\/runninghub/) };
+  await expect.poll(() => sandboxRequests(device), patience).toContainEqual(expect.objectContaining(sent));
   await button({ page }, '返回首页').click();
   const pill = page.getByRole('button', { name: '新版本就绪 · 点击重启更新' });
   await pill.waitFor(slowly);
   await screenshot({ page }, 'update-pill');
   await pill.click();
-  await page.getByText('1 个任务正在生成').waitFor();
+  await page.getByText('1 个结果还在生成').waitFor();
   await screenshot({ page }, 'update-running-tasks');
-  await button({ page }, '等它们完成').click();
+  await button({ page }, '继续等待').click();
   await pill.click();
-  await restartBy(button({ page }, '仍然更新'));
+  await restartBy(button({ page }, '仍要关闭'));
 
   expect(await runningVersion()).toBe('9.0.0');
   await page.getByTitle('用户信息').waitFor();

@@ -2,10 +2,9 @@ import { create } from 'zustand';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
 import type { HostResult } from '@/common/results';
 import { compareVersions } from '@/common/versions';
-import { runLock } from '@/generation/runner/runTables';
 import { toast } from '@/kit/dialogs/toast';
+import { countInTheAir } from '@/orders/inTheAir';
 import { updateService } from '@/platform/update/updateService';
-import { countLocked } from '@/storage/jobLock';
 import { prepareForInstall } from './keepWork';
 
 export interface Download {
@@ -62,7 +61,7 @@ export function forgetDownloadBelow(minVersion: string): void {
 }
 
 export async function installAndRestart(): Promise<void> {
-  if (!(await prepareForInstall(await countLocked(runLock)))) return;
+  if (!(await prepareForInstall(await countInTheAir()))) return;
   const { success, error } = await updateService.installUpdate();
   if (!success) toast.error(error || '安装失败');
 }

@@ -20,9 +20,6 @@ export function createRunEpochs() {
 /** The tables are the page's, so that the runner, resuming and the guard of reruns agree on what is under way. */
 export const nodeRunEpochs = createRunEpochs();
 
-/** The name under which each run of any window holds a lock. */
-export const runLock = 'run';
-
 /** The result ids that run now. */
 export const runningTasks = new Set<string>();
 

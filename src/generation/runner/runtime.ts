@@ -21,7 +21,6 @@ export interface RuntimeCollaborators {
   updateNodeData: UpdateNodeData;
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate' | 'projectNow'>;
   dispatch: DispatchGeneration;
-  announce: RunnerCollaborators['announce'];
   orders: RunnerCollaborators['orders'];
   holdLock(name: string): () => void;
   /** Has the open project saved in a moment. */
@@ -37,7 +36,6 @@ export function createRuntime({
   updateNodeData,
   work,
   dispatch,
-  announce,
   orders,
   holdLock,
   saveSoon,
@@ -54,7 +52,7 @@ export function createRuntime({
   const results = createResultHandler({ ...common, files });
   const settleSuccess = (success: Omit<GenerationSuccess, 'getNodes'>) =>
     settleGenerationSuccess({ ...success, getNodes: () => document.nodes });
-  const runApiTask = createTaskRunner({ ...common, ...results, dispatch, announce, settleSuccess });
+  const runApiTask = createTaskRunner({ ...common, ...results, dispatch, settleSuccess });
 
   return {
     runApiTask,

@@ -43,8 +43,6 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   dispatch: DispatchGeneration;
   /** What a run pays for. */
   orders: Pick<Book, 'during' | 'openOrders'>;
-  /** Makes known to other windows that a run is under way. */
-  announce<Result>(run: () => Promise<Result>): Promise<Result>;
   /** Reports a success of this node. */
   settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
   saveSoon(): void;
@@ -164,7 +162,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
       const dispatch = tool?.dispatch ?? runner.dispatch;
       const apiImages = await resolveReferenceAssets(images, { routedProvider: providerId, mode });
       const { order } = payment;
-      return runner.announce(() => dispatch(deps, { ...request, apiImages, order })).finally(() => noted);
+      return dispatch(deps, { ...request, apiImages, order }).finally(() => noted);
     }
 
     const place = placeOfResult(nodes.projectOf(nodeId), resultId);
