@@ -1,3 +1,4 @@
+import { openDocument } from '@/canvas/model/openDocument';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import type { RunNodeData } from '@/generation/records';
@@ -51,9 +52,15 @@ export async function runVideoToolsTask(request: Request): Promise<void> {
   if (!nodeId) return settle('任务意外中断，请重试');
   toast.info(`${label}任务已提交，请在画布上查看进度`);
   const tool = { featureKey, entry: 'panel' };
-  await runApiTask(sourceNodeId, nodeId, record, 'VIDEO', [], taskType, undefined, tool).then(
-    () => settle(),
+  let stop = () => {};
+  // The run may wait for an undo that never comes.
+  const deleted = new Promise<string>(resolve => {
+    stop = openDocument.subscribe('nodeIds', () => openDocument.node(nodeId) ?? resolve('结果节点已删除'));
+  });
+  const run = runApiTask(sourceNodeId, nodeId, record, 'VIDEO', [], taskType, undefined, tool).then(
+    () => undefined,
     // The node shows it.
-    error => settle(contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败'),
+    error => contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败',
   );
+  settle(await Promise.race([run, deleted]).finally(stop));
 }
