@@ -130,7 +130,8 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
       throw error;
     }
     const outcome = { nodeId, url, ...stored };
-    const data = read(place);
+    // What its run still writes must not bring the link back.
+    const data = nodes.isFollowed(nodeId) ? read(place) : undefined;
     if (!data) return work.landOutcome(fetchedMedia, { projectId, nodeId }, outcome);
     const patch = fetchedMedia.merge(data, outcome);
     if (patch) nodes.write(nodeId, patch);

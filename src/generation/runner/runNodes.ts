@@ -112,6 +112,7 @@ export function createRunNodes({
   return {
     read,
     projectOf,
+    isFollowed: (nodeId: string): boolean => followed.has(nodeId),
     /** A patch that changes nothing wakes nobody. */
     write(nodeId: string, written: NodePatch): void {
       const before = read(nodeId);
