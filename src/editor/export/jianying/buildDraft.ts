@@ -225,6 +225,9 @@ class JianyingDraftBuilder {
   /** What a film and a sound have in common. */
   private played(element: AudibleElement) {
     const rate = retimeRate(element);
+    if (rate !== 1 && !element.retime?.maintainPitch && !isSilent(element)) {
+      this.dropped.add('pitch', element.name);
+    }
     const target = this.target(element);
     const startVolume = sampleAnimatedProperty({
       animations: element.animations,

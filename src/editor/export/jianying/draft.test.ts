@@ -185,7 +185,11 @@ test('everything that stays behind is listed', () => {
     textClip(name, {
       at,
       length: 1,
-      params: { letterSpacing: at === 1 ? 2 : 0, textDecoration: at === 2 ? 'line-through' : 'none' },
+      params: {
+        letterSpacing: at === 1 ? 2 : 0,
+        textDecoration: at === 2 ? 'line-through' : 'none',
+        textAlign: at === 3 ? 'left' : 'center',
+      },
     }),
   );
   const { dropped } = build(
@@ -197,7 +201,12 @@ test('everything that stays behind is listed', () => {
         track('T', captions),
       ],
       audio: [
-        track('S', [library, audioClip('配乐', { at: 5, animations: { volume: channel([0, 0], [1, -6]) } })]),
+        track('S', [
+          library,
+          audioClip('配乐', { at: 5, animations: { volume: channel([0, 0], [1, -6]) } }),
+          audioClip('快', { at: 6, retime: { rate: 2 } }),
+          audioClip('稳', { at: 7, retime: { rate: 2, maintainPitch: true } }),
+        ]),
       ],
     },
     { type: 'blur', blurIntensity: 10 },
@@ -214,7 +223,9 @@ test('everything that stays behind is listed', () => {
     '调色：B',
     '关键帧动画：配乐',
     '混合模式：A',
+    '变速后的音调：快',
     '字体（改用默认字体）：一、二、三 等 4 处',
+    '左对齐、右对齐文字的准确位置：四',
     '字间距和行高：二',
     '删除线：三',
   ]);

@@ -19,7 +19,9 @@ const labels = {
   masks: '蒙版',
   animations: '关键帧动画',
   blendMode: '混合模式',
+  pitch: '变速后的音调',
   font: '字体（改用默认字体）',
+  textPlace: '左对齐、右对齐文字的准确位置',
   textSpacing: '字间距和行高',
   strikeThrough: '删除线',
   textBackground: '文字背景的圆角、边距和偏移',
@@ -54,9 +56,10 @@ export class DroppedFeatureList {
     note('masks', isMaskableElement(element) && element.masks?.length);
     note('blendMode', resolveBlendMode(element) !== 'normal');
     if (element.type !== 'text') return;
-    const { letterSpacing, lineHeight, textDecoration } = readTextParams({ element });
+    const { letterSpacing, lineHeight, textAlign, textDecoration } = readTextParams({ element });
     const { enabled, color: _carried, ...shape } = readTextBackground({ element });
     this.add('font', element.name);
+    note('textPlace', textAlign !== 'center');
     note('textSpacing', letterSpacing !== 0 || lineHeight !== EDITOR_DEFAULTS.text.lineHeight);
     note('strikeThrough', textDecoration === 'line-through');
     const { background } = EDITOR_DEFAULTS.text;
