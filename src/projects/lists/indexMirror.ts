@@ -40,13 +40,6 @@ export interface IndexMirror {
   readProjectsIndexMirror(): Promise<ProjectsIndex | null>;
 }
 
-interface IndexWrite {
-  /** The index's JSON text. */
-  payload: string;
-  /** The account whose projects it names. */
-  owner: string;
-}
-
 const isWeb = () => platformHost.kind === 'web';
 
 const localIndex = () =>
@@ -84,15 +77,16 @@ function adoptIndex(read: ProjectsIndex): ProjectsIndex {
 }
 
 export function createIndexMirror(): IndexMirror {
-  let pending: IndexWrite | undefined;
-  let lastWritten: IndexWrite | undefined;
+  /** The account whose lists wait to be written. On the desktop it may be nobody's. */
+  let pending: { owner: string } | undefined;
+  let lastWritten: { owner: string; payload: string } | undefined;
   let running: Promise<void> | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Another number after each reset, so that a write of the account before isn't tried again. */
   let epoch = 0;
 
   /** True when nothing is left to do. */
-  async function write({ payload, owner }: IndexWrite): Promise<boolean> {
+  async function write(owner: string): Promise<boolean> {
     const rootPath = await resolveStorageRoot({ ensureDefault: true });
     const { readProjectsIndex, saveProjectsIndex } = platformMedia();
     if (!rootPath || !readProjectsIndex || !saveProjectsIndex) return true;
@@ -100,6 +94,7 @@ export function createIndexMirror(): IndexMirror {
       log.info('账号已变，丢弃上一个账号待写的项目清单');
       return true;
     }
+    const payload = JSON.stringify(localIndex());
     if (isWeb() && lastWritten?.owner === owner && lastWritten.payload === payload) return true;
 
     const stored = storedText(await readProjectsIndex(rootPath));
@@ -118,7 +113,7 @@ export function createIndexMirror(): IndexMirror {
       const next = pending;
       const startedIn = epoch;
       pending = undefined;
-      const isDone = await write(next).catch(error => {
+      const isDone = await write(next.owner).catch(error => {
         log.error('索引清单写盘失败', error);
         return false;
       });
@@ -141,7 +136,7 @@ export function createIndexMirror(): IndexMirror {
   return {
     persistProjectsIndex(projects, isShown) {
       storeProjectsList(projects, isShown);
-      pending = { payload: JSON.stringify(localIndex()), owner: readAccountId() };
+      pending = { owner: readAccountId() };
       if (isWeb()) void flush();
       else timer ??= setTimeout(flush, filePause);
     },
