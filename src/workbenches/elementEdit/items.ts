@@ -1,11 +1,10 @@
-import { shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
-import { liesOnShown } from '../imageTools/samePicture';
+import { liesOnShown, shownPicture } from '../imageTools/samePicture';
 
 /** How a thing was selected. `candidate` tells which reading of a point or box the user has chosen. */
 export type ElementEditInput =
@@ -70,7 +69,7 @@ export function changeElementEdit(
   const next = change(state);
   if (next === state) return undefined;
   const others = storedItems(data).filter(item => !state.items.includes(item));
-  const here = next.items.map(item => ({ ...item, picture: shownImageOf(data) }));
+  const here = next.items.map(item => ({ ...item, picture: shownPicture(data) }));
   return { elementEdit: { ...next, items: [...others, ...here] } };
 }
 

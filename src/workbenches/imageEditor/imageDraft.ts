@@ -6,7 +6,7 @@ import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { isSamePicture, liesOnShown } from '../imageTools/samePicture';
+import { isSamePicture, liesOnShown, shownPicture } from '../imageTools/samePicture';
 
 /** One, or one for each of the node's pictures. */
 const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
@@ -26,7 +26,7 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
     changeWorkbench(node.id, now => {
       if (!shows(now)) return undefined;
       const others = drawingsOf(now).filter(drawing => !liesOnShown(now)(drawing));
-      const drawings = draft ? [...others, { ...JSON.parse(draft), picture: shownImageOf(now) }] : others;
+      const drawings = draft ? [...others, { ...JSON.parse(draft), picture: shownPicture(now) }] : others;
       return { imageOverlay: JSON.stringify(drawings.length > 1 ? drawings : drawings[0]) };
     });
   }

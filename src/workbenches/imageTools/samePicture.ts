@@ -9,6 +9,12 @@ const keyOf = (address: string) => mediaUrlKey(mediumKey(toDisplayMediaUrl(addre
 export const isSamePicture = (a: string | undefined, b: string | undefined): boolean =>
   a !== undefined && b !== undefined && keyOf(a) === keyOf(b);
 
+/** How a node's record names the picture that it belongs to. One that is no file yet would be stored with it. */
+export function shownPicture(data: CanvasNodeData): string | undefined {
+  const image = shownImageOf(data);
+  return image?.startsWith('data:') ? undefined : image;
+}
+
 /** Finds what was prepared on the picture that a node shows: each of several has its own. Older records don't name theirs. */
 export const liesOnShown =
   (data: CanvasNodeData) =>
