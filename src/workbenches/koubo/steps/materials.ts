@@ -12,6 +12,9 @@ export type MaterialKind = 'image' | 'video' | 'audio';
 export async function storeMaterial(file: File, kind: MaterialKind): Promise<string> {
   const source = await inspectFile(file);
   if (typeof source === 'string') throw new Error(source);
+  // A film may be taken for its sound alone.
+  if ((source.kind === 'image') !== (kind === 'image'))
+    throw new Error(`「${file.name}」${kind === 'image' ? '不是' : '是'}图片，请换一个文件`);
   const stored = await storeFile({ ...source, kind }, () => {});
   const address = stored[kind];
   if (typeof address !== 'string') throw new Error('素材保存失败，请重试');

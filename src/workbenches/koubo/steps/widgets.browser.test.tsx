@@ -8,6 +8,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { createKouboState, kouboFields, withStage } from '../model/state';
 import { KouboNodeContext } from '../workbench/kouboState';
+import { storeMaterial } from './materials';
 import { StageRun } from './widgets';
 
 test('an earlier order that waits for another account is named, and holds up nobody', async () => {
@@ -24,4 +25,9 @@ test('an earlier order that waits for another account is named, and holds up nob
   );
   await expect.element(page.getByText('登录该账号后继续')).toBeVisible();
   await expect.element(page.getByRole('button', { name: '合成配音' })).toBeEnabled();
+});
+
+test('a film is no portrait, whatever the file dialog lets through', async () => {
+  const film = new File([new Uint8Array(64)], 'me.mp4', { type: 'video/mp4' });
+  await expect(storeMaterial(film, 'image')).rejects.toThrow('不是图片');
 });
