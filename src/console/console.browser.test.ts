@@ -222,6 +222,18 @@ test.each<[string, string, CanvasNode[], object]>([
   expect(composeRun(currentRunInput(), openDocument.nodes).references).toEqual(references.sent);
 });
 
+test.each(['parlo-minimax-voice-clone', 'parlo-seed-audio', 'suno_music'])(
+  'a recording that %s works from can be sent',
+  modelId => {
+    open([node('voice', { audio: 'asset://voice', audioTrackId: 'clip' })], modelId);
+    updateConfig({ sunoMode: 'continue' });
+    setPrompt('再来一遍');
+    select('voice');
+    expect(sentCounts(useReferences.getState()).audio).toBe(1);
+    expect(currentRunEvaluation()).toMatchObject({ status: 'ready', missing: [] });
+  },
+);
+
 test('a film from a storyboard is as long as its shots, in what is shown and in what is sent', () => {
   open(media, 'kling-v3-omni');
   updateConfig({ duration: 3 });

@@ -38,7 +38,8 @@ export function evaluateRun(state: ConsoleState, references: References): RunEva
   if (activeMode === 'TEXT' && !hasPromptText(state, references)) {
     return { status: 'blocked', missing: [], warnings: [] };
   }
-  const { slots } = references;
+  // What a sound is made from takes no slot: it is checked by rules of its own.
+  const slots = activeMode === 'AUDIO' ? undefined : references.slots;
   const counts = sentCounts(references);
   return validateRunInputs({
     activeTaskType,
@@ -49,9 +50,9 @@ export function evaluateRun(state: ConsoleState, references: References): RunEva
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
     firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(selectedModelId, currentResolutionOf(state)),
-    maxImageCount: slots.image,
-    maxVideoCount: slots.video,
-    maxAudioCount: slots.audio,
+    maxImageCount: slots?.image,
+    maxVideoCount: slots?.video,
+    maxAudioCount: slots?.audio,
   });
 }
 
