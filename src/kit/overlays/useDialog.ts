@@ -70,7 +70,8 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
   useEffect(() => {
     const panel = panelRef.current;
     if (phase !== 'open' || !panel) return;
-    if (!panel.contains(document.activeElement)) {
+    // Another dialog may have opened with it, and has the focus.
+    if (isTopmost() && !panel.contains(document.activeElement)) {
       const wanted = initialFocus ? panel.querySelector<HTMLElement>(initialFocus) : null;
       const first = wanted ?? focusableIn(panel)[0] ?? panel;
       // Who is writing, maybe in a frame, hasn't asked for a dialog, and his next blank or Enter would press its button.

@@ -20,7 +20,13 @@ export function OutputLevelMeter() {
   const label =
     peak > 0 ? `输出电平 ${amplitudeToDb({ amplitude: peak }).toFixed(1)} dBFS` : '输出电平（播放时显示）';
   return (
-    <span role="img" aria-label={label} title={label} className={styles.meter}>
+    <span
+      role="img"
+      aria-label={label}
+      title={label}
+      className={styles.meter}
+      data-idle={!isPlaying || undefined}
+    >
       {levels.map((outputAmplitude, channel) => (
         <span key={channel} className={styles.channel}>
           <span

@@ -1,9 +1,11 @@
+import { Clapperboard } from 'lucide-react';
 import { useState } from 'react';
 import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Badge } from '@/kit/status/Badge';
+import { EmptyState } from '@/kit/status/EmptyState';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { checkKouboExport, type KouboProduct } from '../canvasExport/exportProduct';
 import { FinalVideoPlayer } from './FinalVideoPlayer';
@@ -27,7 +29,16 @@ export function FinalVideoFrame({
   const { width, height } = measured?.width && measured.height ? measured : fallbackRatio;
   return (
     <div className={styles.film} style={{ aspectRatio: `${width} / ${height}` }}>
-      {videoUrl ? <FinalVideoPlayer url={videoUrl} onMeasured={setMeasured} /> : '尚未生成成片'}
+      {videoUrl ? (
+        <FinalVideoPlayer url={videoUrl} onMeasured={setMeasured} />
+      ) : (
+        <EmptyState
+          size="sm"
+          icon={<Clapperboard />}
+          title="尚未生成成片"
+          hint="按左边的顺序完成各步，成片会出现在这里。"
+        />
+      )}
     </div>
   );
 }
