@@ -2,11 +2,20 @@ import { getParloApiKey } from '../apiConfig';
 import { useAuthState } from '../authState';
 import { askToLogIn } from '../login/askToLogIn';
 
-/** The key that comes with the login. Without one the user is shown the way to it, and what needed it fails. */
-export function requireGatewayKey(): string {
-  const key = getParloApiKey();
-  if (key) return key;
-  if (useAuthState.getState().isAuthenticated) throw new Error('没有取到登录令牌，请退出重新登录');
+/** For whoever is logged in, and has got no key with it. */
+export const noTokenText = '没有取到登录令牌，请退出重新登录';
+
+/** Why the maker's gateway can't be asked for anything. Who isn't logged in is shown the way. */
+export function refuseWithoutKey(): string | undefined {
+  if (getParloApiKey()) return undefined;
+  if (useAuthState.getState().isAuthenticated) return noTokenText;
   void askToLogIn('登录后才能使用这项功能。');
-  throw new Error('还没有登录，请登录后重试');
+  return '还没有登录，请登录后重试';
+}
+
+/** The key that comes with the login. */
+export function requireGatewayKey(): string {
+  const refusal = refuseWithoutKey();
+  if (refusal) throw new Error(refusal);
+  return getParloApiKey() ?? '';
 }

@@ -32,6 +32,7 @@ vi.mock('../services', () => ({
   },
 }));
 
+const keys = [credentialNames.gatewayKey, credentialNames.parloKey];
 let toasts: string[] = [];
 let stopToasts = () => {};
 
@@ -39,13 +40,13 @@ beforeEach(() => {
   started.length = 0;
   toasts = [];
   installCanvas();
-  writeSetting(credentialNames.gatewayKey, serverManagedMarker);
+  for (const name of keys) writeSetting(name, serverManagedMarker);
   stopToasts = onWindowEvent('global-toast', ({ message }) => toasts.push(message));
 });
 
 afterEach(() => {
   stopToasts();
-  removeSetting(credentialNames.gatewayKey);
+  keys.forEach(removeSetting);
   vi.useRealTimers();
 });
 

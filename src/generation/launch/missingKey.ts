@@ -1,6 +1,8 @@
+import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import type { NodeMode } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
 import { apiProviderOptions } from '../catalogue/choices';
 import { routeRun } from '../runner/modelAccess';
 
@@ -21,13 +23,11 @@ async function offerSettings(provider: 'tavrel' | 'volcengine'): Promise<void> {
   if (goes) sendWindowEvent('orvex_open_settings', { provider });
 }
 
-/**
- * True when the model needs a key that the user must type and hasn't; the user is then shown the way to the settings.
- * The key of the maker's gateway comes with the login.
- */
+/** True when the key that pays for a model is missing; the user is then shown the way to it. */
 export function refuseMissingKey(modelId: string, mode: NodeMode): boolean {
   const { used, keyProvider } = routeRun(modelId, mode);
-  if (used.apiKey || !keyProvider || keyProvider === 'parlo') return false;
-  void offerSettings(keyProvider);
+  if (used.apiKey || !keyProvider) return false;
+  if (keyProvider === 'parlo') toast.error(refuseWithoutKey() ?? '');
+  else void offerSettings(keyProvider);
   return true;
 }

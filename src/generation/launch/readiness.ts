@@ -1,5 +1,6 @@
 import { readApiConfig } from '@/account/apiConfig';
 import { useAuthState } from '@/account/authState';
+import { noTokenText } from '@/account/keys/requireGatewayKey';
 import { type ApiProviderId, apiProviderOptions } from '../catalogue/choices';
 
 /** The channel that a provider id stands for. Those that only serve single features count as the maker's gateway. */
@@ -11,5 +12,5 @@ export const currentChannel = (): ApiProviderId => normalizeChannel(readApiConfi
 /** Why no run on a channel can succeed now, for those who start several or aren't watching. */
 export function describeNotReady(channel: ApiProviderId): string | undefined {
   if (!useAuthState.getState().isAuthenticated) return '请先登录后再执行';
-  return channel === 'parlo' && !readApiConfig().parloApiKey.trim() ? '请先配置Parlo API Key' : undefined;
+  return channel === 'parlo' && !readApiConfig().parloApiKey.trim() ? noTokenText : undefined;
 }

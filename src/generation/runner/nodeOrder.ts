@@ -2,6 +2,7 @@ import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { OnProgress } from '@/models/contract/generationParams';
+import { missingKeyText } from '@/models/transport/errors';
 import { neverSent } from '@/models/transport/paidOrder';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { collectTask } from '../families/collectTask';
@@ -22,7 +23,7 @@ export const nodeOrder = (
   name: runKind,
   async collect(task) {
     const access = accessForTask(task);
-    if (!access.apiKey) throw new Error('Missing API key, cannot resume task');
+    if (!access.apiKey) throw new Error(missingKeyText);
     return collectTask(task.pollType, { ...task, ...access, prompt, onProgress });
   },
 });

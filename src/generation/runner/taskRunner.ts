@@ -4,6 +4,7 @@ import { createLog } from '@/common/log';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
+import { missingKeyText } from '@/models/transport/errors';
 import { takeRequestId } from '@/models/transport/requestIds';
 import type { Book } from '@/orders/createBook';
 import type { OrderPayment } from '@/orders/records';
@@ -59,7 +60,7 @@ interface RunInput {
 }
 
 const missingKeyTexts: Record<string, string> = {
-  parlo: '还没有可用的密钥，请先登录，或在设置中填写后重试',
+  parlo: missingKeyText,
   volcengine: '此模型要用你自己的密钥，请在设置中填写后重试',
   tavrel: '还没有 Tavrel 的密钥，请在设置中填写，或更换模型后重试',
 };

@@ -58,9 +58,7 @@ describe('text models', () => {
     };
     expect(await apiService.chatCompletion(request)).toContain('> 你好');
     expect((await gateways.requests()).at(-1)?.path).toBe('/ark/api/v3/chat/completions');
-    await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow(
-      '请在左侧全局设置中配置',
-    );
+    await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow('还没有可用的密钥');
   });
 });
 

@@ -5,6 +5,7 @@ import { buildChatBody, chat } from '../text/protocols/chat';
 import { buildGeminiBody, gemini } from '../text/protocols/gemini';
 import type { ProtocolMessage } from '../text/protocols/protocol';
 import { buildResponsesBody, responses } from '../text/protocols/responses';
+import { missingKeyText } from '../transport/errors';
 import type { PaidOrder } from '../transport/paidOrder';
 import { wrapError } from '../transport/wrapError';
 
@@ -53,7 +54,7 @@ function ask(
 }
 
 function requireKey({ apiKey }: TextCallRequest): void {
-  if (!apiKey) throw new Error('请在左侧全局设置中配置 API Key');
+  if (!apiKey) throw new Error(missingKeyText);
 }
 
 const textsOf = (name: string): CallTexts => ({

@@ -82,6 +82,13 @@ export const builtInRules: readonly ErrorRule[] = [
     sample: 'user quota is not enough',
   },
   {
+    id: 'not-logged-in',
+    match: '还没有登录|请先登录',
+    category: '密钥错误',
+    cause: 'login',
+    message: '还没有登录，请登录后重试',
+  },
+  {
     id: 'missing-api-key',
     match: '(no|missing|未提供|未配置|缺少).{0,12}(api.?key|令牌|密钥)',
     category: '密钥错误',

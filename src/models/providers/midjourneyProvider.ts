@@ -16,7 +16,7 @@ import { pollUntilDone } from '../tasks/schedule';
 import { TaskFailedError } from '../tasks/taskFailedError';
 import { isFailureWord, isSuccessWord } from '../tasks/taskWords';
 import { submitPaid } from '../transport/deliveryOutcome';
-import { invalidKeyMessage, statusOf } from '../transport/errors';
+import { invalidKeyMessage, missingKeyText, statusOf } from '../transport/errors';
 import { withoutOutcomeMark } from '../transport/failure';
 import type { GatewayReply } from '../transport/gateway';
 import { isSuccess, sendFromPage } from '../transport/sendRequest';
@@ -25,7 +25,6 @@ import { BaseProvider } from './baseProvider';
 
 const log = createLog('Midjourney');
 
-const noKeyText = '请在左侧全局设置中配置 API Key';
 const maxReferences = 5;
 const maxReferenceBytes = 3 * 1024 * 1024;
 
@@ -103,7 +102,7 @@ export class MidjourneyProvider extends BaseProvider {
 
   async callApiWithButtons(request: ImageRequest): Promise<MidjourneyTaskResult> {
     const { apiKey } = request;
-    if (!apiKey) throw new Error(noKeyText);
+    if (!apiKey) throw new Error(missingKeyText);
     const base = this.getBaseUrl(request.apiEndpoint);
     const body = {
       botType: request.model.includes('niji') ? 'NIJI_JOURNEY' : 'MID_JOURNEY',
@@ -121,7 +120,7 @@ export class MidjourneyProvider extends BaseProvider {
   /** Presses a button of a finished task; answers the new image. */
   async callAction({ taskId, customId, ...request }: MidjourneyAction): Promise<string> {
     const { apiKey } = request;
-    if (!apiKey) throw new Error(noKeyText);
+    if (!apiKey) throw new Error(missingKeyText);
     const base = this.getBaseUrl(request.apiEndpoint);
     try {
       const body = { chooseSameChannel: false, customId, taskId };

@@ -9,8 +9,6 @@ import { buildChatBody, chat } from './protocols/chat';
 import { buildGeminiBody, gemini, toGeminiContents } from './protocols/gemini';
 import { buildResponsesBody, responses } from './protocols/responses';
 
-export const missingKeyText = 'Tavrel API Key 未配置';
-
 export interface TextOptions {
   apiKey: string;
   /** Base address; the product's gateway when blank. */

@@ -1,8 +1,9 @@
 import { errorMessage } from '@/common/errors';
 import { classifyGenerationError } from '../errors/classifyGenerationError';
+import { missingKeyText } from '../transport/errors';
 import { callTextModel } from './callTextModel';
 import { attachmentsOf, type TextMessage } from './content/attachments';
-import { missingKeyText, prepareCall, type TextOptions } from './prepareCall';
+import { prepareCall, type TextOptions } from './prepareCall';
 import { openTextTask, type TaskFailure } from './taskTelemetry';
 
 export function countAttachments(messages: readonly TextMessage[]): number {

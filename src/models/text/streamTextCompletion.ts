@@ -1,9 +1,10 @@
 import { failedAt } from '@/common/errors';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
+import { missingKeyText } from '../transport/errors';
 import { callTextModel } from './callTextModel';
 import { attachmentsOf, type TextMessage } from './content/attachments';
 import { StalledStream } from './eventStream';
-import { missingKeyText, prepareCall, type TextOptions } from './prepareCall';
+import { prepareCall, type TextOptions } from './prepareCall';
 import { countAttachments } from './requestTextCompletion';
 import { openTextTask } from './taskTelemetry';
 

@@ -1,5 +1,4 @@
-import { getParloApiKey } from '@/account/apiConfig';
-import { askToLogIn } from '@/account/login/askToLogIn';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { sha256Hex } from '@/common/contentHash';
 import type { FetchedMedia, TranscriptSegment } from '@/common/cutBridge/methods';
 import { splitAudioForAsr } from '@/models/transcription/splitAudio';
@@ -22,10 +21,7 @@ export async function transcribeTimelineAudio(
   { bytes, mimeType }: FetchedMedia,
   book: Pick<Book, 'during'> = orderBook,
 ): Promise<Heard> {
-  if (!getParloApiKey()) {
-    void askToLogIn('请先登录后再识别字幕');
-    throw new Error('转写服务未配置，请先登录后重试');
-  }
+  requireGatewayKey();
   const split = (audio: Blob) =>
     splitAudioForAsr(audio).catch(cause => {
       throw new Error('时间线音频解码失败，无法识别字幕', { cause });

@@ -11,12 +11,12 @@ import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlySta
 import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
 import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
 import { loadingFields } from '@/generation/launch/generateBatch';
+import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { startRerun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { collectErrorMessages } from '@/generation/results/errors';
 import type { RunTool } from '@/generation/runner/dispatchContract';
-import { routeRun } from '@/generation/runner/modelAccess';
 import { runApiTask } from '@/generation/services';
 import { toast } from '@/kit/dialogs/toast';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
@@ -37,10 +37,7 @@ function refuseModel(modelId: string): boolean {
     toast.error('所选生成通道不可用');
     return true;
   }
-  const { used, keyProvider } = routeRun(modelId, 'IMAGE');
-  if (used.apiKey) return false;
-  toast.error(`请先在设置中配置${keyProvider === 'parlo' ? 'Parlo' : 'Tavrel'} API Key`);
-  return true;
+  return refuseMissingKey(modelId, 'IMAGE');
 }
 
 function recordOf(order: ImageToolOrder): RunNodeData {

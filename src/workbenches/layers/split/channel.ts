@@ -1,6 +1,7 @@
 import { createLog } from '@/common/log';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { listLayerSplitModels, nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
+import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { routeRun } from '@/generation/runner/modelAccess';
 import { toast } from '@/kit/dialogs/toast';
 import type { ProviderId } from '@/models/contract/modelConfig';
@@ -54,11 +55,8 @@ export function chooseLayerSplitChannel({
     toast.error('所选分层生成通道不可用');
     return undefined;
   }
-  const { providerId, apiModelId, used, keyProvider } = routeRun(modelId, 'IMAGE');
-  if (!used.apiKey && !isResumed) {
-    toast.error(`请先在设置中配置${keyProvider === 'parlo' ? 'Parlo' : 'Tavrel'} API Key`);
-    return undefined;
-  }
+  if (!isResumed && refuseMissingKey(modelId, 'IMAGE')) return undefined;
+  const { providerId, apiModelId, keyProvider } = routeRun(modelId, 'IMAGE');
   const supportsNativeSplit = modelId === nativeSplitModelId;
   const native = supportsNativeSplit ? '支持' : `不支持（首选档是 ${nativeSplitModelId}）`;
   log.info(`通道：${providerId} / 档位 ${modelId} → 下发模型 ${apiModelId}｜原生分层 ${native}`);

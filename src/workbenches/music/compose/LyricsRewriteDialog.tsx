@@ -1,12 +1,12 @@
 import { Info, MicVocal } from 'lucide-react';
 import { useState } from 'react';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { characterCount } from '@/common/characters';
 import { Button } from '@/kit/controls/Button';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
-import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import { lyricsLimit } from '../model/engines';
 import { songTitle } from '../model/labels';
@@ -55,7 +55,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
 
   const remix = () =>
     work('remix', '改编提交失败', async () => {
-      requireLogin();
+      requireGatewayKey();
       const id = await musicJobRunner.startRemix({
         ...lyricsRemix(record, lyrics),
         textModelId: readChosenTextModel(),

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
-import { requireLogin } from '../jobs/gatewayClient';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions } from '../state/records';
@@ -71,7 +71,7 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
     setFailure(undefined);
     showTaken();
     try {
-      requireLogin();
+      requireGatewayKey();
       const id =
         page === 'remix' && source
           ? await musicJobRunner.startRemix({ ...remixWish(draft, view), source, textModelId })

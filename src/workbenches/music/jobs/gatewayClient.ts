@@ -1,4 +1,3 @@
-import { getParloApiKey } from '@/account/apiConfig';
 import { errorMessage } from '@/common/errors';
 import { type HostingOptions, hostReferenceMedia } from '@/models/media/hosting';
 import { type GatewayTaskStatus, queryGatewayTask, submitGatewayTask } from '@/models/tasks/gatewayTask';
@@ -8,17 +7,6 @@ import { isFailureWord, isSuccessWord } from '@/models/tasks/taskWords';
 import { pause } from '@/models/transport/pause';
 import type { GatewayAccess, OrderPayment } from '@/orders/records';
 import type { MusicRequest } from './requests';
-
-export const notSignedIn = '请先登录';
-
-/** Why nothing can be ordered now; nothing when it can. */
-export const checkBeforeRun = (): string | undefined => (getParloApiKey() ? undefined : notSignedIn);
-
-/** Before a song is ordered that would only fail, though the user reads that it was submitted. */
-export function requireLogin(): void {
-  const refusal = checkBeforeRun();
-  if (refusal) throw new Error(refusal);
-}
 
 const firstPauseMs = 1000;
 /** Half an hour of questions. The clock would also count the hours that a computer has slept. */

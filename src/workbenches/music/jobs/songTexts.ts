@@ -1,10 +1,8 @@
-import { getParloApiKey } from '@/account/apiConfig';
 import { firstCharacters } from '@/common/characters';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { highestTempo, lowestTempo } from '../model/tempoRules';
-import { notSignedIn } from './gatewayClient';
 
 interface Question {
   system: string;
@@ -18,9 +16,8 @@ interface Question {
 export async function askMusicTextModel(
   modelId: string,
   question: Question,
-  { ask = askTextModel, getApiKey = getParloApiKey } = {},
+  { ask = askTextModel } = {},
 ): Promise<string> {
-  if (!getApiKey()) throw new Error(notSignedIn);
   const answer = (await ask({ modelId, ...question, featureKey: 'studio.music' })).trim();
   if (!answer) throw new TaskFailedError('模型未返回内容，请重试');
   return answer;

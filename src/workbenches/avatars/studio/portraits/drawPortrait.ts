@@ -8,8 +8,6 @@ import { storeTask } from '@/models/tasks/storedTask';
 import type { OrderPayment } from '@/orders/records';
 import type { PortraitTask } from '../records';
 
-export const noKeyMessage = '请先在设置中配置Parlo API Key';
-
 export interface PortraitOrder {
   /** The internal id. */
   model: string;

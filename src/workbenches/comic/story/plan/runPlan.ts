@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { getParloApiKey } from '@/account/apiConfig';
+import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { usableTextModel } from '@/generation/panels/textModelChoice';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -26,8 +26,6 @@ import { type PlanOutcome, planWork } from './planWork';
 
 /** A model that is asked for more than about a dozen pages forgets the end. */
 export const longStoryLength = 6000;
-
-const noKey = 'Parlo API Key 未配置：登录后会自动开通，也可在「设置 → 官方 API」手动配置';
 
 /** Why a comic's last plan has failed, by its node. */
 export const usePlanErrors = create<Record<string, string | undefined>>(() => ({}));
@@ -63,7 +61,8 @@ export async function runPlan(nodeId: string): Promise<void> {
   const comic = currentComic(nodeId);
   const scope = activeScope(comic);
   if (findComicRun(nodeId, comicParts.plan(scope)) || isCanvasReadonly()) return;
-  if (!getParloApiKey()) return setError(nodeId, noKey);
+  const refusal = refuseWithoutKey();
+  if (refusal) return setError(nodeId, refusal);
   const view = scopeComic(comic, scope);
   const story = view.meta.sourceText ?? '';
   const held = whyNoPlan(nodeId, scope, story);

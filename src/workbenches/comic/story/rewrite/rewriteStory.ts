@@ -1,4 +1,4 @@
-import { getParloApiKey } from '@/account/apiConfig';
+import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { askTextModel } from '@/generation/panels/askTextModel';
@@ -40,8 +40,7 @@ export function composeRewriteQuestion(source: string, before: string): string {
 
 function whyNot(source: string, scope: ComicScope): string | undefined {
   if (!source) return '故事内容为空，先粘贴或提取文案';
-  if (!getParloApiKey()) return 'Parlo API Key 未配置，登录后自动开通或在设置中配置';
-  return scope === noChapter ? '请先添加并选择一个章节' : undefined;
+  return scope === noChapter ? '请先添加并选择一个章节' : refuseWithoutKey();
 }
 
 /** The answer is the text itself. */

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { toast } from '@/kit/dialogs/toast';
-import { checkBeforeRun } from '../../jobs/gatewayClient';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
 import { regenerateSong } from './regenerateSong';
@@ -13,12 +13,11 @@ export function useRegenerateSong(
   const isRunning = useRef(false);
 
   async function run() {
-    const refusal = checkBeforeRun();
-    if (refusal) return toast.error(refusal);
     if (isRunning.current) return;
     isRunning.current = true;
     setBusy(true);
     try {
+      requireGatewayKey();
       const id = await regenerateSong(song);
       actions.setWallView('session');
       actions.select(id);

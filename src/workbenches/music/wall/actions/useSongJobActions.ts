@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
+import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { checkBeforeRun } from '../../jobs/gatewayClient';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
@@ -28,8 +28,7 @@ export function useSongJobActions(
     if (isBusy.current) return;
     isBusy.current = true;
     try {
-      const refusal = checkBeforeRun();
-      if (refusal) return toast.error(refusal);
+      requireGatewayKey();
       setRetrying(true);
       await musicJobRunner.retry(id, job?.textModelId ?? null);
       toast.info('已重新提交生成任务');

@@ -1,4 +1,3 @@
-import { getParloApiKey } from '@/account/apiConfig';
 import { isRecord } from '@/common/isRecord';
 import { withoutCodeFence } from '@/common/texts';
 import { askTextModel, orderText } from '@/generation/panels/askTextModel';
@@ -42,7 +41,6 @@ const leastDialogueLength = 1000;
 const nothingToPolish = '内容为空，没有可润色的文本';
 
 function ask(user: string, model = textModelFor('speechPolish'), answerLength?: number): Promise<string> {
-  if (!getParloApiKey()) throw new Error('未检测到Parlo Key，请重新登录后重试');
   if (!model) throw new Error('当前没有可用的文本模型，无法润色');
   const question = {
     modelId: model,

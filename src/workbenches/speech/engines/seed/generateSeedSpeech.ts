@@ -1,4 +1,5 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
+import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { persistSeedAudio } from '@/generation/families/audio/seedAudio';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { makerBase } from '@/models/contract/endpoints';
@@ -119,8 +120,7 @@ export async function generateSeedSpeech(
   input: SeedGenerationInput,
 ): Promise<void> {
   if (run.read().isGenerating || !mayGenerate()) return;
-  if (!getParloApiKey()) return run.fail('未检测到Parlo Key，请重新登录后重试');
-  const problem = checkSeedGeneration(input);
+  const problem = refuseWithoutKey() ?? checkSeedGeneration(input);
   if (problem) return run.fail(problem);
   const seconds = Math.round(estimateSeconds(input.text, input.speechRate));
   if (seconds > longestSeconds) {
