@@ -5,13 +5,15 @@ import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { draftOfPicture, isSamePicture } from '../imageTools/samePicture';
 import type { Shot } from './records';
-import type { KeptScene } from './scene/openScene';
+import type { KeptScene, StoredMarks } from './scene/openScene';
 
-/** What the user has done to a photo and not sent yet. It waits until the page closes or another project opens, and what he has written longer. */
+/** What the user has done to a photo and not sent yet. It waits until the page closes or another project opens; his marks and words wait longer. */
 export interface RetouchSession {
   /** The picture that the marks belong to. */
   imageUrl: string;
   scene?: KeptScene;
+  /** Of an earlier page. */
+  marks?: StoredMarks;
   shot?: Shot;
   prompt: string;
   /** What a text model has replaced. */
@@ -23,6 +25,13 @@ type Written = Pick<RetouchSession, 'imageUrl' | 'prompt' | 'referenceImages'>;
 
 const draftOf = (nodeId: string, imageUrl: string) =>
   `retouch/${currentProject()?.id}/${nodeId}${draftOfPicture(contentNode(nodeId)?.data, imageUrl)}`;
+
+interface DrawnMarks {
+  picture: string;
+  marks: StoredMarks;
+}
+
+const marksOf = (nodeId: string, imageUrl: string) => `${draftOf(nodeId, imageUrl)}/marks`;
 
 /** Each holds its photo's pictures in memory. Those on which the user has worked don't count: nothing else has his marks. */
 const mostKept = 5;
@@ -55,7 +64,19 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const isGone = (session: RetouchSession) => !images.some(image => isSamePicture(image, session.imageUrl));
   sessionsOf(nodeId).filter(isGone).forEach(forget);
   const draft = drafts.read<Partial<Written>>(draftOf(nodeId, imageUrl), {});
-  return { prompt: '', referenceImages: [], ...(isSamePicture(draft.imageUrl, imageUrl) && draft), imageUrl };
+  const { picture, marks } = drafts.read<Partial<DrawnMarks>>(marksOf(nodeId, imageUrl), {});
+  return {
+    ...{ prompt: '', referenceImages: [], marks: isSamePicture(picture, imageUrl) ? marks : undefined },
+    ...(isSamePicture(draft.imageUrl, imageUrl) && draft),
+    imageUrl,
+  };
+}
+
+/** Apart from the words: a large drawing is too much for a draft. */
+export function keepMarks(nodeId: string, picture: string, marks: StoredMarks | undefined): void {
+  const place = marksOf(nodeId, picture);
+  if (marks) drafts.write(place, { picture, marks } satisfies DrawnMarks);
+  else drafts.remove(place);
 }
 
 /** It was sent, and the run can be taken up again. */

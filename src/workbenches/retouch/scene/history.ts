@@ -39,7 +39,14 @@ export const describeObjects = ({ canvas }: Pick<SceneCore, 'canvas'>): string =
 
 export type SceneHistory = ReturnType<typeof createSceneHistory>;
 
-export function createSceneHistory(core: Omit<SceneCore, 'record'>, onRestored: () => void) {
+interface Listeners {
+  /** A step that was taken back or made again shows. */
+  onRestored(): void;
+  /** What the canvas holds from now on. */
+  onChange(objects: string): void;
+}
+
+export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored, onChange }: Listeners) {
   const { canvas, state } = core;
   let steps: Step[] = [];
   let current = -1;
@@ -69,6 +76,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, onRestored: 
       const { dismissedDraftIds, removedDraftIds } = step;
       state.setState({ dismissedDraftIds, removedDraftIds });
       onRestored();
+      onChange(step.objects);
       canvas.requestRenderAll();
     } catch (error) {
       log.error('撤销/重做装回画布失败：', error);
@@ -94,6 +102,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, onRestored: 
       steps = [...steps.slice(0, current + 1), step].slice(-mostSteps);
       current = steps.length - 1;
       shown = current;
+      onChange(step.objects);
       showWays();
     },
     undo: () => go(-1),

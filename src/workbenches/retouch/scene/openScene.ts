@@ -25,12 +25,25 @@ export interface KeptScene {
   state: Pick<SceneState, 'tool' | 'style' | 'dismissedDraftIds' | 'removedDraftIds' | 'draftPlaces'>;
 }
 
+/** What outlives the page: the marks without any pictures, and where their photo lay. */
+export interface StoredMarks {
+  photo: Rect;
+  objects: string;
+}
+
 interface SceneOptions {
   stage: HTMLElement;
   imageUrl: string;
   isBoard: boolean;
   kept?: KeptScene;
+  /** For when nothing else was kept. */
+  marks?: StoredMarks;
+  /** Hears of the marks after each change; of nothing when there are none. */
+  onMarks?(marks: StoredMarks | undefined): void;
 }
+
+const isOfShape = ({ width, height }: Rect, { naturalWidth: w, naturalHeight: h }: HTMLImageElement) =>
+  Math.abs((width * h) / (height * w) - 1) < 0.01;
 
 export type RetouchScene = Awaited<ReturnType<typeof openScene>>;
 
@@ -43,11 +56,21 @@ function placeBase({ naturalWidth: w, naturalHeight: h }: HTMLImageElement, stag
 }
 
 /** The panel's canvas: a photo, the marks on it, its results, and what the user can do with them. */
-export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions) {
+export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks }: SceneOptions) {
   const pool = kept?.pool ?? createPicturePool();
   const opened = await openCore({ stage, pool, isBoard }, kept?.state ?? {});
   const { canvas, state, base, fabric } = opened;
-  const history = createSceneHistory(opened, () => drafts.realign());
+  const history = createSceneHistory(opened, {
+    onRestored: () => drafts.realign(),
+    onChange(text) {
+      const photo = base();
+      const box = photo && pool.sourceOf(photo)?.box;
+      // Of a photo that has been cropped, what was drawn before that is kept.
+      if (!photo || box?.x !== 0 || box.y !== 0) return;
+      const objects = (JSON.parse(text) as { type: string }[]).filter(({ type }) => type !== 'Image');
+      onMarks?.(objects.length > 0 ? { photo: boxOf(photo), objects: JSON.stringify(objects) } : undefined);
+    },
+  });
   const core: SceneCore = { ...opened, record: history.record };
   const viewport = openViewport(core);
   const drawing = startDrawing(core, viewport);
@@ -64,6 +87,12 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
     if (ids.length > 0) state.setState({ dismissedDraftIds: [...dismissedDraftIds, ...ids] });
   });
 
+  function withoutMarks(error: unknown) {
+    log.error('会话恢复失败：', error);
+    toast.error('上次的编辑内容恢复失败');
+    return [];
+  }
+
   async function fill() {
     if (kept) {
       try {
@@ -71,13 +100,18 @@ export async function openScene({ stage, imageUrl, isBoard, kept }: SceneOptions
         viewport.show(kept.view);
         if (base()) return;
       } catch (error) {
-        log.error('会话恢复失败：', error);
-        toast.error('上次的编辑内容恢复失败');
+        withoutMarks(error);
       }
       canvas.remove(...canvas.getObjects());
     }
     const element = await pool.load(imageUrl);
-    addImage(core, element, placeBase(element, openStage(core)), { isBase: true });
+    if (!marks || !isOfShape(marks.photo, element)) {
+      addImage(core, element, placeBase(element, openStage(core)), { isBase: true });
+      return;
+    }
+    addImage(core, element, marks.photo, { isBase: true });
+    canvas.add(...(await reviveObjects(core, marks.objects).catch(withoutMarks)));
+    viewport.fit();
   }
 
   const selectedImage = () => {

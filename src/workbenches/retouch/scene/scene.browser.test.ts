@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
 import type { Rect } from '../records';
-import { openScene } from './openScene';
+import { openScene, type StoredMarks } from './openScene';
 
 /** Its left half is red, its right half blue. */
 async function newPhoto(width: number, height: number): Promise<string> {
@@ -14,15 +14,13 @@ async function newPhoto(width: number, height: number): Promise<string> {
   return URL.createObjectURL(await canvas.convertToBlob());
 }
 
-async function openStage(photo: { width: number; height: number }) {
+async function openStage(photo: { width: number; height: number }, marks?: StoredMarks) {
   const stage = document.createElement('div');
   stage.style.cssText = 'position: fixed; inset: 0; width: 900px; height: 600px';
   document.body.append(stage);
-  const scene = await openScene({
-    stage,
-    imageUrl: await newPhoto(photo.width, photo.height),
-    isBoard: false,
-  });
+  const imageUrl = await newPhoto(photo.width, photo.height);
+  const onMarks = vi.fn<(marks: StoredMarks | undefined) => void>();
+  const scene = await openScene({ stage, imageUrl, isBoard: false, marks, onMarks });
   onTestFinished(() => {
     scene.close().pool.release();
     stage.remove();
@@ -37,7 +35,7 @@ async function openStage(photo: { width: number; height: number }) {
     send('mousemove', to);
     send('mouseup', to);
   };
-  return { scene, drag };
+  return { scene, drag, onMarks };
 }
 
 const { poll } = expect;
@@ -109,4 +107,20 @@ test('an undone move of the photo leaves its result where it was', async () => {
   scene.undo();
   await poll(() => state.getState().baseRect?.left).toBe(photo.left);
   await poll(selected).toMatchObject({ draftNodeId: 'result', rect: { left: beside } });
+});
+
+test('another page shows the marks on their photo, and none that were taken back', async () => {
+  const photo = { width: 400, height: 200 };
+  const { scene, drag, onMarks } = await openStage(photo);
+  const { left, top } = scene.state.getState().baseRect as Rect;
+  scene.setTool('rect');
+  drag([left + 20, top + 20], [left + 90, top + 70]);
+  await poll(() => onMarks.mock.lastCall?.[0]).toBeDefined();
+  const again = await openStage(photo, onMarks.mock.lastCall?.[0]);
+  await poll(() => again.scene.state.getState()).toMatchObject({
+    hasMarkup: true,
+    baseRect: scene.state.getState().baseRect,
+  });
+  scene.undo();
+  await poll(() => onMarks.mock.lastCall?.[0]).toBeUndefined();
 });

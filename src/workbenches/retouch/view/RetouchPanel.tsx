@@ -44,6 +44,8 @@ export function RetouchPanel({
     imageUrl,
     isBoard,
     kept: work.scene,
+    marks: work.marks,
+    onMarks: work.keepMarks,
     onKeep: work.keep,
   });
   return (

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
-import { type KeptScene, openScene, type RetouchScene } from '../scene/openScene';
+import { type KeptScene, openScene, type RetouchScene, type StoredMarks } from '../scene/openScene';
 
 const log = createLog('RetouchCanvas');
 
@@ -8,15 +8,14 @@ interface SceneRequest {
   imageUrl: string;
   isBoard: boolean;
   kept: KeptScene | undefined;
+  marks: StoredMarks | undefined;
+  onMarks(marks: StoredMarks | undefined): void;
   /** Gets the canvas when the panel closes. */
   onKeep(scene: KeptScene): void;
 }
 
 /** The panel's canvas, open for as long as the panel is. */
-export function useRetouchScene(
-  stage: RefObject<HTMLElement | null>,
-  { imageUrl, isBoard, kept, onKeep }: SceneRequest,
-) {
+export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, ...options }: SceneRequest) {
   const [opened, setOpened] = useState<{ scene?: RetouchScene; hasFailed?: boolean }>({});
   const [attempt, setAttempt] = useState(0);
 
@@ -24,7 +23,7 @@ export function useRetouchScene(
   useEffect(() => {
     if (!stage.current) return;
     let isMounted = true;
-    const opening = openScene({ stage: stage.current, imageUrl, isBoard, kept });
+    const opening = openScene({ stage: stage.current, ...options });
     opening.then(
       scene => isMounted && setOpened({ scene }),
       error => {

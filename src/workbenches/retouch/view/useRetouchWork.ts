@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Shot } from '../records';
 import { removeReferenceMention } from '../request/mentions';
-import type { KeptScene } from '../scene/openScene';
-import { keepSession, keepWritten, type RetouchSession, takeSession } from '../sessions';
+import type { KeptScene, StoredMarks } from '../scene/openScene';
+import { keepMarks, keepSession, keepWritten, type RetouchSession, takeSession } from '../sessions';
 
 /** What the user has prepared for a photo. It is there again when the panel opens the next time. */
 export function useRetouchWork(nodeId: string, imageUrl: string) {
@@ -21,6 +21,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
   return {
     ...work,
     keep: (scene: KeptScene) => keepSession(nodeId, { ...current.current, scene }),
+    keepMarks: (marks: StoredMarks | undefined) => keepMarks(nodeId, imageUrl, marks),
     setPrompt: (prompt: string) => change({ prompt }),
     polished: (prompt: string) => setWork(before => ({ ...before, prompt, promptBefore: before.prompt })),
     undoPolish: () =>
