@@ -279,6 +279,17 @@ describe('a run', () => {
     expect((await gateways.tasks()).length - before).toBe(1);
   });
 
+  it('makes another picture of the same wish while the first can’t be stored', async () => {
+    const before = (await gateways.tasks()).length;
+    disk.works = false;
+    const page = openPage();
+    for (const count of [1, 2]) {
+      await page.run(picture);
+      expect((await gateways.tasks()).length - before).toBe(count);
+    }
+    page.orders.kill();
+  });
+
   it('keeps a picture that came with the answer until it is stored, without a word of paying again', async () => {
     disk.works = false;
     const { slots, dispatch } = slowSlots(1);

@@ -1,8 +1,8 @@
 import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { confirmGivingUp } from '@/orders/confirmGivingUp';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { isAvatarNameTaken, nameTakenMessage } from '../names';
@@ -59,15 +59,6 @@ export async function renameAvatar({ id }: AvatarRecord, name: string): Promise<
   if (!isKept) notify('改名失败：名字不能超过 20 个字，或本机存储写入被拒绝');
   return isKept;
 }
-
-/** What is paid for and can still be had goes only when the user has read that. */
-export const confirmGivingUp = (): Promise<boolean> =>
-  confirmDialog({
-    title: '移除任务',
-    message: '这次生成已经付过费，点「重试」就能取回，不再计费。移除后无法取回。',
-    confirmLabel: '移除',
-    danger: true,
-  });
 
 export async function dismissClip({ id, clip, task }: PendingClip): Promise<void> {
   if ((!clip && !task) || (await confirmGivingUp())) pendingClips.dismiss(id);

@@ -2,6 +2,8 @@ import { useRef, useState } from 'react';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { confirmGivingUp } from '@/orders/confirmGivingUp';
+import { orderBook } from '@/orders/services';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
@@ -55,6 +57,8 @@ export function useSongJobActions(
 
   async function remove() {
     try {
+      const isPaid = (await orderBook.openOrders({ id })).length > 0;
+      if (isPaid && !(await confirmGivingUp())) return;
       await musicJobRunner.cancel(id);
       toast.success('已移除失败记录');
     } catch (error) {
