@@ -142,7 +142,8 @@ export async function answerQuestion(conversationId: string, questionKey: string
     );
     return true;
   }
-  const { signal } = controller;
+  // A reply that is stopped ends by itself: nothing of it is left to be asked for.
+  const { signal } = new AbortController();
   await orderBook
     .during({ id: 'chat', part: message.id }, { signal, isOwnKey: true }, run =>
       run.order(replyOrder, { wish: 'reply', send }),
