@@ -1,7 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { orderBook } from '@/orders/services';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, saveSoon, updateNodeData } from '@/projects/services';
 import { holdLock } from '@/storage/jobLock';
 import { dispatchGenerationByMode } from './launch/dispatch/dispatchGeneration';
@@ -10,7 +10,8 @@ import { createRuntime } from './runner/runtime';
 /** The page's one runner. Its runs go on whichever project is open, and while the home shows. */
 export const runtime = createRuntime({
   document: openDocument,
-  isReadonly: peekCanvasReadonly,
+  // While a project is loaded anew its canvas is about to be replaced.
+  isReadonly: () => peekCanvasReadonly() || useOpenProject.getState().isOpening,
   projectId: () => currentProject()?.id,
   updateNodeData,
   work: nodeWork,

@@ -87,6 +87,7 @@ function openPage(
     nodes: [node('n', { status: 'loading', loadingStartedAt: Date.now(), ...data })],
   });
   const isReadonly = () => false;
+  const state = { isOpening: false };
   const updateNodeData = createNodeUpdater({ document, isReadonly, recordMissedWrite: vi.fn() });
   const save = vi.fn();
   let openId: string | undefined = 'original';
@@ -108,7 +109,7 @@ function openPage(
   const orders = device.openPage();
   const runtime = createRuntime({
     document,
-    isReadonly,
+    isReadonly: () => state.isOpening,
     projectId,
     updateNodeData,
     work,
@@ -120,6 +121,7 @@ function openPage(
   });
   return {
     ...runtime,
+    state,
     database,
     device,
     orders,
@@ -277,6 +279,19 @@ describe('a run', () => {
     expect(next.data()).not.toHaveProperty('mediaUnstored');
     expect([...page.device.orders.values()].filter(({ isShown }) => isShown)).toEqual([]);
     expect((await gateways.tasks()).length - before).toBe(1);
+  });
+
+  it('that ends while its project is loaded anew reaches the canvas that is to come', async () => {
+    const { slots, dispatch } = slowSlots(1);
+    const page = openPage({}, dispatch);
+    const run = page.run(picture);
+    const loaded = [node('n', page.data())];
+    page.state.isOpening = true;
+    slots[0]?.resolve('https://cdn.example/a.png');
+    await run;
+    page.state.isOpening = false;
+    await page.leave().open('original', loaded);
+    await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }));
   });
 
   it('makes another picture of the same wish while the first can’t be stored', async () => {
