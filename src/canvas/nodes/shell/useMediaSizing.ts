@@ -9,6 +9,7 @@ import { growToHoldMembers } from '@/canvas/view/groups/arrangeGroup';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { isGridOpen } from '../body/bodyRules';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
+import { isJustMade } from './isJustMade';
 import { correctedNodeSize } from './nodeSizing';
 
 function pixelsOf(element: HTMLImageElement | HTMLVideoElement): Size {
@@ -45,7 +46,7 @@ export function useMediaSizing(id: string, data: CanvasNodeData, size: Size) {
   const [pixels, setPixels] = useState<Size>();
   const { width, height } = correctedNodeSize(data, size, pixels) ?? {};
   const isGrid = isGridOpen(data);
-  const wasAwaited = useRef(false);
+  const wasAwaited = useRef(isJustMade(id));
   useEffect(() => {
     if (data.status === 'loading') wasAwaited.current = true;
   }, [data.status]);

@@ -147,7 +147,13 @@ function Faces() {
   const found = state.params.avatar?.lipsync;
   const faces = found?.identifiedFor === sourceVideo ? found?.faces : undefined;
   if (!sourceVideo) return null;
-  if (willAutoIdentifyFaces(state)) return <small>这一轮会自动识别人脸，不需要手动选择。</small>;
+  if (willAutoIdentifyFaces(state)) {
+    return (
+      <div className={styles.section}>
+        <small>这一轮会自动识别人脸，不需要手动选择。</small>
+      </div>
+    );
+  }
 
   const choose = (faceId: string) =>
     patchKoubo(nodeId, ({ params }) => {
