@@ -2,9 +2,8 @@ import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { persistImageBlob } from '@/storage/assets/persistImage';
 import { saveFailedText } from './derivedImages';
-import { failNode, settleNode } from './pendingNodes';
+import { failNode, settleNode, storePictureOf } from './pendingNodes';
 
 const log = createLog('Editor');
 
@@ -34,12 +33,12 @@ export async function createDerivedNode({
     { ...data, status: 'loading', loadingStartedAt: Date.now(), importKind: 'derive' },
     sources,
   );
-  if (id) requestNodeFocus(id);
+  if (!id) return;
+  requestNodeFocus(id);
   try {
-    const saved = await persistImageBlob(image, persist);
-    if (id) settleNode(id, finalize({ ...data, ...saved }));
+    settleNode(id, finalize({ ...data, ...(await storePictureOf(id, image, persist)) }));
   } catch (error) {
     log.error('成品落盘失败:', error);
-    if (id) failNode(id, saveFailedText);
+    failNode(id, saveFailedText);
   }
 }

@@ -16,7 +16,7 @@ import { updateNodeData } from '@/projects/services';
 import { persistImage, persistImageBlob } from '@/storage/assets/persistImage';
 import { addBesideSource, contentNode } from './besideSource';
 import type { ResultImage } from './events';
-import { failNode, settleNode } from './pendingNodes';
+import { failNode, settleNode, storePictureOf } from './pendingNodes';
 
 const log = createLog('canvas');
 
@@ -102,7 +102,7 @@ export function addDerivedImageResult(result: DerivedImage): string | undefined 
 
   if (typeof image === 'string') void moveIntoFile(id, image, baseName, `保存派生图片失败 ${suffix}`);
   else {
-    persistImageBlob(image, { projectId: projectId(), baseName }).then(
+    storePictureOf(id, image, { projectId: projectId(), baseName }).then(
       saved => {
         settleNode(id, madeFrom(sources, { ...saved }, id));
         onSaved?.(true);

@@ -6,6 +6,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { LruMap } from '@/common/lruMap';
 import { recordMissedWrite, updateNodeData } from '@/projects/services';
+import { persistImageBlob, type SavedImage } from '@/storage/assets/persistImage';
 
 /**
  * How work ended for nodes that the history still holds as loading. Undo or redo may bring such a node back, and nobody
@@ -81,4 +82,25 @@ export function reportImportProgress(nodeId: string, importProgress: number): vo
   const data = openDocument.node(nodeId)?.data;
   const isNews = data?.status === 'loading' && data.importProgress !== importProgress;
   if (isNews && Number.isFinite(importProgress)) updateNodeData(nodeId, { importProgress });
+}
+
+/** Object URLs, by their nodes: one in a node's data would be stored, and end with the page. */
+const onTheirWay = new Map<string, string>();
+
+/** What a node shows while its picture becomes a file. */
+export const pictureOnItsWay = (nodeId: string): string | undefined => onTheirWay.get(nodeId);
+
+export async function storePictureOf(
+  nodeId: string,
+  image: Blob,
+  place: Parameters<typeof persistImageBlob>[1],
+): Promise<SavedImage> {
+  const url = URL.createObjectURL(image);
+  onTheirWay.set(nodeId, url);
+  try {
+    return await persistImageBlob(image, place);
+  } finally {
+    onTheirWay.delete(nodeId);
+    URL.revokeObjectURL(url);
+  }
 }

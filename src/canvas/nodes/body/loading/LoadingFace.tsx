@@ -1,4 +1,5 @@
 import { AudioLines, Image, Type, Video } from 'lucide-react';
+import { pictureOnItsWay } from '@/canvas/view/results/pendingNodes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { NodeView } from '../../registry/records';
 import { mediaKindOf, previousPictureOf } from '../bodyRules';
@@ -7,6 +8,8 @@ import styles from './loading.module.css';
 import { NodeLoadingCard } from './NodeLoadingCard';
 
 const glyphs = { image: Image, video: Video, audio: AudioLines, text: Type };
+
+const importWords = { transcode: '转码', slice: '切分', derive: '保存' };
 
 /** A node while something is being made for it. */
 export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView }) {
@@ -19,7 +22,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
       </div>
     );
   }
-  const previous = previousPictureOf(data);
+  const shown = pictureOnItsWay(id) ?? previousPictureOf(data);
   return (
     <>
       <NodeLoadingCard
@@ -27,11 +30,11 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         type={type}
         startedAt={data.loadingStartedAt}
         importProgress={data.importProgress}
-        importWord={data.importKind === 'transcode' ? '转码' : undefined}
+        importWord={data.importKind && importWords[data.importKind]}
         loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
       />
       {/* Until its successor is there, the old picture stays in sight. */}
-      {previous && <GatedImage src={toDisplayMediaUrl(previous)} className={styles.previous} />}
+      {shown && <GatedImage src={toDisplayMediaUrl(shown)} className={styles.previous} />}
     </>
   );
 }
