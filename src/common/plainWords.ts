@@ -16,7 +16,11 @@ const systemWords = (codes: string) =>
     `(?:\\b[a-z]{1,12} )?(?<![A-Za-z0-9_])(?:${codes})(?=[:\\s，。（]|$)(?:'[^']*'|[^'\\p{Script=Han}，。；：（）—\\n])*`,
     'u',
   );
+/** Of the browser's own store. */
+const fullStore =
+  /(?:Failed to execute '\w+' on '\w+': [^，。；]{0,200}exceeded the quota|The quota has been exceeded|Encountered full disk[^，。；]{0,200})\.?/;
 const files = fileFaults.map(([codes, text]) => ({ pattern: systemWords(codes), text }));
+files.push({ pattern: fullStore, text: '浏览器存储空间不足，请清理后重试' });
 
 /**
  * A message with the system's own English, such as "ENOSPC: no space left on device, write", put into words that say

@@ -163,7 +163,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'unreadable-media',
     match:
-      '(fail|unable|cannot|can.t|error).{0,30}(download|fetch|load|decode|read).{0,30}(image|video|audio|media|file|url)|(下载|读取|解析).{0,8}(图片|视频|音频|素材)失败',
+      '(fail|unable|cannot|can.t|error).{0,30}(download|fetch|load|decode|read).{0,30}(image|video|audio|media|file|url)|(下载|读取|解析)(参考|输入|源)?(图片|视频|音频|素材)失败(?![：:])',
     category: '素材错误',
     message: '参考素材无法读取，请重新上传或更换格式后重试',
   },

@@ -16,8 +16,6 @@ export type FailureCause =
   /** The upstream doesn't make what was wished for. */
   | 'refused'
   | 'expired'
-  | 'diskFull'
-  | 'cloudFull'
   | 'service'
   | 'unknown';
 
