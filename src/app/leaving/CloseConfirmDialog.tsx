@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
-import { unsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { zLayers } from '@/kit/zLayers';
 import { currentProject } from '@/projects/open/openProject';
 import styles from './closeConfirm.module.css';
@@ -46,9 +45,6 @@ export function CloseConfirmDialog({ show, onClose }: CloseConfirmDialogProps) {
     >
       <p className={styles.question}>确定要关闭应用吗？</p>
       {currentProject() && <p className={styles.note}>将先保存当前项目，再关闭应用</p>}
-      {show && unsavedTexts().length > 0 && (
-        <p className={styles.note}>这些内容还没有保存或提交，关闭后会丢失：{unsavedTexts().join('、')}</p>
-      )}
     </Modal>
   );
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { unsavedTexts } from '@/kit/overlays/unsavedTexts';
+import { mayDropTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
@@ -14,7 +14,7 @@ async function closeWindow() {
 }
 
 async function closeIfRunsMayEnd() {
-  if (await mayEndRuns()) await closeWindow();
+  if ((await mayDropTexts()) && (await mayEndRuns())) await closeWindow();
   else platformHost.shell.cancelClose();
 }
 
@@ -25,7 +25,7 @@ export function CloseGuard() {
     () =>
       platformHost.shell.onShowCloseConfirm(() => {
         platformHost.shell.ackCloseConfirm();
-        if (currentProject() || unsavedTexts().length > 0) setAsking(true);
+        if (currentProject()) setAsking(true);
         else void closeIfRunsMayEnd();
       }),
     [],

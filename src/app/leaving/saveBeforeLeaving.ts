@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { mayDropTexts } from '@/kit/overlays/unsavedTexts';
 import { zLayers } from '@/kit/zLayers';
 import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
@@ -29,7 +30,7 @@ const notUploaded = {
 
 /** Saves the open project before it goes away. True when it may go: it is saved, or the user gives the changes up. */
 export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> {
-  if (!(await leaveWorkbenches())) return false;
+  if (!(await mayDropTexts()) || !(await leaveWorkbenches())) return false;
   const askedAt = Date.now();
   const { baseline } = useOpenProject.getState();
   if (await saveChanges()) return true;

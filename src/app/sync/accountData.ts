@@ -66,7 +66,10 @@ export async function countAccountData(): Promise<AccountDataCounts> {
     conversations,
     speeches,
     avatars: avatars + films,
-    others: sum(settingsOf('work').map(countItems)) + listSettings(settingsPrefixes.directorScene).length,
+    others:
+      sum(settingsOf('work').map(countItems)) +
+      listSettings(settingsPrefixes.directorScene).length +
+      listSettings(settingsPrefixes.draft).length,
   };
 }
 

@@ -10,7 +10,7 @@ import type { MenuItem } from './MenuList';
 import { Modal } from './Modal';
 import { Popover } from './Popover';
 import { Select } from './Select';
-import { unsavedTexts } from './unsavedTexts';
+import { mayDropTexts } from './unsavedTexts';
 
 const focused = () =>
   document.activeElement?.textContent || document.activeElement?.getAttribute('aria-label');
@@ -166,7 +166,11 @@ describe('dialogs', () => {
     const note = page.getByLabelText('note');
     const question = page.getByRole('dialog', { name: '放弃写的内容？' });
     await userEvent.type(note, 'It broke');
-    expect(unsavedTexts()).toEqual(['feedback']);
+    const mayDrop = mayDropTexts();
+    await expect.element(question).toHaveTextContent('丢失：feedback');
+    await question.getByText('继续编辑').click();
+    expect(await mayDrop).toBe(false);
+    await expect.element(question).not.toBeInTheDocument();
     await page.getByRole('presentation').click({ position: { x: 5, y: 5 } });
     expect(onClose).not.toHaveBeenCalled();
     await userEvent.keyboard('{Escape}');

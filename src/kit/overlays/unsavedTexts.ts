@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { confirmDialog } from '../dialogs/confirmDialog';
 import { useOneQuestion } from '../dialogs/useOneQuestion';
+import { zLayers } from '../zLayers';
 
 /** Open dialogs in which something was written that nothing keeps, by what they are called. */
 const written = new Map<Element, string>();
@@ -18,9 +19,18 @@ const hasText = (panel: Element) =>
     field => !field.matches('[data-guarded=saved]') && textOf(field).trim(),
   );
 
-/** What the user would lose with the page. */
-export const unsavedTexts = (): string[] =>
-  [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));
+/** Asks before all dialogs go at once, with the window or for another screen. */
+export async function mayDropTexts(): Promise<boolean> {
+  const labels = [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));
+  if (labels.length === 0) return true;
+  return confirmDialog({
+    title: '放弃写的内容？',
+    message: `这些内容还没有保存或提交，离开后会丢失：${labels.join('、')}`,
+    confirmLabel: '放弃',
+    cancelLabel: '继续编辑',
+    zIndex: zLayers.BLOCKER + 20,
+  });
+}
 
 interface Options {
   isWatching: boolean;

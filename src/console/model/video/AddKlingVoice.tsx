@@ -4,6 +4,7 @@ import { FileButton } from '@/kit/controls/FileButton';
 import { Tabs } from '@/kit/controls/Tabs';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { Field, Note } from '../controls/fields';
 import styles from '../controls/fields.module.css';
 import { createKlingVoice, parseVoiceIds } from './klingVoiceList';
@@ -16,9 +17,14 @@ const ways = [
 
 type Way = (typeof ways)[number]['value'];
 
-const emptyForm = { typedIds: '', name: '', videoId: '', file: undefined as File | undefined };
+const noTexts = { typedIds: '', name: '', videoId: '' };
 
-function whatLacks(way: Way, { name, file, videoId }: typeof emptyForm, apiKey: string): string | undefined {
+function whatLacks(
+  way: Way,
+  { name, videoId }: typeof noTexts,
+  file: File | undefined,
+  apiKey: string,
+): string | undefined {
   if (!apiKey) return '请先在设置中填写旧版通道的密钥';
   if (!name.trim()) return '请输入音色名称';
   if (way === 'file') return file ? undefined : '请选择音频文件';
@@ -34,7 +40,8 @@ interface AddKlingVoiceProps {
 /** The three ways to a voice that the list doesn't have. */
 export function AddKlingVoice({ apiKey, onTyped, onCreated }: AddKlingVoiceProps) {
   const [way, setWay] = useState<Way>('manual');
-  const [form, setForm] = useState(emptyForm);
+  const [form, setForm, settle] = useDraft('kling-voice', noTexts);
+  const [file, setFile] = useState<File>();
   const [phase, setPhase] = useState<'idle' | 'sending' | 'processing'>('idle');
   const [error, setError] = useState<string>();
   const edit = (change: Partial<typeof form>) => setForm({ ...form, ...change });
@@ -49,16 +56,17 @@ export function AddKlingVoice({ apiKey, onTyped, onCreated }: AddKlingVoiceProps
   }
 
   async function create() {
-    const lack = whatLacks(way, form, apiKey);
+    const lack = whatLacks(way, form, file, apiKey);
     setError(lack);
     if (lack) return;
     setPhase('sending');
-    const source = way === 'file' ? { audioFile: form.file } : { videoId: form.videoId.trim() };
+    const source = way === 'file' ? { audioFile: file } : { videoId: form.videoId.trim() };
     const order = { apiKey, voiceName: form.name.trim(), ...source };
     const created = await createKlingVoice(order, () => setPhase('processing'));
     setPhase('idle');
     if ('error' in created) return setError(created.error);
-    setForm(emptyForm);
+    settle();
+    setFile(undefined);
     onCreated(created.id);
     toast.success(created.message, 5000);
   }
@@ -81,13 +89,8 @@ export function AddKlingVoice({ apiKey, onTyped, onCreated }: AddKlingVoiceProps
             : textField('name', '音色名称')}
           {way === 'video' && textField('videoId', '视频 ID')}
           {way === 'file' && (
-            <FileButton
-              variant="secondary"
-              accept="audio/*"
-              title={form.file?.name}
-              onChoose={file => edit({ file })}
-            >
-              {form.file ? '已选音频' : '选择音频'}
+            <FileButton variant="secondary" accept="audio/*" title={file?.name} onChoose={setFile}>
+              {file ? '已选音频' : '选择音频'}
             </FileButton>
           )}
           <Button

@@ -4,6 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
+import { useDraft } from '@/kit/drafts';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
@@ -33,15 +34,19 @@ interface TemplatesProps {
 }
 
 function SaveDialog({ onSave, onClose }: { onSave(title: string): void; onClose(): void }) {
-  const [title, setTitle] = useState('');
+  const [title, setTitle, settle] = useDraft('chat-template', '');
+  function end() {
+    settle();
+    onClose();
+  }
   function save() {
     if (!title.trim()) return;
     onSave(title);
-    onClose();
+    end();
   }
   const footer = (
     <>
-      <Button variant="secondary" onClick={onClose}>
+      <Button variant="secondary" onClick={end}>
         取消
       </Button>
       <Button disabled={!title.trim()} onClick={save}>
