@@ -99,6 +99,8 @@ test('what was paid is on the disk while it still arrives, through a cut line an
 
   await button(studio, '展开 AI 对话').click();
   await button(studio, '会话列表').click();
+  // Said in the conversation, and not in its title.
+  await page.getByPlaceholder('搜索标题 + 内容…').fill('升格镜头');
   await page.getByRole('button', { name: /^为选中的「山谷」/ }).click();
   const answers = page.getByText('并看了 4 个附件');
   await answers.first().waitFor();
