@@ -4,6 +4,7 @@ import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { createLog } from '@/common/log';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
+import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { persistImageBlob } from '@/storage/assets/persistImage';
@@ -42,6 +43,10 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
   const stack = readLayerStack(data);
   return stack && stack.layers.length > 0 && drawingKey(stack) !== data?.layersDrawn ? stack : undefined;
 }
+
+/** Drawings that others have taken the place of. Looking for who else names them takes a while. */
+const outdated: string[] = [];
+const mostOutdated = 20;
 
 const atRest = Promise.resolve(new Map<string, string>());
 
@@ -84,7 +89,9 @@ export function startComposites(): () => void {
       if (!stack || done.has(stack) || stack.status === 'splitting') continue;
       done.add(stack);
       const image = await draw(id, stack).catch(error => log.error('合成图重算失败:', error));
-      if (data?.image && image) replaced.set(data.image, image);
+      if (!data?.image || !image) continue;
+      replaced.set(data.image, image);
+      if (data.layersDrawn) outdated.push(data.image);
     }
     return replaced;
   }
@@ -132,5 +139,6 @@ export function startComposites(): () => void {
     isStopped = true;
     clearTimeout(timer);
     for (const stop of stops) stop();
+    if (outdated.length >= mostOutdated) void sweepDeletedMedia(outdated.splice(0));
   };
 }
