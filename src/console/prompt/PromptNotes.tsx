@@ -3,8 +3,6 @@ import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { storyboardQualifies } from '@/generation/shots/storyboard';
 import type { ConsoleState } from '../records';
-import { sentCounts } from '../references/derive';
-import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 import styles from './prompt.module.css';
 
@@ -16,9 +14,8 @@ function lengthOf({ prompt, prefixSuffix, activeMode }: ConsoleState): number {
 
 export function PromptCounter() {
   const length = useConsole(lengthOf);
-  const imageCount = useReferences(references => sentCounts(references).image);
   const limit = useConsole(({ selectedModelId: modelId, activeTaskType }) =>
-    getPromptMaxLength({ modelId, taskType: activeTaskType ?? undefined, imageCount }),
+    getPromptMaxLength({ modelId, taskType: activeTaskType }),
   );
   return <LengthCounter length={length} limit={limit} />;
 }

@@ -1,5 +1,6 @@
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { type RunEvaluation, validateRunInputs } from '@/generation/checks/validateRunInputs';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
 import { isFirstLastFrameBlocked } from '@/generation/rules/autoTaskType';
@@ -22,24 +23,17 @@ export function hasActiveSettings(state: ConsoleState): boolean {
   return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
 }
 
-const hasPromptText = (state: ConsoleState, references: References): boolean =>
-  /\S/.test(state.prompt) || references.promptSourceItems.length > 0;
-
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
-  hasPromptText(state, references) ||
+  /\S/.test(state.prompt) ||
+  references.promptSourceItems.length > 0 ||
   (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.selectedModelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
-  const { activeMode, activeTaskType, selectedModelId } = state;
-  // A text has no task that could name what it lacks: the press tells it.
-  if (activeMode === 'TEXT' && !hasPromptText(state, references)) {
-    return { status: 'blocked', missing: [], warnings: [] };
-  }
-  // What a sound is made from takes no slot: it is checked by rules of its own.
-  const slots = activeMode === 'AUDIO' ? undefined : references.slots;
+  const { activeTaskType, selectedModelId } = state;
+  const { slots } = references;
   const counts = sentCounts(references);
   return validateRunInputs({
     activeTaskType,
@@ -50,9 +44,10 @@ export function evaluateRun(state: ConsoleState, references: References): RunEva
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
     firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(selectedModelId, currentResolutionOf(state)),
-    maxImageCount: slots?.image,
-    maxVideoCount: slots?.video,
-    maxAudioCount: slots?.audio,
+    maxImageCount: slots.image,
+    maxVideoCount: slots.video,
+    maxAudioCount: slots.audio,
+    maxImagesPlusVideos: getCatalogModel(selectedModelId)?.config.maxImagesPlusVideos,
   });
 }
 

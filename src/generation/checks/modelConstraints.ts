@@ -1,8 +1,7 @@
 /** The limits of the models that the maker's gateway relays to an outside platform. */
 import type { TaskType } from '@/models/contract/taskTypes';
-import { getApiModelId, getModelConfig } from '@/models/definitions/modelConfigs';
-import { routeRunningHubImage, runningHubUpstreamModel } from '@/models/image/runningHub/payload';
-import { getEffectiveLists, isModelParamSupported } from '../rules/modelParams';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { getEffectiveLists, isModelParamSupported, promptMaxOf } from '../rules/modelParams';
 import { getReferenceLimits, getVideoEditImageRange } from '../rules/referenceLimits';
 import {
   type ConstrainedRequest,
@@ -16,55 +15,25 @@ export interface ModelRequest extends ConstrainedRequest {
   taskType?: TaskType | null;
 }
 
-/** By the beginning of the upstream name; the first that fits. */
-const imagePromptLimits: readonly [prefix: string, prompt: UpstreamConstraints['prompt']][] = [
-  ['rhart-image-g-2', { min: 1, max: 20_000 }],
-  ['rhart-image-n-g31-flash-text-to-image', { min: 1 }],
-  ['rhart-image-n-', { min: 1, max: 20_000 }],
-  ['rhart-image-v1', { min: 1, max: 20_000 }],
-  ['rhart-imagine-image-quality', { max: 4000 }],
-  ['rhart-image-x-official', { min: 5, max: 20_000 }],
-  ['youchuan-', { min: 1, max: 8192 }],
-  ['rhart-image-z-image-turbo', { min: 1 }],
-];
+const promptRange = ({ modelId, taskType }: ModelRequest) => ({
+  min: getModelConfig(modelId)?.promptMin,
+  max: promptMaxOf(modelId, taskType),
+});
 
-export function findImageConstraints({
-  modelId,
-  taskType,
-  imageCount = 0,
-}: ModelRequest): UpstreamConstraints {
+export const findImageConstraints = (request: ModelRequest): UpstreamConstraints => ({
+  prompt: promptRange(request),
+});
+
+/** What the console offers, so that the two can't disagree. */
+export function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
+  const { modelId, taskType } = request;
   const config = getModelConfig(modelId);
-  if (!config?.imageSupplier) return {};
-  const route = routeRunningHubImage(getApiModelId(config, 'parlo'), taskType ?? undefined, imageCount);
-  const upstream = runningHubUpstreamModel(route);
-  return { prompt: imagePromptLimits.find(([prefix]) => upstream.startsWith(prefix))?.[1] };
-}
-
-/** By the beginning of the internal id. */
-const videoPromptLimits: readonly [prefix: string, max: number][] = [
-  ['parlo-kling-', 2500],
-  ['parlo-minimax-h3', 7000],
-  ['parlo-quillon-', 2500],
-  ['parlo-rhart-v31-', 8000],
-  ['parlo-vidu-', 4000],
-  ['parlo-wan-2-', 5000],
-];
-
-/** Pictures and videos share their slots here. */
-const sharedSlots: Record<string, number> = { 'parlo-wan-2-6': 5, 'parlo-wan-2-7': 5 };
-
-/** But for the prompt these are what the console offers, so that the two can't disagree. */
-export function findVideoConstraints({ modelId, taskType }: ModelRequest): UpstreamConstraints {
-  const config = getModelConfig(modelId);
-  if (!config?.videoSupplier) return {};
+  if (!config?.videoSupplier) return { prompt: promptRange(request) };
   const { id } = config;
   const lists = getEffectiveLists(config, taskType);
   const { maxImages, maxVideos, maxAudios } = getReferenceLimits(taskType, { selectedModelId: id, config });
   return {
-    prompt: {
-      min: taskType === 'TXT2VID' ? 1 : 0,
-      max: videoPromptLimits.find(([prefix]) => id.startsWith(prefix))?.[1],
-    },
+    prompt: promptRange(request),
     durations: isModelParamSupported('duration', id, taskType) ? lists.supportedDurations : [],
     resolution: lists.supportedSizes,
     aspectRatio: lists.supportedRatios,
@@ -72,7 +41,7 @@ export function findVideoConstraints({ modelId, taskType }: ModelRequest): Upstr
       refImages: { min: taskType === 'VIDEO_EDIT' ? getVideoEditImageRange(id).min : 0, max: maxImages },
       refVideos: { max: maxVideos },
       refAudios: { max: maxAudios },
-      refImagesPlusVideos: { max: sharedSlots[id] },
+      refImagesPlusVideos: { max: config.maxImagesPlusVideos },
     }),
   };
 }

@@ -16,6 +16,7 @@ export interface RunInputs {
   maxImageCount?: number;
   maxVideoCount?: number;
   maxAudioCount?: number;
+  maxImagesPlusVideos?: number;
 }
 
 export interface RunEvaluation {
@@ -88,6 +89,12 @@ function excessOfClips(medium: '视频' | '音频', count: number, max = Infinit
     : `最多 ${max} 个参考${medium}，当前 ${count} 个（含 @ 资产），请移除多余的`;
 }
 
+function excessTogether(inputs: RunInputs): string | false {
+  const { maxImagesPlusVideos: max = Infinity } = inputs;
+  const count = inputs.activeImageCount + inputs.activeVideoCount;
+  return count > max && `的参考图与参考视频合计最多 ${max} 个，当前 ${count} 个，请移除多余的`;
+}
+
 /** Whether the prompt and the references are what the task needs. Cheap enough to ask at every key press. */
 export function validateRunInputs(inputs: RunInputs): RunEvaluation {
   const label = inputs.taskTypeLabel?.trim() || getTaskTypeLabel(inputs.activeTaskType);
@@ -96,6 +103,7 @@ export function validateRunInputs(inputs: RunInputs): RunEvaluation {
     excessOfImages(inputs),
     excessOfClips('视频', inputs.activeVideoCount, inputs.maxVideoCount),
     excessOfClips('音频', inputs.activeAudioCount, inputs.maxAudioCount),
+    excessTogether(inputs),
   ]);
   const missing = [...told(lacks(inputs)), ...excess];
   return {

@@ -64,6 +64,7 @@ export function listMissingInputs({ mode, modelId, taskType, counts, ...inputs }
     maxImageCount: limits?.maxImages,
     maxVideoCount: limits?.maxVideos,
     maxAudioCount: limits?.maxAudios,
+    maxImagesPlusVideos: context.config?.maxImagesPlusVideos,
   }).missing;
 }
 

@@ -80,7 +80,7 @@ function chooseTaskType(data: CanvasNodeData, inputs: Omit<TaskInputs, 'taskType
 
 function describeReshootProblem(modelId: string, images: number): string | undefined {
   const model = getCatalogModel(modelId);
-  const { min, max } = getVideoEditImageRange(modelId, model?.config.maxReferenceImages);
+  const { min, max } = getVideoEditImageRange(modelId);
   if (images >= min && images <= max) return undefined;
   return `「${model?.name ?? modelId}」视频重拍需要 ${min}-${max} 张参考图，当前 ${images} 张`;
 }

@@ -329,9 +329,11 @@ describe('filling the console', () => {
     expect(filled).toMatchObject({
       activeMode: 'VIDEO',
       firstFrameIndex: 1,
-      config: { aspectRatioValue: '9:16', duration: 5, klingSound: 'on' },
+      config: { duration: 5, klingSound: 'on' },
     });
-    expect([filled.activeTaskType, filled.config?.imageSize]).toEqual([undefined, undefined]);
+    // A film between two frames takes their shape, and has no size of a picture.
+    const { imageSize, aspectRatioValue } = filled.config ?? {};
+    expect([filled.activeTaskType, imageSize, aspectRatioValue]).toEqual([undefined, undefined, undefined]);
   });
 
   test.each([

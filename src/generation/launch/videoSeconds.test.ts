@@ -10,5 +10,5 @@ test('clips are measured once, but an unreadable one again; it is skipped unless
 
 test('only models that take videos in are priced by them', () => {
   const ids = ['parlo-kling-std', 'parlo-kling-2-5-turbo', 'parlo-seedance-2-0', 'parlo-wan-2-6'];
-  expect(ids.map(videoQuotePolicy)).toEqual([{ maxClips: 1 }, null, {}, null]);
+  expect(ids.map(videoQuotePolicy)).toEqual([{ maxClips: 1 }, undefined, {}, undefined]);
 });

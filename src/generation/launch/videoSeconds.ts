@@ -1,37 +1,12 @@
 import { useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { LruMap } from '@/common/lruMap';
-import { isQuillonModel } from '@/models/definitions/modelFamilies';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { probeMediaSeconds } from '@/models/media/probes';
-import { klingModels } from '@/models/video/upstreamModels';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
-import { isParloSeedanceModel } from '../rules/modelFlags';
 
-/** Some models are priced by the seconds of the videos that go in. */
-export interface VideoQuotePolicy {
-  /** Only the first clips count. */
-  maxClips?: number;
-  /** One clip that can't be measured leaves the sum open. */
-  requireAll?: boolean;
-}
-
-const policies = new Map<string, VideoQuotePolicy>([
-  ['parlo-rh-video-tools', {}],
-  ['parlo-vocal-separation', {}],
-  ['parlo-wan-2-7', { maxClips: 5 }],
-  ['parlo-wan-3-0', { maxClips: 5 }],
-  ['parlo-wan-lipsync', { maxClips: 1, requireAll: true }],
-  ['parlo-minimax-h3', { maxClips: 3, requireAll: true }],
-]);
-
-/** Null for a model whose price doesn't depend on its input videos. */
-export function videoQuotePolicy(modelId: string): VideoQuotePolicy | null {
-  if (isParloSeedanceModel(modelId)) return {};
-  const jobs = klingModels[modelId];
-  return (
-    policies.get(modelId) ?? (jobs?.motion || jobs?.edit || isQuillonModel(modelId) ? { maxClips: 1 } : null)
-  );
-}
+/** Nothing for a model whose price doesn't depend on its input videos. */
+export const videoQuotePolicy = (modelId: string) => getModelConfig(modelId)?.pricedInput;
 
 type Measure = (url: string) => Promise<number | undefined>;
 
@@ -66,7 +41,7 @@ export function useQuoteVideoSeconds(
 ): { seconds?: number; pending: boolean } {
   const isQuoted = useFeature('priceQuote.enabled');
   const hasKey = useApiConfigStore(config => config.parloApiKey !== '');
-  const policy = isQuoted && hasKey ? videoQuotePolicy(modelId) : null;
+  const policy = isQuoted && hasKey ? videoQuotePolicy(modelId) : undefined;
   const key = policy ? urls.slice(0, policy.maxClips).join('\n') : '';
   const requireAll = policy?.requireAll ?? false;
   const [measured, setMeasured] = useState({ key: '', requireAll, seconds: undefined as number | undefined });

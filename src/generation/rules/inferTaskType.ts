@@ -1,6 +1,7 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { isArkSeedanceModel, isKlingOmniModel, isParloSeedanceModel } from './modelFlags';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { isArkSeedanceModel, isParloSeedanceModel } from './modelFlags';
 import { multiReferenceVideos } from './referenceLimits';
 
 export interface TaskTypeSituation {
@@ -43,7 +44,6 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
     const isFramePair = images === 2 && videos + audios === 0;
     return first(isFramePair && 'FIRST_LAST_FRAME', images + videos + audios > 0 && 'IMG2VID') ?? 'TXT2VID';
   }
-  if (isKlingOmniModel(id) && first('IMG2VID')) return 'IMG2VID';
 
   const isSeedance = isParloSeedanceModel(id);
   const sourceTask = videos > 0 && first('VIDEO_EDIT', 'VIDEO_EXTEND');
@@ -52,7 +52,7 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
     return first(active, 'VIDEO_EXTEND') ?? 'MULTIMODAL';
   }
   if (sourceTask && !isSeedance && !(videos > 1 && first('MULTIMODAL'))) {
-    const imagesFit = id === 'parlo-kling-pro' ? images <= 4 : images >= 1 && images <= 3;
+    const imagesFit = images >= 1 && images <= 3;
     return (videos === 1 && first(imagesFit && 'VIDEO_EDIT', 'VIDEO_EXTEND')) || sourceTask;
   }
 
@@ -60,10 +60,9 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   if (fromClips) return fromClips;
   if (images === 0) return first(active === 'MULTI_REF' && active) ?? 'TXT2VID';
   if (videos > 0 && multiReferenceVideos(id) > 0) return 'MULTI_REF';
-  const fromOne = isSeedance || id === 'parlo-minimax-h3' ? 'IMG2VID' : 'FIRST_FRAME';
   return (
     first(
-      images === 1 && fromOne,
+      images === 1 && getModelConfig(id)?.onePictureTask,
       images === 2 && 'FIRST_LAST_FRAME',
       'MULTI_REF',
       'IMG2VID',

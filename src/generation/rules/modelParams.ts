@@ -20,6 +20,12 @@ export function getEffectiveLists(config: CatalogModelConfig | undefined, taskTy
   };
 }
 
+/** The most characters of a prompt; nothing where no limit is known. */
+export function promptMaxOf(modelId: string, taskType: AnyTaskType): number | undefined {
+  const config = getModelConfig(modelId);
+  return getTaskTypeOverride(config, taskType)?.promptMax ?? config?.promptMax;
+}
+
 export interface SnapshotParamFlags {
   snapshotDuration: boolean;
   snapshotVideoSize: boolean;
@@ -40,7 +46,10 @@ export function getSnapshotParamFlags(
   return {
     snapshotDuration: isVideo && choosesDuration && supportedDurations.length > 0,
     snapshotVideoSize: isVideo && supportedSizes.length > 0,
-    snapshotAspectRatio: (isImage || isVideo) && supportedRatios.length > 0,
+    snapshotAspectRatio:
+      (isImage || isVideo) &&
+      supportedRatios.length > 0 &&
+      !(isTaskType(taskType) && config?.locksRatio?.includes(taskType)),
     snapshotImageSize: isImage && supportedSizes.length > 0,
   };
 }

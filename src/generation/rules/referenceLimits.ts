@@ -1,10 +1,11 @@
 import type { TaskType } from '@/models/contract/taskTypes';
-import { isQuillonModel, isZorvikModel } from '@/models/definitions/modelFamilies';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { CatalogModel, CatalogModelConfig } from '../catalogue/modelCatalog';
 import {
   getVideoModelFlags,
   isArkSeedanceModel,
   isDoubaoSeedanceModel,
+  isKlingOmniModel,
   isParloSeedanceModel,
   isViduModel,
   type ModelDetectionFlags,
@@ -50,17 +51,13 @@ export const seedanceReferenceLimits = (config: CatalogModelConfig | undefined):
 
 /** Most models make a video from one picture. */
 export const getImageToVideoMaxImages = (modelId: string): number =>
-  modelId === 'parlo-omni-flash' || modelId.startsWith('veo3.1') ? 3 : 1;
+  getModelConfig(modelId)?.taskTypeOverrides?.IMG2VID?.maxImages ?? 1;
 
 /** How many pictures go with the video that a model edits. */
-export function getVideoEditImageRange(
-  modelId: string,
-  maxReferenceImages = 9,
-): { min: number; max: number } {
-  if (isParloSeedanceModel(modelId)) return { min: 0, max: maxReferenceImages };
-  if (isZorvikModel(modelId)) return { min: 0, max: 0 };
-  if (isQuillonModel(modelId)) return { min: 0, max: 5 };
-  return modelId === 'parlo-kling-pro' ? { min: 0, max: 4 } : { min: 1, max: 3 };
+export function getVideoEditImageRange(modelId: string): { min: number; max: number } {
+  const { minImages: min = 1, maxImages: max = 3 } =
+    getModelConfig(modelId)?.taskTypeOverrides?.VIDEO_EDIT ?? {};
+  return { min, max };
 }
 
 function multiReferenceImages(context: ModelContext): number {
@@ -72,20 +69,14 @@ function multiReferenceImages(context: ModelContext): number {
 }
 
 /** Films among the references of a model that has no task of its own for mixed ones. */
-export const multiReferenceVideos = (modelId: string): number => (modelId === 'parlo-vidu-q2-pro' ? 2 : 0);
+export const multiReferenceVideos = (modelId: string): number =>
+  getModelConfig(modelId)?.taskTypeOverrides?.MULTI_REF?.maxVideos ?? 0;
 
 function imageToVideoLimits(context: ModelContext): ReferenceLimits {
   const { selectedModelId: id, config } = context;
-  const { isKlingOmni, isVeo31, isVeo31Components } = flagsOf(context);
   if (isArkSeedanceModel(id)) return seedanceReferenceLimits(config);
-  if (isKlingOmni) {
-    // Pictures and videos share one cap.
-    const together = config?.maxReferenceImages ?? 12;
-    return limits(together, together);
-  }
-  const usual = getImageToVideoMaxImages(id);
-  if (isVeo31 || isVeo31Components || usual === 1) return limits(usual);
-  return limits(config?.maxReferenceImages ?? usual);
+  const together = isKlingOmniModel(id) ? config?.maxImagesPlusVideos : undefined;
+  return together ? limits(together, together) : limits(getImageToVideoMaxImages(id));
 }
 
 /** How many references of each kind a task of a model takes. */

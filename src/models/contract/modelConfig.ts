@@ -25,6 +25,15 @@ export interface ModelConfig
   imageSupplier?: 'runninghub';
   /** Replace the model's own lists for one task type; an empty list takes the choice away. */
   taskTypeOverrides?: Partial<Record<TaskType, TaskTypeOverride>>;
+  /** Characters. */
+  promptMin?: number;
+  promptMax?: number;
+  /** What one picture is made into. */
+  onePictureTask?: TaskType;
+  /** The films that go in are part of the price. */
+  pricedInput?: PricedInput;
+  /** These tasks take the shape of their picture, whatever was chosen. */
+  locksRatio?: readonly TaskType[];
   sends?: readonly VideoField[];
   hidden?: boolean;
   /** Only a tool can run it: as a model of its own it makes nothing. */
@@ -48,9 +57,21 @@ export type VideoField =
   | 'keepOriginalSound'
   | 'characterOrientation';
 
-/** A video model says what its requests carry: what isn't named here is never sent. */
+/** By their seconds. */
+export interface PricedInput {
+  /** Only the first clips count. */
+  maxClips?: number;
+  /** One clip that can't be measured leaves the sum open. */
+  requireAll?: boolean;
+}
+
+/** What a video model can't leave out, since nothing else would say it. */
 export interface VideoModelConfig extends ModelConfig {
+  /** What its requests carry: what isn't named here is never sent. */
   sends: readonly VideoField[];
+  promptMax: number | undefined;
+  onePictureTask: TaskType | undefined;
+  pricedInput: PricedInput | undefined;
 }
 
 export interface TaskTypeOverride {
@@ -61,6 +82,11 @@ export interface TaskTypeOverride {
   supportedSizes?: readonly string[];
   defaultSize?: string;
   supportsSound?: boolean;
+  promptMax?: number;
+  /** References, where the task takes another number than with most models. */
+  minImages?: number;
+  maxImages?: number;
+  maxVideos?: number;
 }
 
 interface ReferenceOptions {
@@ -75,6 +101,8 @@ interface ReferenceOptions {
   maxReferenceImages?: number;
   maxReferenceVideos?: number;
   maxReferenceAudios?: number;
+  /** Pictures and films share their slots. */
+  maxImagesPlusVideos?: number;
   supportsMultiReference?: boolean;
   /** Also allows the reference video type "base". */
   supportsReferenceVideo?: boolean;

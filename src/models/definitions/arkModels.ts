@@ -1,5 +1,5 @@
 import type { ModelConfig, VideoModelConfig } from '../contract/modelConfig';
-import { modelTable, secondsBetween, seedanceFields, videoRatios } from './table';
+import { modelTable, ratioOfFrames, secondsBetween, seedanceFields, videoRatios } from './table';
 
 type Described = Pick<ModelConfig, 'id' | 'name' | 'description' | 'usageTips'>;
 
@@ -8,11 +8,15 @@ const withOwnKey = '使用火山方舟 API Key 直连';
 function video(
   model: Described,
   { hasFrames = false, longest = 15, images = 9, clips = 3 } = {},
+  more: Partial<ModelConfig> = {},
 ): VideoModelConfig {
   return {
     ...model,
     mode: 'VIDEO',
     sends: seedanceFields,
+    promptMax: undefined,
+    onePictureTask: 'IMG2VID',
+    pricedInput: undefined,
     // The adapter knows the upstream names, of which an account may have others.
     providers: { volcengine: {} },
     capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],
@@ -35,6 +39,7 @@ function video(
     supportsMixedReference: true,
     supportsSound: true,
     supportsRealPersonFace: true,
+    ...more,
   };
 }
 
@@ -107,6 +112,7 @@ export const arkModels = modelTable(
       ],
     },
     { hasFrames: true, longest: 30, images: 30, clips: 10 },
+    { taskTypeOverrides: { FIRST_LAST_FRAME: ratioOfFrames } },
   ),
   image(
     {

@@ -1,5 +1,6 @@
 import type { ModelConfig } from '../contract/modelConfig';
 import type { TaskType } from '../contract/taskTypes';
+import { seedAudioLimits } from '../speech/seedAudio';
 import { modelTable } from './table';
 
 const audio = (
@@ -16,16 +17,19 @@ const audio = (
   referenceImageType: 'none',
 });
 
+export const klingTtsMaxCharacters = 1000;
+
 /** Speech, cloned voices and music of the maker's gateway. */
 export const audioModels = modelTable(
   audio('parlo-minimax-speech-hd', 'MiniMax 语音 HD', ['TXT2AUDIO'], 'minimax-speech-2.8-hd'),
   audio('parlo-minimax-speech-turbo', 'MiniMax 语音 Turbo', ['TXT2AUDIO'], 'minimax-speech-2.8-turbo'),
-  audio('parlo-kling-tts', '可灵语音', ['TXT2AUDIO'], 'kling-tts'),
+  { ...audio('parlo-kling-tts', '可灵语音', ['TXT2AUDIO'], 'kling-tts'), promptMax: klingTtsMaxCharacters },
   {
     ...audio('parlo-seed-audio', 'Seed Audio', ['TXT2AUDIO'], 'seed-audio'),
+    promptMax: seedAudioLimits.characters,
     referenceImageType: 'single',
-    maxReferenceImages: 1,
-    maxReferenceAudios: 3,
+    maxReferenceImages: seedAudioLimits.images,
+    maxReferenceAudios: seedAudioLimits.audios,
     supportsReferenceAudio: true,
   },
   {
@@ -33,7 +37,12 @@ export const audioModels = modelTable(
     maxReferenceAudios: 1,
     supportsReferenceAudio: true,
   },
-  { ...audio('parlo-vocal-separation', 'AI 人声分离', [], 'vocal-separation'), hidden: true, toolOnly: true },
+  {
+    ...audio('parlo-vocal-separation', 'AI 人声分离', [], 'vocal-separation'),
+    pricedInput: {},
+    hidden: true,
+    toolOnly: true,
+  },
   audio('suno_music', 'Suno 音乐', []),
   audio('suno_lyrics', 'Suno 歌词', []),
 );

@@ -38,10 +38,15 @@ export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
   };
 }
 
-/** How many references a request of the task API can hold. */
-export function imageReferencesOf(upstreamModel: string): Partial<ModelConfig> {
-  const { singleImageInput, editPromptImageOnly } = runningHubImageSchemas[upstreamModel] ?? {};
-  return singleImageInput || editPromptImageOnly
-    ? { referenceImageType: 'single', maxReferenceImages: 1 }
-    : { referenceImageType: 'multiRef', maxReferenceImages: 10 };
+/** How long a prompt, and how many references, a request of the task API can hold. */
+export function imageInputsOf(upstreamModel: string): Partial<ModelConfig> {
+  const { promptMin, promptMax, singleImageInput, editPromptImageOnly } =
+    runningHubImageSchemas[upstreamModel] ?? {};
+  const takesOne = singleImageInput || editPromptImageOnly;
+  return {
+    ...{ promptMin, promptMax },
+    ...(takesOne
+      ? { referenceImageType: 'single', maxReferenceImages: 1 }
+      : { referenceImageType: 'multiRef', maxReferenceImages: 10 }),
+  };
 }

@@ -1,5 +1,5 @@
 import type { ModelConfig } from '../contract/modelConfig';
-import { imageOptionsOf, imageReferencesOf } from './imageOptions';
+import { imageInputsOf, imageOptionsOf } from './imageOptions';
 import { modelTable } from './table';
 
 /** The gateway's name for a model, and what sets it apart from its kind. */
@@ -24,7 +24,7 @@ const task = (id: string, name: string, apiModelId: string, more: Partial<ModelC
     apiModelId,
     imageSupplier: 'runninghub',
     ...imageOptionsOf(apiModelId),
-    ...imageReferencesOf(apiModelId),
+    ...imageInputsOf(apiModelId),
     ...more,
   });
 
@@ -90,7 +90,9 @@ export const makerImages = modelTable(
     '4K',
   ]),
 
-  task('parlo-banana-2-lp', '香蕉2（低价）', flash),
+  task('parlo-banana-2-lp', '香蕉2（低价）', flash, {
+    taskTypeOverrides: { IMG2IMG: { promptMax: 20_000 } },
+  }),
   task('parlo-banana-pro-lp', '香蕉Pro（低价）', pro),
   task('parlo-banana-1-lp', '香蕉1（低价）', first),
   gemini('parlo-banana-2-sp', '香蕉2（特价）', 'gemini-3.1-flash-image-preview', flash),

@@ -4,6 +4,8 @@ import type { TaskType } from '../contract/taskTypes';
 import {
   asSource,
   clips,
+  frameTasks,
+  ratioOfFrames,
   secondsBetween,
   seedanceFields,
   seeded,
@@ -40,14 +42,25 @@ const fromMaterial: readonly TaskType[] = [
   'MULTIMODAL',
 ];
 
-/** The frames of an image-to-video run bring their own ratio. */
-const ratioOfFrames = { supportedRatios: [] };
+const framesBringRatio = { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames };
 
-const seedance = (id: string, name: string, longest: number, limits: Partial<ModelConfig>) =>
+/** One picture is a reference like any other. */
+const fromReferences = { onePictureTask: 'MULTI_REF', pricedInput: undefined } as const;
+
+const seedance = (
+  id: string,
+  name: string,
+  longest: number,
+  limits: ReturnType<typeof atMost>,
+  taskTypeOverrides: ModelConfig['taskTypeOverrides'] = {},
+) =>
   video({
     id,
     name,
     sends: seedanceFields,
+    promptMax: undefined,
+    onePictureTask: 'IMG2VID',
+    pricedInput: {},
     capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: videoRatios,
     defaultRatio: 'auto',
@@ -55,7 +68,11 @@ const seedance = (id: string, name: string, longest: number, limits: Partial<Mod
     defaultSize: '720p',
     supportedDurations: secondsBetween(4, longest),
     defaultDuration: 5,
-    taskTypeOverrides: { VIDEO_EDIT: asSource, VIDEO_EXTEND: ratioOfFrames },
+    taskTypeOverrides: {
+      ...taskTypeOverrides,
+      VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: limits.maxReferenceImages },
+      VIDEO_EXTEND: ratioOfFrames,
+    },
     ...everyReference,
     ...limits,
     supportsSound: true,
@@ -70,6 +87,12 @@ const klingFields = [
   'keepOriginalSound',
   'characterOrientation',
 ] as const;
+
+const klingFacts = {
+  sends: klingFields,
+  promptMax: 2500,
+  onePictureTask: 'IMG2VID',
+} as const;
 
 /** `moreTypes` is what a model does beside new videos and motion control. */
 function kling(
@@ -90,19 +113,21 @@ function kling(
   });
   return {
     ...model,
-    sends: klingFields,
+    ...klingFacts,
+    pricedInput: { maxClips: 1 },
     capabilities: [...capabilities, ...moreTypes],
     referenceImageType: 'singleOrFirstLast',
     taskTypeOverrides: {
       ...taskTypeOverrides,
       FIRST_LAST_FRAME: { supportedDurations: durations, defaultDuration: 5, ...ratioOfFrames },
-      ...(moreTypes.includes('VIDEO_EDIT') && { VIDEO_EDIT: asSource }),
+      ...(moreTypes.includes('VIDEO_EDIT') && { VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: 4 } }),
     },
   };
 }
 
 const minimaxH3 = {
   sends: [...timed, ...clips],
+  promptMax: 7000,
   capabilities: fromMaterial,
   supportedRatios: videoRatios,
   defaultRatio: 'auto',
@@ -122,6 +147,8 @@ const vidu = (
     id,
     name,
     sends: [...seeded, 'audio', 'referenceVideos'],
+    promptMax: 4000,
+    ...fromReferences,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     defaultRatio: '16:9',
@@ -135,13 +162,19 @@ const vidu = (
     supportsSound: true,
   });
 
-const wan = { defaultRatio: '16:9', defaultSize: '720P', defaultDuration: 5, ...everyReference } as const;
+const wan = {
+  ...fromReferences,
+  defaultRatio: '16:9',
+  defaultSize: '720P',
+  defaultDuration: 5,
+  ...everyReference,
+} as const;
 
 /** The videos of the maker's gateway. Their adapters know the upstream names. */
 export const makerVideos = videoTable(
   seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, atMost(9, 3)),
-  seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, atMost(30, 10)),
-  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, atMost(30, 10)),
+  seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, atMost(30, 10), framesBringRatio),
+  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, atMost(30, 10), framesBringRatio),
 
   kling('parlo-kling-pro', '可灵 3.0 Pro', secondsBetween(3, 15), ['FIRST_LAST_FRAME', 'VIDEO_EDIT']),
   kling('parlo-kling-std', '可灵 3.0 标准', secondsBetween(3, 15), ['FIRST_LAST_FRAME']),
@@ -149,29 +182,35 @@ export const makerVideos = videoTable(
   taskVideo({
     id: 'parlo-kling-2-5-turbo',
     name: '可灵 2.5 Turbo',
-    sends: klingFields,
+    ...klingFacts,
+    pricedInput: undefined,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
     supportedRatios: ['16:9', '9:16', '1:1'],
     defaultRatio: '16:9',
     supportedDurations: [5, 10],
     defaultDuration: 5,
-    taskTypeOverrides: { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames },
+    taskTypeOverrides: framesBringRatio,
     referenceImageType: 'singleOrFirstLast',
   }),
 
   video({
     ...minimaxH3,
+    onePictureTask: 'IMG2VID',
+    pricedInput: { maxClips: 3, requireAll: true },
+    locksRatio: frameTasks,
     id: 'parlo-minimax-h3',
     name: 'Minimax H3',
     supportedSizes: ['768P', '1080P'],
     defaultSize: '768P',
   }),
-  taskVideo({ ...minimaxH3, id: 'parlo-minimax-h3-lp', name: 'Minimax H3（低价）' }),
+  taskVideo({ ...minimaxH3, ...fromReferences, id: 'parlo-minimax-h3-lp', name: 'Minimax H3（低价）' }),
 
   taskVideo({
     ...wan,
     id: 'parlo-wan-3-0',
     name: '万相 3.0',
+    promptMax: undefined,
+    pricedInput: { maxClips: 5 },
     sends: [...timed, ...clips, 'audio'],
     capabilities: fromMaterial,
     supportedRatios: videoRatios,
@@ -185,6 +224,9 @@ export const makerVideos = videoTable(
     ...wan,
     id: 'parlo-wan-2-7',
     name: '万相 2.7',
+    promptMax: 5000,
+    pricedInput: { maxClips: 5 },
+    maxImagesPlusVideos: 5,
     sends: [...seeded, ...clips, 'negativePrompt'],
     capabilities: [...fromMaterial, 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
@@ -202,6 +244,8 @@ export const makerVideos = videoTable(
     ...wan,
     id: 'parlo-wan-2-6',
     name: '万相 2.6',
+    promptMax: 5000,
+    maxImagesPlusVideos: 5,
     sends: [...seeded, ...clips, 'negativePrompt'],
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'MULTIMODAL'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
@@ -216,6 +260,9 @@ export const makerVideos = videoTable(
     id: 'parlo-wan-lipsync',
     name: '万相对口型',
     sends: ['taskType', ...clips],
+    promptMax: undefined,
+    onePictureTask: undefined,
+    pricedInput: { maxClips: 1, requireAll: true },
     capabilities: ['LIP_SYNC'],
     referenceImageType: 'none',
     supportsReferenceVideo: true,
@@ -231,13 +278,15 @@ export const makerVideos = videoTable(
   }),
   vidu('parlo-vidu-q2-pro', 'Vidu Q2 Pro', 10, {
     FIRST_LAST_FRAME: { ...ratioOfFrames, supportedDurations: secondsBetween(1, 8), defaultDuration: 5 },
-    MULTI_REF: { supportsSound: false },
+    MULTI_REF: { supportsSound: false, maxVideos: 2 },
   }),
 
   taskVideo({
     id: 'parlo-rhart-v31-pro-o',
     name: 'Varenta 3.1 Pro（官）',
     sends: [...seeded, 'audio', 'negativePrompt', 'referenceVideos'],
+    promptMax: 8000,
+    ...fromReferences,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16'],
     defaultRatio: '16:9',
@@ -260,6 +309,8 @@ export const makerVideos = videoTable(
     id: 'parlo-zorvik-15-o',
     name: 'Zorvik视频 1.5（官）',
     sends: [...seeded, 'negativePrompt', 'referenceVideos'],
+    promptMax: undefined,
+    ...fromReferences,
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '3:2', '2:3'],
     defaultRatio: '16:9',
@@ -270,7 +321,7 @@ export const makerVideos = videoTable(
     taskTypeOverrides: {
       IMG2VID: ratioOfFrames,
       MULTI_REF: ratioOfFrames,
-      VIDEO_EDIT: asSource,
+      VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: 0 },
       VIDEO_EXTEND: { ...ratioOfFrames, supportedSizes: [] },
     },
     referenceImageType: 'multiRef',
@@ -282,7 +333,11 @@ export const makerVideos = videoTable(
     id: 'parlo-omni-flash',
     name: '全能视频 Omni Flash',
     sends: timed,
+    promptMax: undefined,
+    onePictureTask: 'IMG2VID',
+    pricedInput: undefined,
     capabilities: ['TXT2VID', 'IMG2VID'],
+    taskTypeOverrides: { IMG2VID: { maxImages: 3 } },
     supportedRatios: ['16:9', '9:16'],
     defaultRatio: '16:9',
     supportedSizes: ['720p', '1080p'],
@@ -296,6 +351,9 @@ export const makerVideos = videoTable(
     id: 'parlo-quillon-10',
     name: 'Quillon1.0',
     sends: [...seeded, 'referenceVideos'],
+    promptMax: 2500,
+    ...fromReferences,
+    pricedInput: { maxClips: 1 },
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT'],
     supportedRatios: ['16:9', '9:16', '1:1', '4:3', '3:4'],
     defaultRatio: '16:9',
@@ -303,7 +361,10 @@ export const makerVideos = videoTable(
     defaultSize: '1080p',
     supportedDurations: secondsBetween(3, 15),
     defaultDuration: 5,
-    taskTypeOverrides: { IMG2VID: ratioOfFrames, VIDEO_EDIT: asSource },
+    taskTypeOverrides: {
+      IMG2VID: ratioOfFrames,
+      VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: 5 },
+    },
     referenceImageType: 'multiRef',
     ...atMost(9),
     maxReferenceVideos: 1,
@@ -313,6 +374,9 @@ export const makerVideos = videoTable(
     id: 'parlo-rh-video-tools',
     name: '视频增强',
     sends: ['taskType', 'referenceVideos'],
+    promptMax: undefined,
+    onePictureTask: undefined,
+    pricedInput: {},
     capabilities: ['VIDEO_UPSCALE', 'VIDEO_FPS'],
     supportedSizes: ['1080p'],
     defaultSize: '1080p',

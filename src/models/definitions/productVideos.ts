@@ -1,7 +1,18 @@
-import type { ModelConfig } from '../contract/modelConfig';
-import { secondsBetween, seedanceFields, seeded, videoRatios, videosOf, videoTable } from './table';
+import type { ModelConfig, VideoModelConfig } from '../contract/modelConfig';
+import type { TaskType } from '../contract/taskTypes';
+import {
+  frameTasks,
+  secondsBetween,
+  seedanceFields,
+  seeded,
+  videoRatios,
+  videosOf,
+  videoTable,
+} from './table';
 
-const video = videosOf('tavrel');
+/** This gateway names no limits of prompts, and quotes no prices. */
+const video = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'promptMax' | 'pricedInput'>) =>
+  videosOf('tavrel')({ ...model, promptMax: undefined, pricedInput: undefined });
 
 /** These have builders of their own for their requests. */
 const ownRequest = [] as const;
@@ -13,9 +24,10 @@ const lengths = (supportedDurations: number[], defaultDuration = supportedDurati
 });
 
 /** Its other size is the upstream's own, which the request can't name. */
-const veo = (id: string, name: string, capabilities: ModelConfig['capabilities']) =>
+const veo = (id: string, name: string, capabilities: readonly TaskType[]) =>
   video({
     sends: ownRequest,
+    onePictureTask: capabilities.find(task => task === 'IMG2VID' || task === 'FIRST_FRAME'),
     id,
     name,
     capabilities,
@@ -25,12 +37,15 @@ const veo = (id: string, name: string, capabilities: ModelConfig['capabilities']
     ...lengths([8]),
     isDurationFixed: true,
     referenceImageType: 'multiRefOrFirstLast',
-    maxReferenceImages: capabilities?.includes('IMG2VID') ? 3 : 2,
+    ...(capabilities.includes('IMG2VID')
+      ? { maxReferenceImages: 3, taskTypeOverrides: { IMG2VID: { maxImages: 3 } } }
+      : { maxReferenceImages: 2 }),
   });
 
 const sora = (id: string, name: string) =>
   video({
     sends: ownRequest,
+    onePictureTask: 'IMG2VID',
     id,
     name,
     capabilities: ['TXT2VID', 'IMG2VID'],
@@ -46,6 +61,8 @@ const kling = (
 ) =>
   video({
     sends: ownRequest,
+    onePictureTask: 'IMG2VID',
+    locksRatio: frameTasks,
     ...model,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
     supportedRatios: ['16:9', '9:16', '1:1'],
@@ -62,6 +79,7 @@ const kling = (
 const klingOmni = (id: string, name: string, longest: number) =>
   video({
     sends: ownRequest,
+    onePictureTask: 'IMG2VID',
     id,
     name,
     capabilities: ['IMG2VID'],
@@ -72,6 +90,7 @@ const klingOmni = (id: string, name: string, longest: number) =>
     defaultMode: 'pro',
     referenceImageType: 'multiRef',
     maxReferenceImages: 12,
+    maxImagesPlusVideos: 12,
     supportsReferenceVideo: true,
     supportsKeepOriginalSound: true,
     supportsSound: true,
@@ -80,6 +99,8 @@ const klingOmni = (id: string, name: string, longest: number) =>
 const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: boolean) =>
   video({
     sends: ownRequest,
+    onePictureTask: 'IMG2VID',
+    locksRatio: frameTasks,
     id,
     name,
     capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],
@@ -95,11 +116,12 @@ const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: b
 const seedance = (
   id: string,
   name: string,
-  capabilities: ModelConfig['capabilities'],
+  capabilities: readonly TaskType[],
   more: Partial<ModelConfig> = {},
 ) =>
   video({
     sends: seedanceFields,
+    onePictureTask: 'IMG2VID',
     id,
     name,
     capabilities,
@@ -108,13 +130,14 @@ const seedance = (
     supportedSizes: ['480p', '720p', '1080p'],
     defaultSize: '720p',
     ...lengths([5, 10]),
-    referenceImageType: capabilities?.includes('FIRST_LAST_FRAME') ? 'singleOrFirstLast' : 'single',
+    referenceImageType: capabilities.includes('FIRST_LAST_FRAME') ? 'singleOrFirstLast' : 'single',
     ...more,
   });
 
 const vidu = (id: string, name: string, longest: number) =>
   video({
     sends: [...seeded, 'audio', 'voiceIds'],
+    onePictureTask: 'FIRST_FRAME',
     id,
     name,
     capabilities: ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME', 'MULTI_REF'],
@@ -141,6 +164,8 @@ export const productVideos = videoTable(
   veo('veo_3_1-lite', 'Veo 3.1 Lite（优惠）', ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME']),
   video({
     sends: ownRequest,
+    onePictureTask: 'IMG2VID',
+    locksRatio: ['IMG2VID'],
     id: 'grok-video-3',
     name: 'Grok Video 3',
     capabilities: ['TXT2VID', 'IMG2VID'],
@@ -159,6 +184,7 @@ export const productVideos = videoTable(
     'Seedance 2.0（特价）',
     ['TXT2VID', 'FIRST_LAST_FRAME', 'MULTIMODAL'],
     {
+      onePictureTask: 'MULTIMODAL',
       ...lengths(secondsBetween(4, 15), 5),
       referenceImageType: 'multiRefOrFirstLast',
       maxReferenceImages: 9,
@@ -180,6 +206,7 @@ export const productVideos = videoTable(
     'Seedance 1.0 Lite',
     ['IMG2VID', 'FIRST_LAST_FRAME', 'MULTI_REF'],
     {
+      onePictureTask: 'MULTI_REF',
       referenceImageType: 'multiRefOrFirstLast',
       maxReferenceImages: 4,
       taskTypeOverrides: { MULTI_REF: { supportedSizes: ['480p', '720p'] } },

@@ -30,6 +30,12 @@ export const seedanceFields = [...seeded, ...clips, 'audio', 'containsFace'] as 
 export const secondsBetween = (shortest: number, longest: number): number[] =>
   Array.from({ length: longest - shortest + 1 }, (_, index) => shortest + index);
 
+/** The tasks that begin with a picture. */
+export const frameTasks = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'] as const;
+
+/** The frames of a run bring their own ratio. */
+export const ratioOfFrames = { supportedRatios: [] };
+
 /** What an edited video takes from its source isn't offered for choice. */
 export const asSource = { supportedDurations: [], supportedRatios: [] };
 

@@ -1,6 +1,7 @@
 import type { AudioSettings } from '../contract/generationConfig';
 import type { OnProgress } from '../contract/generationParams';
 import { upstreamName } from '../contract/upstreamName';
+import { klingTtsMaxCharacters } from '../definitions/audioModels';
 import { resolveModelRoute } from '../definitions/modelRoutes';
 import { pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
 import type { Payment } from '../transport/gateway';
@@ -37,8 +38,6 @@ export function buildGatewayTtsBody(request: SpeechRequest) {
     },
   };
 }
-
-export const klingTtsMaxCharacters = 1000;
 
 export function checkKlingTtsText(text: string): SpeechCheck {
   if (!text.trim()) return { ok: false, error: '请输入要合成的文本' };

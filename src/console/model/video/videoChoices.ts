@@ -7,30 +7,16 @@ import {
 } from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { frameTasks } from '@/models/definitions/table';
 import type { ConfigPatch, ParamsContext } from '../records';
 
 type Tasks = readonly (TaskType | null)[];
 
-const frameTasks: Tasks = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'];
-const sourceVideoTasks: Tasks = ['VIDEO_EDIT', 'VIDEO_EXTEND'];
-const realPersonTasks: Tasks = [...frameTasks, ...sourceVideoTasks, 'MULTI_REF', 'MULTIMODAL'];
+const realPersonTasks: Tasks = [...frameTasks, 'VIDEO_EDIT', 'VIDEO_EXTEND', 'MULTI_REF', 'MULTIMODAL'];
 /** Their result has the sound of the source video, or none. */
 const keptSoundTasks: Tasks = ['MOTION_CONTROL', 'VIDEO_EDIT'];
 
 export const klingModeLabels = { std: '标准', pro: '专业' } as const;
-
-function hidesRatio({ model: { id }, activeTaskType: task }: ParamsContext): boolean {
-  if (id === 'volcengine-seedance-2-5') return task === 'FIRST_LAST_FRAME';
-  return /^parlo-seedance-2-5(-ht)?$/.test(id) && [...frameTasks, ...sourceVideoTasks].includes(task);
-}
-
-/** These videos take the shape of their picture. */
-function locksRatio({ model: { id }, activeTaskType, counts }: ParamsContext): boolean {
-  if (!frameTasks.includes(activeTaskType) || counts.image === 0) return false;
-  if (id === 'parlo-minimax-h3') return true;
-  if (id === 'grok-video-3') return activeTaskType === 'IMG2VID';
-  return id.startsWith('MiniMax-Hailuo') || (id.startsWith('kling-') && !isKlingOmniModel(id));
-}
 
 function offersFaceSwitch({ model, activeTaskType, counts }: ParamsContext): boolean {
   if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(activeTaskType)) return false;
@@ -40,7 +26,7 @@ function offersFaceSwitch({ model, activeTaskType, counts }: ParamsContext): boo
 
 /** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */
 export function videoChoices(ctx: ParamsContext) {
-  const { model, activeTaskType: task, storyboardSeconds } = ctx;
+  const { model, activeTaskType: task, counts, storyboardSeconds } = ctx;
   const { config } = model;
   const lists = getEffectiveLists(config, task);
   const isOmni = isKlingOmniModel(model.id);
@@ -50,8 +36,8 @@ export function videoChoices(ctx: ParamsContext) {
     durations: getSnapshotParamFlags(model.id, task).snapshotDuration ? durations : [],
     sizes: lists.supportedSizes,
     modes: config.supportedModes ?? [],
-    ratios: hidesRatio(ctx) ? [] : lists.supportedRatios,
-    isRatioLocked: locksRatio(ctx),
+    ratios: lists.supportedRatios,
+    isRatioLocked: counts.image > 0 && !!task && !!config.locksRatio?.includes(task),
     referenceVideoType: isOmni && !!config.supportsReferenceVideo,
     keepOriginalSound: keepsSound || (isOmni && !!config.supportsKeepOriginalSound),
     characterOrientation: !!config.supportsCharacterOrientation && task === 'MOTION_CONTROL',

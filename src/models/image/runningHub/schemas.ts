@@ -15,6 +15,9 @@ interface RatioChoice extends Choice {
 
 /** What sets the models of this route apart. Their requests differ in everything but the prompt. */
 export interface RunningHubImageSchema {
+  /** Characters. */
+  promptMin?: number;
+  promptMax?: number;
   resolution?: Choice;
   quality?: Choice;
   aspectRatio?: RatioChoice;
@@ -68,10 +71,12 @@ const gpt = '1:1 3:2 2:3 5:4 4:5 16:9 9:16 21:9 3:4 4:3 9:21 1:2 2:1 1:3 3:1';
 const zRatios = ratio('1:1 3:4 4:3 9:16 16:9 2:3 3:2', '9:16', { required: true });
 
 const gptImage: RunningHubImageSchema = {
+  promptMax: 20_000,
   resolution: choice('1k 2k 4k', '1k'),
   aspectRatio: ratio(gpt, '16:9'),
 };
 const youchuan: RunningHubImageSchema = {
+  promptMax: 8192,
   aspectRatio: ratio('1:1 4:3 3:2 16:9 3:4 2:3 9:16', '1:1'),
   verbatimModelName: true,
   fixedEndpoint: 'text-to-image',
@@ -90,6 +95,7 @@ const wanEdit: RunningHubImageSchema = {
   dimensions: { min: 512, max: 4096 },
 };
 const v1: RunningHubImageSchema = {
+  promptMax: 20_000,
   aspectRatio: ratio(`auto ${common}`, '3:4', { required: true }),
   i2iModelSuffix: 'edit',
 };
@@ -97,21 +103,25 @@ const v1: RunningHubImageSchema = {
 /** By the model id that requests carry. */
 export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
   'rhart-image-g-2-official': {
+    promptMax: 20_000,
     resolution: choice('1k 2k 4k', '2k'),
     quality: choice('low medium high', 'medium'),
     aspectRatio: ratio('1:1 1:2 2:1 1:3 3:1 2:3 3:2 3:4 4:3 4:5 5:4 9:16 21:9 9:21 16:9', '16:9'),
   },
   'rhart-image-n-pro-official': {
+    promptMax: 20_000,
     resolution: choice('1k 2k 4k', '1k'),
     aspectRatio: ratio('1:1 3:2 2:3 3:4 4:3 4:5 5:4 9:16 16:9 21:9', '3:4', { autoValue: '1:1' }),
     i2iModelSuffix: 'edit',
   },
   'rhart-image-v1-official': v1,
   'rhart-image-n-g31-flash-official': {
+    promptMax: 20_000,
     resolution: choice('1k 2k 4k', '1k'),
     aspectRatio: ratio(long, '21:9', { autoValue: '1:1' }),
   },
   'rhart-imagine-image-quality': {
+    promptMax: 4000,
     resolution: choice('1k 2k', '1k'),
     aspectRatio: ratio('1:1 16:9 9:16 4:3 3:4 3:2 2:3', '1:1'),
     i2iModelSuffix: 'edit',
@@ -119,6 +129,8 @@ export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
     numImagesRequired: true,
   },
   'rhart-image-x-official': {
+    promptMin: 5,
+    promptMax: 20_000,
     aspectRatio: ratio('1:1 16:9 9:16 4:3 3:4 3:2 2:3 2:1 20:9 9:20 1:2', '1:1'),
     i2iModelSuffix: 'edit',
     outputFormat: 'jpeg',
@@ -138,6 +150,7 @@ export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
     singleImageInput: true,
   },
   'rhart-image-n-pro': {
+    promptMax: 20_000,
     resolution: choice('1k 2k 4k', '1k'),
     aspectRatio: ratio(common, '9:16'),
     i2iModelSuffix: 'edit',

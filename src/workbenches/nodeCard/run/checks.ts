@@ -24,7 +24,7 @@ function describeMissingClip({ clip }: CardState): string | undefined {
 
 function describeReshootImages({ taskType, model, counts, refs }: CardState): string | undefined {
   if (taskType !== 'VIDEO_EDIT' || !model || refs.refVideos.length === 0) return undefined;
-  const { min, max } = getVideoEditImageRange(model.id, model.config.maxReferenceImages);
+  const { min, max } = getVideoEditImageRange(model.id);
   const [task, count] = [`「${model.name}」视频重拍`, counts.image];
   if (count < min)
     return `${task}需要 ${min}-${max} 张参考图（指定要替换/加入的元素），请连线或 @ 添加后再运行`;

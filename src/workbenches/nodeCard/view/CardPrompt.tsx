@@ -124,11 +124,7 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
         )}
         <LengthCounter
           length={prefixPrompt.length + prompt.length + suffixPrompt.length}
-          limit={getPromptMaxLength({
-            modelId: model?.id ?? '',
-            taskType: taskType ?? undefined,
-            imageCount,
-          })}
+          limit={getPromptMaxLength({ modelId: model?.id ?? '', taskType })}
         />
       </div>
     </div>
