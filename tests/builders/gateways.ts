@@ -31,6 +31,7 @@ type HostMembers = Pick<
   | 'cosyvoiceWebSocketSynthesize'
   | 'uploadToTos'
   | 'arkAssetCall'
+  | 'logError'
 >;
 
 /** The host's own requests and uploads, without a window between it and the page. */
@@ -59,7 +60,19 @@ function hostMembers({ installation }: Sandbox): HostMembers {
     cosyvoiceWebSocketSynthesize: member('cosyvoiceWebSocketSynthesize'),
     uploadToTos: member('uploadToTos'),
     arkAssetCall: member('arkAssetCall'),
+    logError() {},
   };
+}
+
+/** The references that an upstream was given, in their order: by their addresses, or in the body itself. */
+export async function deliveredTo(body: unknown): Promise<string[]> {
+  const found = JSON.stringify(body).matchAll(
+    /"(https?:[^"]+)"|(?:;base64,|"(?:data|image|image_tail)":")([\w+/=]+)"/g,
+  );
+  const texts = [...found].map(([, url, base64 = '']) =>
+    url ? fetch(url).then(reply => reply.text()) : atob(base64),
+  );
+  return [...new Set(await Promise.all(texts))];
 }
 
 /**

@@ -21,12 +21,14 @@ const needs: Partial<Record<TaskType, ReferenceCounts>> = {
   LIP_SYNC: [0, 1, 1],
   VIDEO_UPSCALE: [0, 1, 0],
   VIDEO_FPS: [0, 1, 0],
+  VOICE_CLONE: [0, 0, 1],
 };
 
 export function referencesFor(config: ModelConfig, type: TaskType): ReferenceCounts {
   // Only Seedance joins several videos, and Zorvik edits by words alone.
   if (type === 'VIDEO_EXTEND' && !config.id.includes('seedance')) return [0, 1, 0];
   if (type === 'VIDEO_EDIT' && isZorvikModel(config.id)) return [0, 1, 0];
+  if (type === 'TXT2AUDIO') return [0, 0, config.supportsReferenceAudio ? 1 : 0];
   const [images, videos, audios] = needs[type] ?? [0, 0, 0];
   const { maxReferenceImages = images, maxReferenceVideos = videos, maxReferenceAudios = audios } = config;
   return [
@@ -36,11 +38,13 @@ export function referencesFor(config: ModelConfig, type: TaskType): ReferenceCou
   ];
 }
 
+const subtypes = { image: 'png', video: 'mp4', audio: 'mpeg' };
+
 /** References of this machine, each of which says what it is: "image 2". */
-const local = (kind: 'image' | 'video' | 'audio', subtype: string, count: number) =>
+export const localReferences = (kind: keyof typeof subtypes, count: number) =>
   Array.from(
     { length: count },
-    (_, index) => `data:${kind}/${subtype};base64,${btoa(`${kind} ${index + 1}`)}`,
+    (_, index) => `data:${kind}/${subtypes[kind]};base64,${btoa(`${kind} ${index + 1}`)}`,
   );
 
 /**
@@ -71,8 +75,8 @@ export function modelRun(
     aspectRatio: pick(own.supportedRatios ?? config.supportedRatios),
     quality: pick(config.supportedQualities),
     ...(isVideo ? { videoSize: size, duration, seconds: duration?.toString() } : { imageSize: size }),
-    referenceImages: local('image', 'png', images),
-    referenceVideos: local('video', 'mp4', videos),
-    referenceAudios: local('audio', 'mpeg', audios),
+    referenceImages: localReferences('image', images),
+    referenceVideos: localReferences('video', videos),
+    referenceAudios: localReferences('audio', audios),
   };
 }

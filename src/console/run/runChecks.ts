@@ -1,9 +1,8 @@
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { type RunEvaluation, validateRunInputs } from '@/generation/checks/validateRunInputs';
+import type { RunEvaluation } from '@/generation/checks/validateRunInputs';
+import { evaluateInputs } from '@/generation/launch/checkRun';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
-import { isFirstLastFrameBlocked } from '@/generation/rules/autoTaskType';
 import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { shotMovementText } from '@/generation/shots/movementText';
@@ -32,22 +31,15 @@ const hasPromptInput = (state: ConsoleState, references: References): boolean =>
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
-  const { activeTaskType, selectedModelId } = state;
-  const { slots } = references;
-  const counts = sentCounts(references);
-  return validateRunInputs({
-    activeTaskType,
-    taskTypeLabel: getModelTaskTypeLabel(activeTaskType, state),
-    activeImageCount: counts.image,
-    activeVideoCount: counts.video,
-    activeAudioCount: counts.audio,
+  const { image: images, video: videos, audio: audios } = sentCounts(references);
+  return evaluateInputs({
+    mode: state.activeMode,
+    modelId: state.selectedModelId,
+    taskType: state.activeTaskType,
+    counts: { images, videos, audios },
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
-    firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(selectedModelId, currentResolutionOf(state)),
-    maxImageCount: slots.image,
-    maxVideoCount: slots.video,
-    maxAudioCount: slots.audio,
-    maxImagesPlusVideos: getCatalogModel(selectedModelId)?.config.maxImagesPlusVideos,
+    videoResolution: currentResolutionOf(state),
   });
 }
 

@@ -7,7 +7,7 @@ import { motionReferenceLimits } from '@/models/video/klingMotion';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { checkRunConstraints } from '../checks/checkRunConstraints';
 import { checkReferenceMedia } from '../checks/referenceMedia';
-import { validateRunInputs } from '../checks/validateRunInputs';
+import { type RunEvaluation, validateRunInputs } from '../checks/validateRunInputs';
 import type { RunNodeData } from '../records';
 import { isFirstLastFrameBlocked } from '../rules/autoTaskType';
 import { inferTaskType } from '../rules/inferTaskType';
@@ -24,6 +24,8 @@ export interface TaskInputs {
   modelId: string;
   taskType: TaskType | null | undefined;
   counts: { images: number; videos: number; audios: number };
+  /** All selected sounds, of which a run may take fewer. */
+  selectedAudioCount?: number;
   hasPromptInput: boolean;
   videoResolution?: string;
 }
@@ -39,16 +41,8 @@ export function inferTaskOf({ mode, modelId, taskType, counts }: Omit<TaskInputs
   });
 }
 
-/** What a task lacks or has too much of, in the user's words. */
-export function listMissingInputs({ mode, modelId, taskType, counts, ...inputs }: TaskInputs): string[] {
-  if (mode === 'TEXT') return [];
-  // It has no reference slots, and works on one pair.
-  if (taskType === 'LIP_SYNC') {
-    const { videos, audios } = counts;
-    return videos === 1 && audios === 1
-      ? []
-      : [`对口型需恰好 1 个视频和 1 个音频，当前 ${videos} 个视频、${audios} 个音频`];
-  }
+/** Whether the references and the prompt suit the task. */
+export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: TaskInputs): RunEvaluation {
   const context = { selectedModelId: modelId, config: getCatalogModel(modelId)?.config };
   // Sound models have no reference slots: their sources are checked by rules of their own.
   const limits = mode === 'AUDIO' ? undefined : getReferenceLimits(taskType, context);
@@ -58,14 +52,25 @@ export function listMissingInputs({ mode, modelId, taskType, counts, ...inputs }
     activeImageCount: counts.images,
     activeVideoCount: counts.videos,
     activeAudioCount: counts.audios,
-    selectedAudioCount: counts.audios,
+    selectedAudioCount: inputs.selectedAudioCount ?? counts.audios,
     hasPromptInput: inputs.hasPromptInput,
     firstLastFrameResolutionBlocked: isFirstLastFrameBlocked(modelId, inputs.videoResolution),
     maxImageCount: limits?.maxImages,
     maxVideoCount: limits?.maxVideos,
     maxAudioCount: limits?.maxAudios,
     maxImagesPlusVideos: context.config?.maxImagesPlusVideos,
-  }).missing;
+  });
+}
+
+/** What a task lacks or has too much of, in the user's words. */
+export function listMissingInputs(run: TaskInputs): string[] {
+  if (run.mode === 'TEXT') return [];
+  if (run.taskType !== 'LIP_SYNC') return evaluateInputs(run).missing;
+  // It has no reference slots, and works on one pair.
+  const { videos, audios } = run.counts;
+  return videos === 1 && audios === 1
+    ? []
+    : [`对口型需恰好 1 个视频和 1 个音频，当前 ${videos} 个视频、${audios} 个音频`];
 }
 
 type ReferenceLists = Pick<

@@ -1,5 +1,5 @@
 import { practiceKeys } from '@sandbox/storage/volcengineSignature';
-import { startGateways } from '@tests/builders/gateways';
+import { deliveredTo, startGateways } from '@tests/builders/gateways';
 import { modelRun, referencesFor } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
 import { toOverseasTosConfig, writeOverseasTosConfig } from '../ark/overseasStorage';
@@ -27,17 +27,6 @@ const casesOf = (configs: readonly ModelConfig[]) =>
       (config.capabilities ?? []).map((type, turn) => [config.id, provider, type, turn, config] as const),
     ),
   );
-
-/** The references that an upstream was given, in their order: by their addresses, or in the body itself. */
-async function deliveredTo(body: unknown): Promise<string[]> {
-  const found = JSON.stringify(body).matchAll(
-    /"(https?:[^"]+)"|(?:;base64,|"(?:data|image|image_tail)":")([\w+/=]+)"/g,
-  );
-  const texts = [...found].map(([, url, base64 = '']) =>
-    url ? fetch(url).then(reply => reply.text()) : atob(base64),
-  );
-  return [...new Set(await Promise.all(texts))];
-}
 
 async function expectReferences(config: ModelConfig, type: TaskType): Promise<void> {
   const { body } = (await gateways.tasks()).at(-1) as { body: Record<string, unknown> };

@@ -52,6 +52,7 @@ export function taskTypeContext(model: Model, counts: ByKind<number>, resolution
     /** The most images that the model itself names, else the usual number. */
     maxOr: (usual: number) => config.maxReferenceImages || usual,
     multimodalLimits: multimodalLimitsOf(config),
+    maxImagesPlusVideos: config.maxImagesPlusVideos ?? Infinity,
     videoEditImages: getVideoEditImageRange(id),
     img2VidMax: getImageToVideoMaxImages(id),
     isFirstLastFrameBlocked: isFirstLastFrameBlocked(id, resolution),

@@ -94,6 +94,8 @@ function referencesFit(type: TaskType, context: TaskTypeContext): boolean {
       return within(videos, [1, maxExtendVideos(context)]);
     case 'MOTION_CONTROL':
       return images === 1 && videos === 1;
+    case 'MULTIMODAL':
+      return images + videos <= context.maxImagesPlusVideos;
     default:
       return within(images, imageNeeds(context)[type] ?? [0, Infinity]);
   }
@@ -153,6 +155,7 @@ export function isOverTaskTypeLimit(type: TaskType, context: TaskTypeContext): b
   const { family, images, videos, audios } = context;
   if (type === 'VIDEO_EDIT') return exceedsVideoEdit(context);
   if (type === 'MOTION_CONTROL') return videos > 1 || images > 1;
+  if (type === 'MULTIMODAL') return images + videos > context.maxImagesPlusVideos;
   if (family === 'volcengineSeedance' && type === 'IMG2VID') return exceedsMultimodalLimits(context);
   if (family === 'volcengineSeedance' && type === 'FIRST_LAST_FRAME' && videos + audios > 0) return true;
   const [count, cap = Infinity] = countAndCap(type, context);
