@@ -52,7 +52,6 @@ vi.mock('@/generation/services', async () => {
       await dispatchGenerationByMode(deps, request).catch(error => failures.push(error));
       return { text: '好' };
     },
-    announce: run => run(),
     orders: orderDevice().openPage().book,
     holdLock: () => () => {},
     saveSoon() {},

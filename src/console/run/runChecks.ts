@@ -22,15 +22,21 @@ export function hasActiveSettings(state: ConsoleState): boolean {
   return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
 }
 
+const hasPromptText = (state: ConsoleState, references: References): boolean =>
+  /\S/.test(state.prompt) || references.promptSourceItems.length > 0;
+
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
-  /\S/.test(state.prompt) ||
-  references.promptSourceItems.length > 0 ||
+  hasPromptText(state, references) ||
   (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.selectedModelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
+  // A text has no task that could name what it lacks: the press tells it.
+  if (state.activeMode === 'TEXT' && !hasPromptText(state, references)) {
+    return { status: 'blocked', missing: [], warnings: [] };
+  }
   const { image: images, video: videos, audio: audios } = sentCounts(references);
   return evaluateInputs({
     mode: state.activeMode,
