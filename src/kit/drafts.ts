@@ -72,6 +72,8 @@ export const drafts = {
     waiting.set(keyOf(place), { at: Date.now(), value });
     storeSoon();
   },
+  /** What only this page holds. */
+  unstored: (): unknown[] => [...waiting.values()],
   remove(place: string): void {
     const key = keyOf(place);
     waiting.delete(key);

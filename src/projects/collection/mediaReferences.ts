@@ -2,6 +2,7 @@ import { openDB } from 'idb';
 import { openDocument } from '@/canvas/model/openDocument';
 import { databases } from '@/common/databases';
 import { collectPathRefs } from '@/common/pathRefs';
+import { drafts } from '@/kit/drafts';
 
 /** Rows that name every file that was ever stored, and so keep none. Any other row counts, also one of a new store. */
 function isIndexRow(database: string, store: string, row: { state?: unknown } | undefined): boolean {
@@ -25,7 +26,7 @@ async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void>
   }
 }
 
-const unstored = new Set<() => unknown>();
+const unstored = new Set<() => unknown>([drafts.unstored]);
 
 /** For what the page only holds, and may still put on a canvas. */
 export const joinMediaReferences = (read: () => unknown) => void unstored.add(read);

@@ -5,6 +5,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { drafts } from '@/kit/drafts';
 import { collectMediaReferences } from '@/projects/collection/mediaReferences';
 import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
@@ -102,12 +103,15 @@ test('copied nodes are pasted also after a look at another window, unless someth
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
 });
 
-test('media of copied nodes are in use, also when their project has gone', async () => {
+test('media of copied nodes are in use, also when their project has gone, and those of a draft too long to be stored', async () => {
+  drafts.write('marks', { picture: 'asset:///root/images/b.png', marks: '-'.repeat(200_000) });
   installCanvas({ nodes: [node('old', { image: 'asset:///root/images/a.png' })] });
   selectNodes(['old']);
   handleCopy();
   installCanvas({ nodes: [] });
-  expect(await collectMediaReferences()).toContain('asset:///root/images/a.png');
+  expect(await collectMediaReferences()).toEqual(
+    expect.arrayContaining(['asset:///root/images/a.png', 'asset:///root/images/b.png']),
+  );
 });
 
 test('five files stand in rows of three and two', async () => {
