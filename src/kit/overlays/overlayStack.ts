@@ -34,9 +34,13 @@ function closeModal(event: KeyboardEvent) {
   top.close();
 }
 
-/** The controls of a film or sound keep every key to themselves: after a click on its seek bar Escape would be heard by nobody. */
+/**
+ * The controls of a film keep every key to themselves: after a click on its seek bar Escape would be heard by nobody. The
+ * film as a whole lets it through, and still plays and pauses by the space bar.
+ */
 function takeBackKeys({ target }: FocusEvent) {
-  if (target instanceof HTMLMediaElement && !target.matches(':focus-visible')) target.blur();
+  if (target instanceof HTMLMediaElement && !target.matches(':focus-visible'))
+    target.focus({ preventScroll: true });
 }
 
 function enter(overlay: OpenOverlay): () => void {
