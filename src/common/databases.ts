@@ -7,6 +7,8 @@ export const databases = {
   studio: { name: 'OrvexaDB', belongsTo: 'projects' },
   /** What could be read of a damaged one, until a new one has taken it. */
   rescued: { name: 'OrvexaDB-rescued', belongsTo: 'projects' },
+  /** Files that wait for the chat's next question. */
+  chatFiles: { name: 'OrvexaChatFilesDB', belongsTo: 'work' },
   /** Films of digital humans, and what can be used again of them. */
   avatarAssets: { name: 'OrvexaAvatarAssetDB', belongsTo: 'work' },
   /** Digital humans, those in the making, and the portraits of their studio. */

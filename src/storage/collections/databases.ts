@@ -63,6 +63,7 @@ export const getNodeWorkDB = createOpener(
   ['outcomes', 'missedWrites'],
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', databases.music.name, ['songs']);
+export const getChatFilesDB = createOpener('chat', 'getChatFilesDB', databases.chatFiles.name, ['files']);
 export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, ['history']);
 export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.orders.name, ['orders', 'runs']);
 

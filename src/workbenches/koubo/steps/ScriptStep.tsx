@@ -44,7 +44,11 @@ const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
 function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
   const saved = draftOf(output);
   const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
-  const draft = isEqual(kept.saved, saved) ? kept.draft : saved;
+  // A title that a run has only derived doesn't outdo one that was typed meanwhile.
+  const typedTitle = output?.titleAuto && kept.draft.title !== kept.saved.title && kept.draft.title;
+  const draft = isEqual(kept.saved, saved)
+    ? kept.draft
+    : { ...saved, ...(typedTitle && { title: typedTitle }) };
   const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
   return [draft, change] as const;
 }

@@ -21,6 +21,7 @@ import { ComposerChips } from './ComposerChips';
 import styles from './composer.module.css';
 import { addMention, setComposerText, startComposer, useComposer } from './composerStore';
 import { addComposerFiles } from './files';
+import { keepComposerFiles } from './keptFiles';
 import { useReferenceItems } from './references';
 import { allMentions, sendComposerMessage, sentByName } from './send';
 import { TemplatePopover } from './TemplatePopover';
@@ -71,7 +72,10 @@ export function Composer() {
   const [field, setField] = useState<HTMLTextAreaElement | null>(null);
   const [picker, setPicker] = useState<OpenPicker>();
   useReferenceItems();
-  useEffect(startComposer, []);
+  useEffect(() => {
+    startComposer();
+    void keepComposerFiles();
+  }, []);
 
   const takeField = useCallback((element: HTMLTextAreaElement | null) => {
     setField(element);

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { getChatFilesDB } from '@/storage/collections/databases';
+import { removeFile, useComposer } from './composerStore';
+import { addComposerFiles } from './files';
+import { keepComposerFiles } from './keptFiles';
+
+const textFile = (name: string) => new File(['story'], name, { type: 'text/plain' });
+const names = (files: readonly File[]) => files.map(({ name }) => name);
+
+test('files that were not sent are there after a restart, until a hand takes them away', async () => {
+  const database = await getChatFilesDB();
+  await database.put('files', { id: '', files: [textFile('a.txt')] });
+  await keepComposerFiles();
+  const waiting = () => useComposer.getState().files;
+  await expect.poll(() => names(waiting().map(({ file }) => file))).toEqual(['a.txt']);
+  const stored = async () => names((await database.get('files', '')).files);
+  addComposerFiles([textFile('b.txt')]);
+  await expect.poll(stored).toEqual(['a.txt', 'b.txt']);
+  for (const { id } of waiting()) removeFile(id);
+  await expect.poll(stored).toEqual([]);
+});
