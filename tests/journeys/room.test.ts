@@ -57,16 +57,20 @@ test('in the smallest window a card is whole and free, and a locked console give
 test('nothing lies on a selected picture at the upper right of the canvas', async () => {
   await page.setViewportSize({ width: 1280, height: 720 });
   const { url } = await newPicture(studio, '岸');
-  const size = { width: 480, height: 270 };
-  await openProjectWith(studio, { nodes: [node('shore', { image: url }, { ...size, style: size })] });
-  const shore = await nodeOnCanvas(studio, 'shore').boundingBox();
-  if (!shore) throw new Error('The picture is not on screen.');
+  await openProjectWith(studio, { nodes: [node('shore', { image: url })] });
   await page.mouse.move(640, 300);
-  await page.mouse.wheel(shore.x + shore.width - 1160, shore.y - 100);
+  // It takes its picture's shape meanwhile.
+  await expect
+    .poll(async () => {
+      const { x = 0, y = 0, width = 0 } = (await nodeOnCanvas(studio, 'shore').boundingBox()) ?? {};
+      const way = [x + width - 1160, y - 100] as const;
+      await page.mouse.wheel(...way);
+      return Math.hypot(...way);
+    }, patience)
+    .toBeLessThan(1);
   await nodeOnCanvas(studio, 'shore').click({ position: { x: 20, y: 40 } });
   await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
-  // Its corners are round.
-  await expect.poll(() => coveredShare('.react-flow__node[data-id="shore"]'), patience).toBeLessThan(0.02);
+  await expect.poll(() => coveredShare('.react-flow__node[data-id="shore"]'), patience).toBe(0);
   await screenshot(studio, 'room-edge');
 });
 
