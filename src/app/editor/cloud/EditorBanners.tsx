@@ -9,6 +9,7 @@ import {
 } from '@/canvas/model/readonlyState';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { coversCanvas } from '@/kit/covers/covers';
 import { toast } from '@/kit/dialogs/toast';
 import { Banner } from '@/kit/status/Banner';
 import { zLayers } from '@/kit/zLayers';
@@ -28,7 +29,7 @@ export function EditorBanners({ projectId }: { projectId: string }) {
   const { session, deviceLabel, requestEdit } = useProjectPresence(projectId, reason);
   useEffect(() => startCloudServices(projectId), [projectId]);
   return (
-    <div className={styles.banners} style={{ zIndex: zLayers.CHROME }}>
+    <div ref={coversCanvas('rail')} className={styles.banners} style={{ zIndex: zLayers.CHROME }}>
       {reason && (
         <ReadOnlyBanner
           projectId={projectId}
