@@ -47,7 +47,7 @@ function isOwnSentence(error: unknown, text: string): boolean {
   for (let at: unknown = error; at instanceof Error; at = at.cause) {
     if ('failure' in at || 'status' in at || hasTaskFailed(at)) return false;
   }
-  return !/[{}<>]|[a-z] [a-z]{2}/.test(text);
+  return !/[{}<>]|[a-z] [a-z]{2}|[a-z][A-Z]/.test(text);
 }
 
 /**

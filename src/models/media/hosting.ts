@@ -1,9 +1,7 @@
 import { decodeAssetText, isAssetReference } from '@/common/assetUrl';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { base64DataUrlToBlob } from '@/common/localUrl';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
-import { humanizeErrorText } from '@/models/errors/errorText';
-import { wrapError } from '@/models/transport/wrapError';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
@@ -95,11 +93,9 @@ export async function hostReferenceMedia(
       return uploaded.url;
     } catch (cause) {
       const said = errorMessage(cause).replace(/^\[COS\] (上传失败: )?/, '');
-      const status = /HTTP (\d{3})/.exec(said)?.[1];
-      throw wrapError(
-        cause,
-        `参考素材上传图床失败：${humanizeErrorText(status ? `HTTP ${status}: ` : said)}`,
-      );
+      const status = Number(/HTTP (\d{3})/.exec(said)?.[1]) || undefined;
+      const failure = failedAt('参考素材上传图床失败', status ? `HTTP ${status}` : said);
+      throw Object.assign(failure, { cause, ...(status && { status }) });
     }
   }
 

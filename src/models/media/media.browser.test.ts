@@ -147,11 +147,13 @@ describe('hosting', () => {
     expect(readAssetFile).not.toHaveBeenCalled();
   });
 
-  it('says at which step an upload failed', async () => {
-    await host({ uploadToCos: async () => ({ success: false, error: '[COS] 拒绝' }) });
-    await expect(hostReferenceMedia(['data:image/png;base64,CQkJCQ=='])).rejects.toThrow(
-      '参考素材上传图床失败：拒绝',
-    );
+  it('says at which step an upload failed, and with what status', async () => {
+    const failing = async (error: string) => {
+      await host({ uploadToCos: async () => ({ success: false, error }) });
+      return hostReferenceMedia(['data:image/png;base64,CQkJCQ==']).catch(failure => failure);
+    };
+    expect(await failing('[COS] 拒绝')).toMatchObject({ message: '参考素材上传图床失败：拒绝' });
+    expect(await failing('[COS] STS 签发失败（HTTP 401）')).toMatchObject({ status: 401 });
   });
 });
 
