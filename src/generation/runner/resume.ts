@@ -172,7 +172,7 @@ export function createResumer(collaborators: Collaborators) {
 
   /** The page that was killed had no time to save what it had ordered for the node. */
   async function resumeFromBook({ id, data: { loadingStartedAt = 0 } }: ContentNode) {
-    const orderedFor = await orders.openOrders({ projectId: nodes.projectOf(id), id });
+    const orderedFor = await orders.openOrders({ projectId: nodes.projectOf(id), id }).catch(() => []);
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
     if (!isSame || hasRunningTask(id) || hasResumingTask(id)) return;
