@@ -103,6 +103,16 @@ test('of a large cast only those on the page are shown to the model, then what i
   expect(chosen(names.slice(1))[0]).toBe('asset://壬');
 });
 
+test('the prompt tells of no reference picture that does not go with it', () => {
+  const names = '甲乙丙丁戊己'.split('');
+  const comic = comicWith({
+    characters: names.map(name => character(name)),
+    assets: names.map(name => asset('character', name)),
+  });
+  const { prompt, references } = pageOrderOf(page(), comic, bare);
+  expect([references.length, prompt.match(/已提供主参考图/g)?.length]).toEqual([5, 5]);
+});
+
 describe('a page is paid for once', () => {
   const comic = comicWith({ characters: [character('甲')], assets: [asset('character', '甲')] });
   const refusal = (status: number) =>

@@ -5,8 +5,8 @@ import { statusOf } from '@/models/transport/errors';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { ComicPage, ComicProject, ComicPromptSet } from '../../records';
 import { composePageImagePrompt } from '../prompt/pagePrompt';
-import { comicImageModel, takesReferences } from './imageModel';
-import { choosePageReferences, usableReferences } from './pageReferences';
+import { comicImageModel } from './imageModel';
+import { pageReferencesOf, usableReferences } from './pageReferences';
 
 const pageRatio = '3:4';
 const mostSeeds = 2 ** 31 - 2;
@@ -53,7 +53,7 @@ export const pageOrderOf = (page: ComicPage, comic: ComicProject, promptSet: Com
   model: comicImageModel(comic),
   prompt: composePageImagePrompt(page, comic, promptSet),
   aspectRatio: pageRatio,
-  references: takesReferences(comic) ? choosePageReferences(page, comic) : [],
+  references: pageReferencesOf(page, comic),
   resultId: page.id,
 });
 

@@ -4,6 +4,7 @@ import { storedSize } from '@/models/media/hosting';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import type { ComicAsset, ComicPage, ComicProject } from '../../records';
 import { namedFirst, pageTextOf } from '../prompt/pageFacts';
+import { takesReferences } from './imageModel';
 
 const mostReferences = 5;
 const mostBytes = 5 * 1024 * 1024;
@@ -34,6 +35,10 @@ export function choosePageReferences(
   const images = [...sheets, ...others].map(({ image = '' }) => image.trim());
   return [...new Set(images)].slice(0, mostReferences);
 }
+
+/** Those that go with the page's order. */
+export const pageReferencesOf = (page: ComicPage, comic: ComicProject): string[] =>
+  takesReferences(comic) ? choosePageReferences(page, comic) : [];
 
 async function usableReference(url: string): Promise<string> {
   const size = await storedSize(url);

@@ -2,6 +2,7 @@ import { type ComicPlanKey, knownPlanKey } from '../../planKeys';
 import { defaultStyleId } from '../../project/comicProject';
 import type { ComicPage, ComicProject, ComicPromptSet } from '../../records';
 import { findEnabledTemplate } from '../../story/templates';
+import { pageReferencesOf } from '../drawing/pageReferences';
 import { composePageBlock } from './pageBlock';
 import { pageTextOf } from './pageFacts';
 import { composeReferenceBlock } from './referenceBlock';
@@ -36,7 +37,11 @@ export function composePageImagePrompt(
     findEnabledTemplate(comic, 'image_system'),
     styleCore,
     composePageBlock(page, comic.characters, styleName).trim(),
-    composeReferenceBlock(comic, { styleName, styleCore, pageText: pageTextOf(page) }).trim(),
+    composeReferenceBlock(comic, {
+      ...{ styleName, styleCore },
+      pageText: pageTextOf(page),
+      pictures: pageReferencesOf(page, comic),
+    }).trim(),
     findEnabledTemplate(comic, 'image_suffix'),
   ]
     .filter(Boolean)

@@ -21,15 +21,23 @@ export function referenceStatusText(
   return `已提供画风/形象参考图，视觉方向优先按参考图${seen && `；分析描述：${seen}`}`;
 }
 
-const statusOf = (asset: ComicAsset | undefined) =>
-  referenceStatusText(Boolean(asset?.image), Boolean(asset?.styleImage), asset?.styleDescription);
+/** `pictures` are those that the model gets. */
+const statusOf = (asset: ComicAsset | undefined, pictures: readonly string[]) =>
+  referenceStatusText(
+    pictures.includes(asset?.image?.trim() ?? ''),
+    Boolean(asset?.styleImage),
+    asset?.styleDescription,
+  );
 
 function cutStyle(style: string): string {
   const text = style.trim();
   return text.length > longestStyle ? `${clean(text.slice(0, longestStyle))}。` : text;
 }
 
-function characterLines({ characters, assets }: Pick<ComicProject, 'characters' | 'assets'>): string[] {
+function characterLines(
+  { characters, assets }: Pick<ComicProject, 'characters' | 'assets'>,
+  pictures: readonly string[],
+): string[] {
   const sheets = new Map(
     assets.filter(({ type }) => type === 'character').map(asset => [clean(asset.name), asset]),
   );
@@ -41,7 +49,7 @@ function characterLines({ characters, assets }: Pick<ComicProject, 'characters' 
     const words = [clean(character.role), description].filter(Boolean).join('；') || name;
     const features = identityFeaturesOf(description);
     return {
-      anchor: `- 角色 ${name}：${words}。参考状态：${statusOf(sheet)}。`,
+      anchor: `- 角色 ${name}：${words}。参考状态：${statusOf(sheet, pictures)}。`,
       features: features.length > 0 ? `- ${name}：${features.join('；')}` : '',
     };
   });
@@ -60,11 +68,16 @@ function characterLines({ characters, assets }: Pick<ComicProject, 'characters' 
   ];
 }
 
+interface PageFacts {
+  pageText: string;
+  pictures: readonly string[];
+}
+
 function assetLines(
   assets: readonly ComicAsset[],
   type: ComicAsset['type'],
   label: string,
-  pageText: string,
+  { pageText, pictures }: PageFacts,
 ) {
   const known = assets.filter(asset => asset.type === type && clean(asset.name));
   if (known.length === 0) return [];
@@ -73,7 +86,7 @@ function assetLines(
     .map(asset => {
       const rule = clean(asset.variationRule);
       const words = [clean(asset.description) || clean(asset.name), rule && `变化规则：${rule}`];
-      return `- ${label} ${clean(asset.name)}：${words.filter(Boolean).join('；')}。参考状态：${statusOf(asset)}。`;
+      return `- ${label} ${clean(asset.name)}：${words.filter(Boolean).join('；')}。参考状态：${statusOf(asset, pictures)}。`;
     });
   return [`${label}一致性锚点：`, ...lines];
 }
@@ -81,7 +94,7 @@ function assetLines(
 /** What holds for the whole comic: its style, its characters, and the places and things that come back. */
 export function composeReferenceBlock(
   comic: Pick<ComicProject, 'meta' | 'characters' | 'assets'>,
-  { styleName, styleCore, pageText }: { styleName: string; styleCore: string; pageText: string },
+  { styleName, styleCore, ...page }: PageFacts & { styleName: string; styleCore: string },
 ): string {
   const { worldAnchors } = comic.meta;
   const texts = Array.isArray(worldAnchors) ? worldAnchors.filter(anchor => typeof anchor === 'string') : [];
@@ -92,9 +105,9 @@ export function composeReferenceBlock(
     `统一画面风格锁定：${styleName}。全篇漫画使用同一套线条、光影、质感、色彩、镜头语言与分格美学，任何一页都不得切换风格。`,
     style && `当前画风核心描述：${style}`,
     ...(anchors.length > 0 ? ['旧版世界观锚点：', ...anchors.map(anchor => `- ${anchor}`)] : []),
-    ...characterLines(comic),
-    ...assetLines(comic.assets, 'scene', '场景', pageText),
-    ...assetLines(comic.assets, 'prop', '道具', pageText),
+    ...characterLines(comic, page.pictures),
+    ...assetLines(comic.assets, 'scene', '场景', page),
+    ...assetLines(comic.assets, 'prop', '道具', page),
     '执行规则：本页提示词与以上设定冲突时，以设定为准；旧参考图与最新身份特征冲突时，以文字特征为准；重新生成单页时，保持同样的画风与角色设定。',
   ]);
 }
