@@ -118,6 +118,7 @@ export function FieldSpecimens() {
       </Specimen>
       <Specimen name="Select">
         <Select aria-label="模型" value={model} onChange={setModel} options={models} />
+        <Select aria-label="小" size="sm" value={model} onChange={setModel} options={models} />
         <Select aria-label="空列表" value={undefined} onChange={setModel} options={[]} />
         <Select aria-label="停用" value="fine" onChange={setModel} options={models} disabled />
       </Specimen>
