@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, posix, relative, sep } from 'node:path';
-import { refusal, roomOf } from './rooms';
+import { refusal, roomOf, workbenchRefusal } from './rooms';
 
 const source = join(import.meta.dirname, '..', 'src');
 const importPattern =
@@ -26,7 +26,7 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
   for (const match of text.matchAll(importPattern)) {
     const target = pathInSource(file, match[2] ?? match[3] ?? '');
     const to = target && roomOf(target);
-    const reason = to && refusal(from, to, match[1] !== undefined);
+    const reason = to && (refusal(from, to, match[1] !== undefined) ?? workbenchRefusal(file, target));
     if (!reason) continue;
     const line = text.slice(0, match.index + match[0].length).split('\n').length;
     faults.push(`${relative(dirname(source), full)}:${line}: ${reason}`);

@@ -22,7 +22,7 @@ export const rooms = [
   'market',
   'workbenches',
   'app',
-  'editor',
+  'videoEditor',
 ] as const;
 
 export type Room = (typeof rooms)[number];
@@ -31,7 +31,7 @@ export type Room = (typeof rooms)[number];
 export const narrowRooms: Partial<Record<Room, readonly Room[]>> = {
   host: ['common'],
   platform: ['common'],
-  editor: ['common', 'kit'],
+  videoEditor: ['common', 'kit'],
 };
 
 /** Rooms of which a later one may know the types only. */
@@ -41,6 +41,46 @@ export const typesOnly: Partial<Record<Room, readonly Room[]>> = {
 
 export function roomOf(path: string): Room | undefined {
   return rooms.find(room => path.startsWith(`${room}/`));
+}
+
+/** The workbenches in the order of the same rule: what several share first, then the tools. */
+export const workbenches = [
+  'frame',
+  'fabric',
+  'three',
+  'recognition',
+  'clips',
+  'pictureRuns',
+  'layers',
+  'elementEdit',
+  'imageTools',
+  'imageEditor',
+  'retouch',
+  'collage',
+  'panorama',
+  'directorDesk',
+  'depthVideo',
+  'mediaTasks',
+  'filmTools',
+  'audioEditor',
+  'promptReverse',
+  'paramSettings',
+  'nodeCard',
+  'comic',
+  'music',
+  'speech',
+  'koubo',
+  'avatars',
+  'cut',
+  'chat',
+  'agent',
+];
+
+/** Why a file of `workbenches` may not import another; nothing when it may. */
+export function workbenchRefusal(from: string, to: string): string | undefined {
+  const [own = '', other = ''] = [from, to].map(path => /^workbenches\/(\w+)\//.exec(path)?.[1]);
+  if (!own || !other || workbenches.indexOf(other) <= workbenches.indexOf(own)) return undefined;
+  return `\`${own}\` may not import \`${other}\`: move what both need into one that stands before them`;
 }
 
 /** Why `from` may not import `to`, with the way that is open to it; nothing when it may. */

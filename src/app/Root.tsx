@@ -17,7 +17,7 @@ import { useAccountSwitch } from '@/storage/sync/accountSwitch/state';
 import { AfterStart } from './AfterStart';
 import { AppContent } from './AppContent';
 import { AccountWindows } from './account/AccountWindows';
-import { EditorFailure } from './editor/EditorFailure';
+import { EditorFailure } from './canvas/EditorFailure';
 import { LostHostNotice } from './LostHostNotice';
 import { CloseGuard } from './leaving/CloseGuard';
 import { flushOnBlur } from './leaving/pendingWrites';
@@ -26,7 +26,7 @@ import { SettingsHost } from './settings/SettingsHost';
 import { offerUnopenedLinks } from './unopenedLinks';
 import { useUpgradeBlock } from './update/pageState';
 
-const loadEditor = () => import('./editor/EditorScreen');
+const loadEditor = () => import('./canvas/EditorScreen');
 const loadLogin = () => import('./LoginScreen');
 const EditorScreen = latePart(async () => (await loadEditor()).EditorScreen, EditorFailure);
 const LoginScreen = latePart(async () => (await loadLogin()).LoginScreen);

@@ -13,9 +13,9 @@ import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject, updateNodeData } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
+import { autosave, viewports } from './canvas/services';
+import { startUnloadGuard } from './canvas/unloadGuard';
 import { offerDeveloperTools } from './developer';
-import { autosave, viewports } from './editor/services';
-import { startUnloadGuard } from './editor/unloadGuard';
 import { saveOnHostRequest } from './leaving/saveOnRequest';
 import { startReporting } from './monitoring/reporting';
 

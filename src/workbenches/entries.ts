@@ -7,6 +7,7 @@ import { cutEntry } from './cut/entry';
 import { depthVideoEntry } from './depthVideo/entry';
 import { directorDeskEntry } from './directorDesk/entry';
 import { elementEditEntry } from './elementEdit/entry';
+import { filmToolsEntry } from './filmTools/entry';
 import type { WorkbenchEntry } from './frame/records';
 import { imageEditorEntry } from './imageEditor/entry';
 import { imageToolsEntry } from './imageTools/entry';
@@ -20,7 +21,6 @@ import { paramSettingsEntry } from './paramSettings/entry';
 import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
 import { speechEntry } from './speech/entry';
-import { videoEditorEntry } from './videoEditor/entry';
 
 /** Every workbench of the studio. Their overlays are mounted in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [
@@ -34,7 +34,7 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   panoramaEntry,
   depthVideoEntry,
   mediaTasksEntry,
-  videoEditorEntry,
+  filmToolsEntry,
   audioEditorEntry,
   comicEntry,
   directorDeskEntry,

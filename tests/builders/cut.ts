@@ -1,4 +1,4 @@
-import { DEFAULT_ELEMENT_DURATION } from '@/editor/model/defaults';
+import { DEFAULT_ELEMENT_DURATION } from '@/videoEditor/model/defaults';
 import type {
   EffectElement,
   GraphicElement,
@@ -8,18 +8,18 @@ import type {
   TimelineElement,
   UploadAudioElement,
   VideoElement,
-} from '@/editor/model/elements';
-import { elementEnd, sortElements } from '@/editor/model/elements';
-import type { Keyframe, ScalarChannel } from '@/editor/model/keyframes';
-import type { MediaAsset } from '@/editor/model/media';
-import { buildProject, type EditorProject, type ProjectSettings } from '@/editor/model/project';
-import { type MediaTime, mediaTimeFromSeconds, mediaTimeToSeconds } from '@/editor/model/time';
+} from '@/videoEditor/model/elements';
+import { elementEnd, sortElements } from '@/videoEditor/model/elements';
+import type { Keyframe, ScalarChannel } from '@/videoEditor/model/keyframes';
+import type { MediaAsset } from '@/videoEditor/model/media';
+import { buildProject, type EditorProject, type ProjectSettings } from '@/videoEditor/model/project';
+import { type MediaTime, mediaTimeFromSeconds, mediaTimeToSeconds } from '@/videoEditor/model/time';
 import {
   createTrack,
   type SceneTracks,
   type TimelineTrack,
   TRACK_TYPE_BY_ELEMENT_TYPE,
-} from '@/editor/model/tracks';
+} from '@/videoEditor/model/tracks';
 
 export const seconds = (count: number): MediaTime => mediaTimeFromSeconds({ seconds: count });
 

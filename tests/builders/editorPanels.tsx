@@ -3,10 +3,10 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '@/kit/theme/base.css';
 import '@/kit/theme/tokens.css';
-import type { VideoElement } from '@/editor/model/elements';
-import { listElements } from '@/editor/model/tracks';
-import { PropertiesPanel } from '@/editor/panels/properties/PropertiesPanel';
-import { usePropertiesTabStore } from '@/editor/panels/properties/propertiesTabStore';
+import type { VideoElement } from '@/videoEditor/model/elements';
+import { listElements } from '@/videoEditor/model/tracks';
+import { PropertiesPanel } from '@/videoEditor/panels/properties/PropertiesPanel';
+import { usePropertiesTabStore } from '@/videoEditor/panels/properties/propertiesTabStore';
 import { mediaAsset } from './cut';
 import { type GivenOpenCut, openCut, tracksOf } from './openCut';
 

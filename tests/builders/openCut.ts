@@ -1,5 +1,5 @@
-import { EditorCore } from '@/editor/core/EditorCore';
-import type { MediaAsset } from '@/editor/model/media';
+import { EditorCore } from '@/videoEditor/core/EditorCore';
+import type { MediaAsset } from '@/videoEditor/model/media';
 import { cutProject, type GivenCut } from './cut';
 
 export interface GivenOpenCut extends GivenCut {

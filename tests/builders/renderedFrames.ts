@@ -1,13 +1,13 @@
 import { onTestFinished } from 'vitest';
-import { registerMasks } from '@/editor/masks/maskRegistry';
-import { VideoFrameCache } from '@/editor/media/video/videoFrameCache';
-import { DEFAULT_FPS } from '@/editor/model/defaults';
-import type { MediaAsset } from '@/editor/model/media';
-import type { ProjectBackground } from '@/editor/model/project';
-import { CanvasRenderer } from '@/editor/render/CanvasRenderer';
-import { Compositor } from '@/editor/render/compositor/Compositor';
-import type { BackendKind } from '@/editor/render/compositor/records';
-import { buildRenderTree } from '@/editor/render/tree/buildRenderTree';
+import { registerMasks } from '@/videoEditor/masks/maskRegistry';
+import { VideoFrameCache } from '@/videoEditor/media/video/videoFrameCache';
+import { DEFAULT_FPS } from '@/videoEditor/model/defaults';
+import type { MediaAsset } from '@/videoEditor/model/media';
+import type { ProjectBackground } from '@/videoEditor/model/project';
+import { CanvasRenderer } from '@/videoEditor/render/CanvasRenderer';
+import { Compositor } from '@/videoEditor/render/compositor/Compositor';
+import type { BackendKind } from '@/videoEditor/render/compositor/records';
+import { buildRenderTree } from '@/videoEditor/render/tree/buildRenderTree';
 import { type GivenTracks, mediaAsset, sceneTracks, seconds } from './cut';
 
 // For tests in the browser: small frames from the renderer, and drawings to hold against them.

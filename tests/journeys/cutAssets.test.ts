@@ -6,7 +6,7 @@ import { imageClip } from '@tests/builders/cut';
 import type { Frame, Locator } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { listElements } from '@/editor/model/tracks';
+import { listElements } from '@/videoEditor/model/tracks';
 import { chooseAssetTab, closeCut, cutPanel, cutToast, fillCut, openCut, readCut } from './cutSteps';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import {

@@ -1,8 +1,8 @@
 import { channel, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import type { Locator } from 'playwright';
 import { beforeEach, expect, test } from 'vitest';
-import type { VideoElement } from '@/editor/model/elements';
-import type { ScalarChannel } from '@/editor/model/keyframes';
+import type { VideoElement } from '@/videoEditor/model/elements';
+import type { ScalarChannel } from '@/videoEditor/model/keyframes';
 import { closeCut, cutPanel, cutToast, fillCut, openCut, openCutWith, readCut } from './cutSteps';
 import { newFilm } from './mediaFiles';
 import { patience, placeOn, screenshot, switchTheme } from './steps';

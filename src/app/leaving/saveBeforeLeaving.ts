@@ -6,7 +6,7 @@ import { zLayers } from '@/kit/zLayers';
 import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
-import { autosave } from '../editor/services';
+import { autosave } from '../canvas/services';
 
 /** A result that arrives during the save would be neither in the file nor in the journal. A text that streams never rests. */
 async function saveUntilStill(savesLeft = 3): Promise<boolean> {

@@ -4,7 +4,7 @@ import { platformHost } from '@/platform/platformHost';
 import { saveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
-import { autosave } from '../editor/services';
+import { autosave } from '../canvas/services';
 import { flushPendingWrites } from './pendingWrites';
 
 /** The system is ending the host: there is no time to ask the user anything. */

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { toast } from '@/kit/dialogs/toast';
+import { presenterLibraryStore } from '../koubo/steps/presenterLibraryStore';
 import type { AvatarRecord, PendingClip } from './records';
 import { createAvatarLibrary } from './store/avatarLibrary';
 import { createPendingClipStore } from './store/pendingClips';
@@ -18,6 +19,11 @@ export const pendingClips = createPendingClipStore({
   isSaved: clip => avatarLibrary.list().some(({ videoUrl }) => videoUrl === clip.videoUrl),
   notify: tellEnding,
   onDoneElsewhere: () => void avatarLibrary.refresh(),
+});
+
+avatarLibrary.subscribe(() => {
+  const { ready, available } = avatarLibrary;
+  presenterLibraryStore.setState({ isMissing: ready && !available });
 });
 
 /** Reads both; after a load that failed, it tries again. A finished job asks the library whether it is there. */

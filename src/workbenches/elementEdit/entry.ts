@@ -4,14 +4,16 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { changeWorkbench } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
+import { startPictureRun } from '../pictureRuns/start';
 import { prepareCutouts } from '../recognition/cutouts/findCutouts';
 import { prepareDetection } from '../recognition/detect';
 import './events';
-import { changeElementEdit, updateItem } from './items';
+import { changeElementEdit, readElementEditState, stampOf, updateItem } from './items';
 
 const Panel = latePart(async () => (await import('./view/ElementEditPanel')).ElementEditPanel);
 const Layer = latePart(async () => (await import('./view/SelectionLayer')).SelectionLayer);
@@ -45,6 +47,11 @@ function startCanvas(): () => void {
     }),
     onWindowEvents({
       orvex_open_element_edit: open,
+      orvex_element_edit_request({ elementEditItemIds = [], ...request }) {
+        const { items } = readElementEditState(contentNode(request.nodeId)?.data ?? {});
+        const carriesOut = items.filter(({ id }) => elementEditItemIds.includes(id)).map(stampOf);
+        return startPictureRun('elementEdit', { ...request, carriesOut }) !== undefined;
+      },
       // The library's answer.
       orvex_element_edit_reference: ({ nodeId, itemId, image }) =>
         void changeWorkbench(nodeId, data =>

@@ -6,7 +6,7 @@ import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { isSamePicture, liesOnShown, shownPicture } from '../imageTools/samePicture';
+import { isSamePicture, liesOnShown, shownPicture } from '../pictureRuns/samePicture';
 
 /** One, or one for each of the node's pictures. */
 const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>

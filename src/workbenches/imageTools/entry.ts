@@ -5,10 +5,10 @@ import { connectCommandNeighbours } from '@/generation/commands/neighbours';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
+import { readImageToolRun } from '../pictureRuns/records';
+import { withoutMargins } from '../pictureRuns/sendRun';
+import { startPictureRuns } from '../pictureRuns/start';
 import { prepareDetection } from '../recognition/detect';
-import { readImageToolRun } from './jobs/records';
-import { withoutMargins } from './jobs/sendRun';
-import { startImageToolJobs } from './jobs/start';
 
 const loadPanel = async () => (await import('./panel/ImageToolPanel')).ImageToolPanel;
 const Panel = latePart(loadPanel);
@@ -28,7 +28,7 @@ const opens = (subject: string): ToolbarActionHandler => ({
 
 function startCanvas(): () => void {
   const stops = [
-    startImageToolJobs(),
+    startPictureRuns(),
     connectCommandNeighbours({
       loadImageTools: async () => (await import('./agentPrompts')).agentPrompts,
     }),

@@ -1,6 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import {
+  addReferencePreamble,
+  buildAnnotationEditPrompt,
+  buildArrowInstructions,
+} from '../pictureRuns/marks';
 import { buildEmotionPrompt } from './emotion/emotionConfig';
-import { addReferencePreamble, buildAnnotationEditPrompt, buildArrowInstructions } from './jobs/marks';
 import {
   buildLightingPrompt,
   colorTemperatureToHex,

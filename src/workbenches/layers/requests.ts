@@ -2,7 +2,7 @@ import { shownImageOf } from '@/canvas/model/nodeContent';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
 import { currentProject } from '@/projects/open/openProject';
-import { draftOfPicture } from '../imageTools/samePicture';
+import { draftOfPicture } from '../pictureRuns/samePicture';
 import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */

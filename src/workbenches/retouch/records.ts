@@ -1,4 +1,4 @@
-import type { ToolPicture } from '../imageTools/jobs/records';
+import type { ToolPicture } from '../pictureRuns/records';
 
 /** What the panel opens with. */
 export interface RetouchedNode {

@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
-import { draftOfPicture, isSamePicture } from '../imageTools/samePicture';
+import { draftOfPicture, isSamePicture } from '../pictureRuns/samePicture';
 import type { Shot } from './records';
 import type { KeptScene, StoredMarks } from './scene/openScene';
 

@@ -9,7 +9,7 @@ export const speechEntry: WorkbenchEntry = {
   startPage() {
     orderBook.registerKinds({
       'speech.sound': async () => (await import('./engines/keepSpeech')).speechOrder,
-      'voices.seedDesign': async () => (await import('../voices/design/designVoice')).seedVoiceOrder,
+      'voices.seedDesign': async () => (await import('./voices/design/designVoice')).seedVoiceOrder,
     });
   },
   overlays: [

@@ -2,12 +2,12 @@ import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { markOutcomeText, mayBeCharged } from '@/models/transport/failure';
+import { buildKouboStageReport, type KouboReportSource } from '../../koubo/reports/stageReport';
 import { avatarDriverOf, avatarDrivers } from '../drivers';
 import type { PendingClip, SampleClipInput } from '../records';
 import { interruptedMessage } from '../store/pendingClips';
 import { cropForInfiniteTalk } from './portraitFit';
 import { buildClipFailureReport, describeClipBilling } from './reports/clipReport';
-import { buildKouboStageReport, type KouboReportSource } from './reports/stageReport';
 import { clipOrder, generateSampleClip, type SampleClipDeps, type SampleClipRun } from './sampleClip';
 import { prepareAvatarVideoSource, type VideoSourceDeps } from './videoSource';
 

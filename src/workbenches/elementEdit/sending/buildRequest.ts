@@ -1,7 +1,7 @@
 import { runWorkerJob } from '@/common/workerJob';
 import { lendPicture } from '@/storage/media/pixels/lentPicture';
 import type { Mask } from '@/storage/media/pixels/masks';
-import type { ElementEditRequest } from '../../imageTools/jobs/records';
+import type { ElementEditRequest } from '../../pictureRuns/records';
 import type { ElementEditItem } from '../items';
 import type { EditPictureRequest } from './editPicture.worker';
 import { boxLabels, buildAnnotatedEditPrompt } from './prompts';

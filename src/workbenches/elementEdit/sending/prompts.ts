@@ -1,5 +1,5 @@
 import type { FractionRect } from '@/storage/media/pixels/geometry';
-import { closingClause, placeOf } from '../../imageTools/jobs/marks';
+import { closingClause, placeOf } from '../../pictureRuns/marks';
 import { type ElementEditItem, maxItems } from '../items';
 
 const maxReferences = 3;

@@ -30,7 +30,7 @@ import {
 import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
 import { findOtherReadings, resolveSelection, type Selection } from '../selection/resolveSelection';
-import '../../imageTools/jobs/events';
+import '../../pictureRuns/events';
 import { buildElementEditRequest } from '../sending/buildRequest';
 import { validateElementEditItems } from '../sending/prompts';
 

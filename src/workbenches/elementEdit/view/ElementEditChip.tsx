@@ -14,7 +14,8 @@ import { isComposingKey } from '@/kit/keys';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
 import { fitInUnit } from '@/storage/media/pixels/geometry';
-import { storePicture } from '../../imageTools/jobs/pictures';
+import type { Frame } from '../../pictureRuns/pictureFrame';
+import { storePicture } from '../../pictureRuns/pictures';
 import type { ElementEditItem } from '../items';
 import type { Selection } from '../selection/resolveSelection';
 import {
@@ -26,7 +27,6 @@ import {
   selectItem,
 } from '../session/session';
 import styles from './elementEdit.module.css';
-import type { Frame } from './pictureFrame';
 import { ReferenceThumb } from './ReferenceThumb';
 
 interface ChipProps {

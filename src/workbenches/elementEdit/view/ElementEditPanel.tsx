@@ -11,7 +11,7 @@ import { TogglePill } from '@/kit/controls/TogglePill';
 import { keepInside } from '@/kit/keepInside';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
-import { useImageToolQuote } from '../../imageTools/useImageToolQuote';
+import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
 import { type ElementEditItem, readElementEditState } from '../items';
 import { buildAnnotatedEditPrompt, validateElementEditItems } from '../sending/prompts';
 import {

@@ -10,13 +10,13 @@ import { usePointerDrag } from '@/kit/pointerDrag';
 import { pointInside } from '@/kit/pointerPlace';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
+import { pictureFrame } from '../../pictureRuns/pictureFrame';
 import { type ElementEditInput, readElementEditState } from '../items';
 import { inputBox } from '../selection/inputBox';
 import { createItem, editSessionStore, removeItem, startSession } from '../session/session';
 import { ElementEditChip } from './ElementEditChip';
 import styles from './elementEdit.module.css';
 import { ItemShape } from './ItemShape';
-import { pictureFrame } from './pictureFrame';
 
 const shownEdge = 1024;
 /** Less is a trembling hand. */

@@ -2,7 +2,7 @@ import { notifyLibraryChanged } from '@/storage/events';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
 import { libraryManager } from '@/storage/services';
-import { maxPictureBytes, storePicture } from '../jobs/pictures';
+import { maxPictureBytes, storePicture } from '../../pictureRuns/pictures';
 
 /** An expression that the user keeps in the library, with the words for it. */
 export interface EmotionLibraryEntry {

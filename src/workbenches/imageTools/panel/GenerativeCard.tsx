@@ -3,7 +3,7 @@ import { ChannelPicker } from '@/generation/panels/ChannelPicker';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
-import { useImageToolQuote } from '../useImageToolQuote';
+import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
 import styles from './panel.module.css';
 import { ToolCard } from './ToolCard';
 import type { Channel } from './useChannel';

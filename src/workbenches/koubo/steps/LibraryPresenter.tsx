@@ -2,11 +2,11 @@ import { UserRound } from 'lucide-react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { useAvatarLibraryState } from '../../avatars/services';
 import { applyAvatarToKoubo } from '../model/applyAvatar';
 import { kouboChosenRoute } from '../model/predicates';
 import type { KouboState } from '../records';
 import { patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { presenterLibraryStore } from './presenterLibraryStore';
 import styles from './steps.module.css';
 
 /** Whether the digital human that was picked still gives the picture: the user may have put his own there since. */
@@ -28,8 +28,7 @@ export function KouboAvatarLibraryButton({
   disabled?: boolean;
 }) {
   const nodeId = useKouboNode();
-  const { ready, available } = useAvatarLibraryState();
-  const isMissing = ready && !available;
+  const { isMissing } = presenterLibraryStore();
   return (
     <Button
       variant="secondary"

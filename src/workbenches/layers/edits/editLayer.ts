@@ -3,7 +3,7 @@ import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import type { PixelBounds } from '@/storage/media/pixels/geometry';
-import { outputRatio } from '../../imageTools/jobs/outputRatio';
+import { outputRatio } from '../../pictureRuns/outputRatio';
 import { boxToPixels } from '../pixels/layerPixels';
 import type { CutPicture } from '../pixels/pixelJobs';
 import { runPixelJob } from '../pixels/runPixelJob';

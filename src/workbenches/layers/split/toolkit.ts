@@ -10,7 +10,7 @@ import type { OrderRun } from '@/orders/createBook';
 import type { OrderPayment } from '@/orders/records';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
-import { outputRatio } from '../../imageTools/jobs/outputRatio';
+import { outputRatio } from '../../pictureRuns/outputRatio';
 import type { NativeLayer } from '../stack/records';
 import { layerAnswer, layerPainting, wishOf } from '../work/orders';
 import { prepareBaseImage, reencodeUnderByteCap } from './baseImage';

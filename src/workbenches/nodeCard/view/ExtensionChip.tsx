@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import chips from '@/console/prompt/editor/chips.module.css';
 import { MediaFace } from '@/console/references/strip/MediaFace';
-import { extensionHint } from '../../videoEditor/extend/extendClip';
+import { extensionHint } from '../../filmTools/extend/extendClip';
 import type { CardNode } from '../records';
 import styles from './card.module.css';
 

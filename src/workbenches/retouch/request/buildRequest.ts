@@ -1,7 +1,7 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { Resolution } from '@/generation/rules/resolution';
-import { buildAnnotationEditPrompt } from '../../imageTools/jobs/marks';
-import type { RetouchRequest } from '../../imageTools/jobs/records';
+import { buildAnnotationEditPrompt } from '../../pictureRuns/marks';
+import type { RetouchRequest } from '../../pictureRuns/records';
 import type { Shot } from '../records';
 
 interface Order {

@@ -1,8 +1,8 @@
 import type { FabricImage, FabricObject } from 'fabric';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { drawFabricStrips } from '../../fabric/exactDrawing';
-import { buildArrowInstructions } from '../../imageTools/jobs/marks';
-import { maxPictureBytes } from '../../imageTools/jobs/pictures';
+import { buildArrowInstructions } from '../../pictureRuns/marks';
+import { maxPictureBytes } from '../../pictureRuns/pictures';
 import type { Rect, Shot } from '../records';
 import type { SceneCore } from './core';
 import { computeOutputCrop, contains, exportScale, holds, intersect, intersectUnion } from './geometry';

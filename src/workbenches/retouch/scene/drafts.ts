@@ -2,7 +2,7 @@ import type { FabricImage } from 'fabric';
 import { createLog } from '@/common/log';
 import { resolveAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { needsResolving } from '@/storage/media/sync/syncState';
-import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect } from '../records';
 import { addImage, type SceneCore, type SceneState } from './core';
 import { draftGap, draftSlots } from './geometry';

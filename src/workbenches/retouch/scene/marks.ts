@@ -2,7 +2,7 @@ import type { FabricObject, Group, IText, Rect as RectObject } from 'fabric';
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { centred, headAngle, isArrowHead, joinArrow, paintArrowPart } from '../../fabric/arrow';
-import type { MarkedArrow, MarkedText } from '../../imageTools/jobs/marks';
+import type { MarkedArrow, MarkedText } from '../../pictureRuns/marks';
 import { type MarkStyle, NEW_TEXT_PLACEHOLDER } from '../records';
 import { centreOf } from './geometry';
 import { boxOf, type Fabric, isBase, isImageObject, isTextObject, marksOf } from './objects';

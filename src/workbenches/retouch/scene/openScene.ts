@@ -2,7 +2,7 @@ import type { FabricImage } from 'fabric';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
-import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect, Shot } from '../records';
 import { takeShot, tooLargeText } from './capture';
 import { addImage, openCore, openStage, type SceneCore, type SceneState } from './core';

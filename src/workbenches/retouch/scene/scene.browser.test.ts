@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect } from '../records';
 import { openScene, type StoredMarks } from './openScene';
 

@@ -7,7 +7,7 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
-import type { RetouchHistoryItem } from '../../imageTools/jobs/history';
+import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import styles from './historyList.module.css';
 import { insertTexts } from './insertTexts';
 

@@ -4,7 +4,7 @@ import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runG
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { toast } from '@/kit/dialogs/toast';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
-import { useImageToolQuote } from '../../imageTools/useImageToolQuote';
+import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { buildRetouchRequest, cleanImageOf } from '../request/buildRequest';
 import { quotaWarning, referenceQuota } from '../request/quota';

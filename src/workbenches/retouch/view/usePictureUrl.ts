@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
-import type { ToolPicture } from '../../imageTools/jobs/records';
+import type { ToolPicture } from '../../pictureRuns/records';
 
 /** An address that the page can show, also for bytes that have none yet. */
 export function usePictureUrl(picture: ToolPicture | undefined): string | undefined {

@@ -5,8 +5,8 @@ import { toast } from '@/kit/dialogs/toast';
 import type { OrderKind, OrderPayment } from '@/orders/records';
 import { orderBook } from '@/orders/services';
 import { currentProject } from '@/projects/open/openProject';
-import { readExtraPictures } from '../../imageTools/jobs/pictures';
-import type { ToolPicture } from '../../imageTools/jobs/records';
+import { readExtraPictures } from '../../pictureRuns/pictures';
+import type { ToolPicture } from '../../pictureRuns/records';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { polishRetouchPrompt } from '../request/polish';
 

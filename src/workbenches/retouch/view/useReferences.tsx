@@ -5,7 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { isTypingTarget } from '@/kit/keys';
 import { useReferenceImageSourcePicker } from '@/library/picking/useReferenceImageSourcePicker';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
-import { storePicture } from '../../imageTools/jobs/pictures';
+import { storePicture } from '../../pictureRuns/pictures';
 import { quotaWarning, type ReferenceQuota } from '../request/quota';
 
 const log = createLog('RetouchCanvas');

@@ -1,7 +1,7 @@
 import { Play, Square } from 'lucide-react';
 import { IconButton } from '@/kit/controls/IconButton';
-import { useVoiceSample } from '../../voices/useVoiceSample';
 import { VoiceOrb } from '../script/VoiceTiles';
+import { useVoiceSample } from '../voices/useVoiceSample';
 import styles from './engines.module.css';
 
 interface VoiceButtonProps {

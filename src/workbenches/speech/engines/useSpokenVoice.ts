@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { resolveVoicePreviewUrl } from '@/console/model/voices/previews';
-import { useMyVoices } from '../../voices/useMyVoices';
+import { useMyVoices } from '../voices/useMyVoices';
 
 const sameName = (id: string) => id;
 

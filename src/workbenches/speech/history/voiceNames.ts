@@ -3,8 +3,8 @@ import { getCosyVoiceVoices, getQwenVoices, getSeedAudioVoices } from '@/console
 import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
 import { getVoiceCatalog } from '@/console/model/voices/voiceCatalog';
 import { loadMyVoices } from '@/storage/voices/myVoices';
-import { cloneName } from '../../voices/clone/cosyClone';
-import { useMyVoices } from '../../voices/useMyVoices';
+import { cloneName } from '../voices/clone/cosyClone';
+import { useMyVoices } from '../voices/useMyVoices';
 
 /** By the voice's id. */
 export type VoiceNameMap = ReadonlyMap<string, string>;

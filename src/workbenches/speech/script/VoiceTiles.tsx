@@ -2,7 +2,7 @@ import { Play, Plus, Square, X } from 'lucide-react';
 import { avatarBackground, avatarLetter } from '@/console/model/voices/voiceOptions';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
-import { useVoiceSample } from '../../voices/useVoiceSample';
+import { useVoiceSample } from '../voices/useVoiceSample';
 import styles from './script.module.css';
 
 /** A voice that the script can cite. */

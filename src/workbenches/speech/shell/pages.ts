@@ -47,7 +47,7 @@ export const speechPages: readonly SpeechPage[] = [
     id: 'library',
     label: '音色库',
     icon: Library,
-    load: async () => (await import('../../voices/library/LibraryPage')).LibraryPage,
+    load: async () => (await import('../voices/library/LibraryPage')).LibraryPage,
   },
   {
     id: 'speech',
@@ -65,14 +65,14 @@ export const speechPages: readonly SpeechPage[] = [
     id: 'voice-clone',
     label: '声音复刻',
     icon: Mic,
-    load: async () => (await import('../../voices/clone/ClonePage')).ClonePage,
+    load: async () => (await import('../voices/clone/ClonePage')).ClonePage,
     isAvailable: () => getCurrentConfigs()['tts.seedAudio.voiceClone.enabled'],
   },
   {
     id: 'voice-design',
     label: '音色设计',
     icon: WandSparkles,
-    load: async () => (await import('../../voices/design/DesignPage')).DesignPage,
+    load: async () => (await import('../voices/design/DesignPage')).DesignPage,
     isAvailable: () => getCurrentConfigs()['tts.seedAudio.voiceDesign.enabled'],
   },
 ];

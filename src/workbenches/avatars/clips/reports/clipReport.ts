@@ -2,10 +2,10 @@ import type { ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity'
 import { maskSecrets } from '@/common/redact';
 import { errorSolutionOf, humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { mayBeCharged } from '@/models/transport/failure';
+import { reportSections } from '../../../koubo/reports/sections';
 import { findAvatarDriver } from '../../drivers';
 import type { PendingClip } from '../../records';
 import { interruptedMessage } from '../../store/pendingClips';
-import { reportSections } from './sections';
 
 type Failed = Pick<PendingClip, 'error' | 'request'>;
 

@@ -15,7 +15,7 @@ import { humanizeErrorText } from '@/models/errors/errorText';
 import { useOrderNote } from '@/orders/notes';
 import { stageNames } from '../../../koubo/model/stageNames';
 import { type KouboStageName, kouboStageNames } from '../../../koubo/records';
-import { composeFailureReport } from '../../clips/reports/stageReport';
+import { composeFailureReport } from '../../../koubo/reports/stageReport';
 import { InlineDeleteConfirm } from '../../library/cards/InlineDeleteConfirm';
 import { LibraryTileCard } from '../../library/cards/LibraryTileCard';
 import type { AvatarRecord } from '../../records';

@@ -7,7 +7,7 @@ import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
-import { useImageToolQuote } from '../../../imageTools/useImageToolQuote';
+import { useImageToolQuote } from '../../../pictureRuns/useImageToolQuote';
 import { editDraft } from '../../requests';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';

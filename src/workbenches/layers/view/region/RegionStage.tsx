@@ -10,7 +10,7 @@ import { leaveFocusedField } from '@/kit/keys';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { pointIn } from '@/kit/pointerPlace';
 import { getImageNaturalSize, type PixelSize } from '@/storage/media/naturalSize';
-import { pictureFrame } from '../../../elementEdit/view/pictureFrame';
+import { pictureFrame } from '../../../pictureRuns/pictureFrame';
 import type { LayerBox } from '../../stack/records';
 import { boxBetween, boxStyle } from '../canvas/boxes';
 import canvasStyles from '../canvas/layerCanvas.module.css';

@@ -1,13 +1,13 @@
 import { dashScopeLength, speechPieceLimit } from '@/common/speechText';
 import { toast } from '@/kit/dialogs/toast';
 import { cosyVoiceProvider } from '@/models/providers/registry';
-import type { CosyVoiceModel } from '../../../voices/clone/cosyClone';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import type { SpeechAdvancedParams } from '../../script/ssml/SpeechParamsChip';
 import { type SsmlParams, scriptToSsml } from '../../script/ssml/ssml';
 import { dashScopeKey } from '../../shell/dashScopeKey';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
+import type { CosyVoiceModel } from '../../voices/clone/cosyClone';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
 import { usualInstruct } from '../instruct/instructions';

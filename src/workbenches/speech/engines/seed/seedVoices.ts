@@ -4,8 +4,8 @@ import { getTtsPreviewOverrides, seedAudioPreviewUrl } from '@/console/model/voi
 import { getSeedAudioVoices, splitNames } from '@/console/model/voices/providerVoices';
 import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
 import type { MyVoice } from '@/storage/voices/myVoices';
-import type { PickerVoice } from '../../../voices/picker/pickerVoices';
-import { useMyVoices } from '../../../voices/useMyVoices';
+import type { PickerVoice } from '../../voices/picker/pickerVoices';
+import { useMyVoices } from '../../voices/useMyVoices';
 
 /** A voice that seed-audio speaks with. */
 export interface SeedVoice extends PickerVoice {

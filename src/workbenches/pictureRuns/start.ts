@@ -1,0 +1,53 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { onWindowEvents } from '@/common/windowEvents';
+import type { ImageToolRequest } from '@/generation/commands/events';
+import './events';
+import { insertDraft, insertImage } from './insertResult';
+import { type ImageTool, imageTools, type ToolPicture } from './records';
+import { repeatImageToolRun, startImageToolRun } from './startRun';
+
+const labels = Object.values(imageTools).map(({ label }) => label);
+
+interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
+  extraImages?: ToolPicture[];
+  inputImage?: ToolPicture;
+  carriesOut?: string[];
+}
+
+/** Answers nothing when there is nothing to do. */
+export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, request: Request) {
+  const { nodeId: sourceNodeId, inputImage: image, ...order } = request;
+  return order.prompt.trim() ? startImageToolRun({ ...order, tool, sourceNodeId, image }) : undefined;
+}
+
+/**
+ * Runs what the image tools ask for, from their panels or from the agent. `offerWindowEvent` answers whether a run has
+ * started. Answers how to stop listening.
+ */
+export function startPictureRuns(): () => void {
+  const stops = [
+    onWindowEvents({
+      orvex_relight_request: request => startPictureRun('relight', request) !== undefined,
+      orvex_multi_angle_request: request => startPictureRun('multiAngle', request) !== undefined,
+      orvex_emotion_request: request => startPictureRun('emotion', request) !== undefined,
+      orvex_retouch_request: request => startPictureRun('retouch', request) !== undefined,
+      orvex_retouch_insert_draft: insertDraft,
+      orvex_retouch_insert_image: insertImage,
+    }),
+    registerNodeParts({
+      retries: {
+        imageTool: {
+          // Its words alone mean nothing to a model, also where the rest couldn't be stored.
+          appliesTo: ({ imageToolRun, viewModeName }: CanvasNodeData) =>
+            imageToolRun !== undefined || labels.some(label => label === viewModeName),
+          retry: repeatImageToolRun,
+          alsoRegenerates: true,
+        },
+      },
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,47 @@
+import { useSyncExternalStore } from 'react';
+import { getParloApiKey } from '@/account/apiConfig';
+import { askToLogIn } from '@/account/login/askToLogIn';
+import { AudioPlayer } from '@/library/audio/AudioPlayer';
+import { subscribeConfigs } from '@/platform/features/currentConfigs';
+import { showSpeechPage } from '../../shell/navigation';
+import { hasSpeechPage } from '../../shell/pages';
+import { useSpeechRun } from '../../stores/speechRun';
+import styles from '../voicePages.module.css';
+import { designSeedVoice, seedDesignRun, voiceSlot } from './designVoice';
+import { VoiceDesignForm } from './VoiceDesignForm';
+import { noSlotText } from './voiceDesignRequest';
+
+/** Designs a voice with the gateway's slot. */
+export function SeedVoiceDesign({ active }: { active: boolean }) {
+  const slot = useSyncExternalStore(subscribeConfigs, voiceSlot);
+  const { isGenerating, failure, result } = useSpeechRun(seedDesignRun);
+  const submit = () => void (getParloApiKey() ? designSeedVoice() : askToLogIn('登录后才能设计音色。'));
+  return (
+    <div className={styles.page}>
+      <VoiceDesignForm
+        active={active}
+        isCreating={isGenerating}
+        onSubmit={submit}
+        failure={failure}
+        submitNotice={slot ? undefined : noSlotText}
+      />
+      {result && (
+        <div className={styles.box}>
+          <div className={styles.row}>
+            <strong>{result.isTraining ? '音色正在训练，完成后可用' : '音色已创建'}</strong>
+            {!result.isTraining && hasSpeechPage('speech') && (
+              <button
+                type="button"
+                className={`${styles.link} ${styles.end}`}
+                onClick={() => showSpeechPage('speech', { voiceId: result.voiceId })}
+              >
+                使用音色去语音合成
+              </button>
+            )}
+          </div>
+          {result.audioUrl && <AudioPlayer audioUrl={result.audioUrl} autoPlay />}
+        </div>
+      )}
+    </div>
+  );
+}

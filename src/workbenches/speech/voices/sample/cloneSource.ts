@@ -1,0 +1,48 @@
+import { probeMediaSeconds } from '@/models/media/probes';
+import { createSpeechDocument, useSpeechDocument } from '../../stores/speechDocument';
+import type { RecordedSample } from './useVoiceRecorder';
+
+/** The voice that is going to be cloned. */
+export interface CloneSource {
+  blob: Blob;
+  fileName: string;
+  /** Seconds; 0 until they are known. */
+  duration: number;
+  origin: 'record' | 'upload';
+}
+
+/** What the user has prepared for the next clone. All clone pages share it. */
+export const cloneDocument = createSpeechDocument({
+  page: 'voice-clone',
+  initial: () => ({
+    engine: 'qwen' as 'qwen' | 'seed-audio',
+    source: null as CloneSource | null,
+    language: 'zh',
+    denoise: false,
+    agreed: false,
+    /** The cloned voice that is looked at in place of the form. */
+    shownVoice: null as string | null,
+    /** What it is to say there. */
+    previewText: '',
+  }),
+  fields: {},
+});
+
+const setSource = (source: CloneSource | null) => cloneDocument.change({ source });
+
+async function setUploaded(file: File): Promise<void> {
+  const source: CloneSource = { blob: file, fileName: file.name, duration: 0, origin: 'upload' };
+  setSource(source);
+  const url = URL.createObjectURL(file);
+  const duration = (await probeMediaSeconds(url, 'audio')) ?? 0;
+  URL.revokeObjectURL(url);
+  // Another sample may have come meanwhile.
+  if (cloneDocument.read().source === source) setSource({ ...source, duration });
+}
+
+export const useCloneSource = () => ({
+  source: useSpeechDocument(cloneDocument, ({ source }) => source),
+  setRecorded: (sample: RecordedSample) => setSource({ ...sample, origin: 'record' }),
+  setUploaded: (file: File) => void setUploaded(file),
+  clear: () => setSource(null),
+});
