@@ -135,7 +135,7 @@ test('an MP4 with a frame as its cover reaches the canvas and the disk, and play
   await cutToast(editor, `已保存到 ${path}`).waitFor();
 
   expect(await probe(path)).toEqual({
-    codecs: ['h264', expect.stringMatching(/aac|opus/)],
+    codecs: ['h264', 'aac'],
     seconds: expect.closeTo(2, 0),
   });
   expect(await frameColors(path)).toBe('grrrrrrrrrgggggggggg');

@@ -1,13 +1,8 @@
-import { AudioSampleSource, canEncodeAudio, Mp3OutputFormat } from 'mediabunny';
+import { AudioSampleSource, Mp3OutputFormat } from 'mediabunny';
 import type { TimelineMix } from '../../media/sound/mixdown';
 import type { ExportQuality } from '../../model/exports';
+import { ensureSoundEncoder } from './soundEncoders';
 import { addSound, BITRATE_BY_QUALITY, writeMedia } from './writeMedia';
-
-async function ensureMp3Encoder(): Promise<void> {
-  if (await canEncodeAudio('mp3')) return;
-  const { registerMp3Encoder } = await import('@mediabunny/mp3-encoder');
-  registerMp3Encoder();
-}
 
 export async function encodeMp3({
   mix,
@@ -18,7 +13,7 @@ export async function encodeMp3({
   quality: ExportQuality;
   checkpoint: (progress: number) => void;
 }): Promise<Blob> {
-  await ensureMp3Encoder();
+  await ensureSoundEncoder('mp3');
   return writeMedia(new Mp3OutputFormat(), async output => {
     const source = new AudioSampleSource({ codec: 'mp3', quality: BITRATE_BY_QUALITY[quality] });
     output.addAudioTrack(source);

@@ -11,10 +11,10 @@ import { elementEnd, isCroppableElement } from '../../model/elements';
 import type { ExportOptions } from '../../model/exports';
 import { type FrameRate, frameDuration, frameRateToNumber, lastFrameTime } from '../../model/frames';
 import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
-import { chooseAudioCodec } from './audioCodec';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
 import type { Cut } from './pictures/painter';
+import { ensureSoundEncoder } from './soundEncoders';
 import { addSound, BITRATE_BY_QUALITY, writeMedia } from './writeMedia';
 
 export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'coverTime'> {
@@ -96,7 +96,8 @@ async function createPictureSource({ format, quality: level, cut, fps }: VideoJo
 /** The sound goes in between the frames: the muxer keeps in memory whatever one track is ahead of the other. */
 async function addSoundTrack(output: Output, mix: TimelineMix, { format, quality }: VideoJob) {
   const { sampleRate, length } = mix;
-  const codec = await chooseAudioCodec({ format, sampleRate, encoder: globalThis.AudioEncoder });
+  const codec = format === 'webm' ? 'opus' : 'aac';
+  if (codec === 'aac') await ensureSoundEncoder(codec);
   const source = new AudioSampleSource({ codec, quality: BITRATE_BY_QUALITY[quality] });
   output.addAudioTrack(source, {
     maximumPacketCount: Math.ceil((length / sampleRate + 1) / MIN_PACKET_SECONDS),

@@ -13,7 +13,6 @@ import { canEncodeVideo } from 'mediabunny';
 import { expect, test } from 'vitest';
 import type { ExportOptions, ExportResult } from '../../model/exports';
 import { useToasts } from '../../ui/toast';
-import { chooseAudioCodec } from './audioCodec';
 import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
 
 /** A beep sets in with every 30th frame but the first. */
@@ -89,18 +88,22 @@ const painting = (at: number, length: number) => [
 const ROADS = { plain: [], painted: painting(0, 1), mixed: painting(0.7, 1.5) };
 
 test.each([
-  ['mp4', 'plain', 'h264'],
-  ['mp4', 'mixed', 'h264'],
-  ['webm', 'mixed', 'vp9'],
-] as const)('%s of a %s cut has the right frames, and its sound is in step', async (format, road, codec) => {
-  const file = await exported({ main: cutFilm, overlay: ROADS[road] }, { format });
-  expect(file.type).toBe(`video/${format}`);
-  expect(await describeStreams(file)).toContain(`#codec_id 0: ${codec}`);
-  expect(await readFrameNumbers(file)).toEqual([...count(15, 30), ...count(135, 30, 3), ...count(69, 31)]);
-  const sound = await readSound(file);
-  expect(onsets(sound)).toEqual(near(cutBeeps, 0.015));
-  expect([sound.length / 48_000]).toEqual(near([3.02], 0.04));
-});
+  ['mp4', 'plain', 'h264', 'aac'],
+  ['mp4', 'mixed', 'h264', 'aac'],
+  ['webm', 'mixed', 'vp9', 'opus'],
+] as const)(
+  '%s of a %s cut has the right frames, and its sound is in step',
+  async (format, road, ...codecs) => {
+    const file = await exported({ main: cutFilm, overlay: ROADS[road] }, { format });
+    expect(file.type).toBe(`video/${format}`);
+    const streams = await describeStreams(file);
+    for (const [index, codec] of codecs.entries()) expect(streams).toContain(`#codec_id ${index}: ${codec}`);
+    expect(await readFrameNumbers(file)).toEqual([...count(15, 30), ...count(135, 30, 3), ...count(69, 31)]);
+    const sound = await readSound(file);
+    expect(onsets(sound)).toEqual(near(cutBeeps, 0.015));
+    expect([sound.length / 48_000]).toEqual(near([3.02], 0.04));
+  },
+);
 
 test('each clip begins with a key frame, and a long one has more of them to seek to', async () => {
   const main = [
@@ -319,15 +322,6 @@ test('a start removes the files of earlier pages, but not one that is still in u
   await sweepExportFiles();
   expect(await storedFiles()).toEqual([expect.not.stringContaining('left-over')]);
   expect(await readFrameNumbers(file)).toEqual([0, 1, 2]);
-});
-
-test.each([
-  ['mp4', true, 'aac'],
-  ['mp4', false, 'opus'],
-  ['webm', true, 'opus'],
-] as const)('%s where AAC is supported: %s carries %s', async (format, supported, codec) => {
-  const encoder = { isConfigSupported: async () => ({ supported }) };
-  expect(await chooseAudioCodec({ format, sampleRate: 48_000, encoder })).toBe(codec);
 });
 
 test('a snapshot shows the frame at the playhead, at most the last', async () => {

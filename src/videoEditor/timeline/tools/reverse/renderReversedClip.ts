@@ -5,8 +5,8 @@ import {
   type Output,
   VideoSampleSource,
 } from 'mediabunny';
-import { chooseAudioCodec } from '../../../export/engine/audioCodec';
 import { createScratchFile } from '../../../export/engine/exportFile';
+import { ensureSoundEncoder } from '../../../export/engine/soundEncoders';
 import { addSound, BITRATE_BY_QUALITY, writeMedia } from '../../../export/engine/writeMedia';
 import { editorLog } from '../../../log';
 import { openSoundSource, type SoundSource } from '../../../media/sound/soundSource';
@@ -22,12 +22,8 @@ interface Reversal extends Stretch {
 
 /** Adds the track. Answers a function that writes its sound up to a second of the copy. */
 async function addSoundTrack(output: Output, source: SoundSource, stretch: Stretch) {
-  const codec = await chooseAudioCodec({
-    format: 'mp4',
-    sampleRate: SAMPLE_RATE,
-    encoder: globalThis.AudioEncoder,
-  });
-  const track = new AudioSampleSource({ codec, quality: BITRATE_BY_QUALITY.high });
+  await ensureSoundEncoder('aac');
+  const track = new AudioSampleSource({ codec: 'aac', quality: BITRATE_BY_QUALITY.high });
   output.addAudioTrack(track);
   const pieces = reverseAudioRange(source, stretch);
   let firstFrame = 0;
