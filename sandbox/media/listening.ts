@@ -107,7 +107,7 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
 }
 
 /** Whoever practises must not take it for what the real service would hear. */
-const unheard = '练习服务只听得清在这里合成的人声，正式服务会写出原话。';
+const unheard = '这里是练习服务，只听得清在这里合成的人声；换成正式服务，会写出这段声音的原话。';
 const captionSeconds = 5;
 
 /** As long as people speak a sentence. */

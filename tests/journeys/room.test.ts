@@ -1,7 +1,16 @@
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, test } from 'vitest';
 import { newPicture } from './mediaFiles';
-import { button, logIn, nodeOnCanvas, openProjectWith, patience, readDocument, screenshot } from './steps';
+import {
+  button,
+  logIn,
+  nodeOnCanvas,
+  openProjectWith,
+  patience,
+  readDocument,
+  screenshot,
+  sendEvent,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -104,4 +113,15 @@ test('a picture that was just paid for appears where its buyer sees it', async (
   const id = nodes.at(-1)?.id ?? '';
   await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
   await screenshot(studio, 'room-result');
+});
+
+test('what a tool makes of a picture at the upper edge comes out from under the bars of its selection', async () => {
+  const { url } = await newPicture(studio, '雾', { width: 640, height: 640 });
+  const viewport = { x: 100, y: 0, zoom: 1 };
+  await openProjectWith(studio, { nodes: [node('source', { image: url })], viewport });
+  await nodeOnCanvas(studio, 'source').waitFor();
+  await sendEvent(studio, 'orvex_add_slice_to_canvas', { sourceNodeId: 'source', src: url });
+  await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(2);
+  const id = (await readDocument(studio)).nodes[1]?.id;
+  await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
 });
