@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
-import { errorCode, errorMessage } from '@/common/errors';
+import { errorCode } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import type { RecipeChain } from '../chain/records';
 import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
 import { type CreatedWork, createTemplate } from '../requests/publish';
@@ -96,7 +97,7 @@ export function useSubmission(published: PublishedWork, onAccepted: () => void) 
       if (!isShown.current) toast.success(`「${form.title.trim()}」已提交到创作广场`);
     } catch (failure) {
       trackPlazaUpload({ ...report, status: 'failed', errorCode: errorCode(failure) });
-      const message = errorMessage(failure, '提交失败，请稍后重试');
+      const message = humanizeErrorText(failure);
       setError(message);
       if (!isShown.current)
         toast.error(`「${form.title.trim()}」${message}。填写的内容还在，重新打开发布窗口就能再试`, 8000);

@@ -43,7 +43,7 @@ export function ofOwnAccount({ cause, payer }: Failure): string | undefined {
 
 /** The rules read what others have said. The studio's own errors mean what they say, and carry no answer of anybody's. */
 function isOwnSentence(error: unknown, text: string): boolean {
-  if (!(error instanceof Error) || error.name !== 'Error' || !/\p{Script=Han}/u.test(text)) return false;
+  if (!(error instanceof Error) || !/\p{Script=Han}/u.test(text)) return false;
   for (let at: unknown = error; at instanceof Error; at = at.cause) {
     if ('failure' in at || 'status' in at || hasTaskFailed(at)) return false;
   }

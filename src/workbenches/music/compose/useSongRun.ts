@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
-import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
+import { humanizeErrorText } from '@/models/errors/errorText';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import type { MusicWork } from '../model/musicWork';
 import type { MusicWorkbenchActions } from '../state/records';
@@ -82,7 +82,7 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
       takenUntil.current = performance.now() + takenMs;
       showTaken();
     } catch (error) {
-      setFailure(errorMessage(error));
+      setFailure(humanizeErrorText(error));
       takenUntil.current = 0;
     }
   }
