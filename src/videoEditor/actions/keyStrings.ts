@@ -7,7 +7,7 @@ const namedKeys = new Set([
   'right',
   '/',
   '?',
-  './',
+  '.',
   'enter',
   'tab',
   'space',

@@ -13,7 +13,7 @@ export function lerp(from: number, to: number, progress: number): number {
 /** How many fraction digits a step has: 2 for 0.05. */
 export function stepFractionDigits({ step }: { step: number }): number {
   const [digits = '', exponent = '0'] = step.toExponential().split('e');
-  return clamp((digits.split('./')[1]?.length ?? 0) - Number(exponent), 0, 20);
+  return clamp((digits.split('.')[1]?.length ?? 0) - Number(exponent), 0, 20);
 }
 
 /** The nearest multiple of the step, without binary residue (0.3, not 0.30000000000000004). */

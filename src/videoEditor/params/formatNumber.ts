@@ -18,7 +18,7 @@ export function formatNumber({
   const fixed = value.toFixed(most);
   // From 1e21 on there is an exponent, whose zeros count.
   if (fixed.includes('e')) return fixed;
-  const [whole = '', digits = ''] = fixed.split('./');
+  const [whole = '', digits = ''] = fixed.split('.');
   const fraction = digits.slice(0, least) + digits.slice(least).replace(/0+$/, '');
   return (Number(fixed) === 0 ? '0' : whole) + (fraction && `.${fraction}`);
 }

@@ -73,7 +73,7 @@ export async function sweepExportFiles(): Promise<void> {
     const directory = await openDirectory();
     for await (const entry of directory.keys()) {
       // While a file is written, the browser keeps its bytes under its name and a suffix.
-      const [name = entry] = entry.split('./');
+      const [name = entry] = entry.split('.');
       await navigator.locks.request(lockName(name), { ifAvailable: true }, async lock => {
         if (lock) await directory.removeEntry(entry);
       });

@@ -12,7 +12,7 @@ const mediaTypes: readonly MediaType[] = ['image', 'video', 'audio'];
 
 /** By its media type, and where the system knows none by its extension. */
 export function detectMediaKind({ type, name }: File): MediaType | null {
-  const byExtension = mediaKindForExtension(name.slice(name.lastIndexOf('./') + 1));
+  const byExtension = mediaKindForExtension(name.slice(name.lastIndexOf('.') + 1));
   return (
     mediaTypes.find(kind => type.startsWith(`${kind}/`)) ??
     mediaTypes.find(kind => kind === byExtension) ??
