@@ -47,7 +47,7 @@ export function composeRun(shown: RunInput, nodes: readonly CanvasNode[]) {
   };
   return {
     ...input,
-    ...composeRunPrompt({
+    finalPrompt: composeRunPrompt({
       ...input,
       apiReferences: references.images,
       combinedRefVideos: references.videos.map(({ url }) => url),

@@ -3,6 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { PromptTables } from '../prompt/records';
+import { referenceNamesOf } from '../prompt/runPrompt';
 import { chosenViewMode, hasCameraSettings, lookUpOption } from '../prompt/stylePrompt';
 import { distinctIds } from '../prompt/templateIds';
 import type { RunNodeData } from '../records';
@@ -47,6 +48,7 @@ export function buildReferenceFields(
     references: filled(images),
     refImage: refImages[0],
     refImages: filled(refImages),
+    apiReferenceNames: filled(referenceNamesOf(images, nodes)),
     refNodeIds: filled(nodeIdsOf(images.filter(({ source }) => source === 'canvas-node'))),
     apiRefImages: filled(registered.images(refImages, images)),
     refVideos: filled(refVideos),
@@ -72,7 +74,6 @@ export interface ComposedRun extends RunInput {
   modelName: string;
   effectiveTaskType: TaskType | undefined;
   references: RunReferences;
-  apiReferenceNames: readonly string[];
   mentionedAssets: readonly MentionedAsset[];
   promptSourceNodeIds: readonly string[];
   promptTemplateIds: readonly string[];
@@ -141,7 +142,6 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     prompt: run.finalPrompt,
     originalPrompt: run.prompt,
     mentionedAssets: filled(run.mentionedAssets),
-    apiReferenceNames: filled(run.apiReferenceNames),
     promptSourceNodeIds: filled(run.promptSourceNodeIds),
     videoMovementShot: run.videoMovementShot ?? undefined,
     omniStoryboardShots: filled(run.omniStoryboardShots),

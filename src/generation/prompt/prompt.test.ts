@@ -86,15 +86,12 @@ describe("a console run's prompt", () => {
       '逆光 @小猫的人',
     ],
   ])('%s', (_, typed, sent) => {
-    expect(compose(typed).finalPrompt).toBe(sent);
+    expect(compose(typed)).toBe(sent);
   });
 
-  test('names the images, and says a movement once', () => {
-    expect(compose('镜头推进', '镜头推进')).toEqual({
-      finalPrompt: '镜头推进',
-      apiReferenceNames: ['图片1', '小猫'],
-    });
-    expect(compose('海', '镜头推进').finalPrompt).toBe('海, 镜头推进');
+  test('says a movement once', () => {
+    expect(compose('镜头推进', '镜头推进')).toBe('镜头推进');
+    expect(compose('海', '镜头推进')).toBe('海, 镜头推进');
   });
 });
 

@@ -11,7 +11,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
 import { joinPromptParts } from './joinPromptParts';
 import type { PrefixSuffix, PromptTables, StyleChoices } from './records';
-import { joinToToken, numberReferenceTokens } from './referenceTokens';
+import { joinToToken, numberReferenceTokens, referenceDefaultName } from './referenceTokens';
 import { tidyPromptSpacing } from './spacing';
 import { composeStylePrompt } from './stylePrompt';
 
@@ -48,11 +48,17 @@ function indexNodes(nodes: readonly CanvasNode[]) {
   return { owners, names };
 }
 
-/** The prompt that is sent, and what it calls each reference image. */
-export function composeRunPrompt(input: RunPromptInput): {
-  finalPrompt: string;
-  apiReferenceNames: string[];
-} {
+/** What models call a run's reference images: as the user named them, else by their numbers. */
+export function referenceNamesOf(images: readonly ImageReference[], nodes: readonly CanvasNode[]): string[] {
+  const { names } = indexNodes(nodes);
+  return images.map(
+    ({ nodeId = '', imageUrl }, index) =>
+      names.get(nodeId) ?? names.get(imageUrl) ?? referenceDefaultName('image', index),
+  );
+}
+
+/** The prompt that is sent. */
+export function composeRunPrompt(input: RunPromptInput): string {
   const { owners, names } = indexNodes(input.nodes);
   const played = (kind: 'video' | 'audio') => (url: string) => {
     const nodeId = owners.get(url);
@@ -85,12 +91,7 @@ export function composeRunPrompt(input: RunPromptInput): {
   const movement = input.movementPrompt?.trim() ?? '';
   const style = composeStylePrompt({ ...input, movementPrompt: prompt.includes(movement) ? '' : movement });
   const additionalPrompt = [style, input.focusCropDirective].filter(Boolean).join(', ');
-  return {
-    finalPrompt: joinPromptParts(prompt, { ...input.prefixSuffix, additionalPrompt }),
-    apiReferenceNames: references
-      .filter(({ kind }) => kind === 'image')
-      .map(({ name, token }) => name ?? token),
-  };
+  return joinPromptParts(prompt, { ...input.prefixSuffix, additionalPrompt });
 }
 
 /** Turns each mention into the token of its reference, and drops those whose medium isn't sent. */

@@ -52,11 +52,13 @@ export function wishOf(
   wanted: Pick<DispatchRequest, 'data' | 'mode' | 'taskType' | 'batchImageCount' | 'apiImages'>,
 ): string {
   const { data, batchImageCount } = wanted;
-  const request = { ...anyRoute, ...wanted, routedApiModelId: data.apiModel };
+  const request = { ...wanted, ...anyRoute, routedApiModelId: data.apiModel };
   // Defaults may be others by the time that it is wanted again, and the switch only repeats that there are films.
   const { klingReferenceVideoEnabled: _, ...chosen } = settingsOfRecord(data);
   const params = requestParams(request, chosen as GenerationConfig);
   const asFetched = (_: string, value: unknown) => (typeof value === 'string' ? mediumKey(value) : value);
-  const stored: unknown = JSON.parse(JSON.stringify([params, batchImageCount], asFetched));
+  // A picture whose node has got another name since is still the same.
+  const wish = [{ ...params, referenceNames: undefined }, batchImageCount];
+  const stored: unknown = JSON.parse(JSON.stringify(wish, asFetched));
   return (fnv1a(canonicalJson(stored)) >>> 0).toString(36);
 }

@@ -6,7 +6,6 @@ import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { neighbours } from '../../neighbours';
-import { referenceDefaultName } from '../../prompt/referenceTokens';
 import type { BatchResult, RunNodeData } from '../../records';
 import {
   approveRun,
@@ -49,13 +48,7 @@ function taskTypeFor(record: RunNodeData) {
 
 function withReferences(recipe: RunNodeData, references: RunReferences): RunNodeData {
   const fields = buildReferenceFields(references, recipe.apiModel, openDocument.nodes);
-  const names = fields.references?.map(
-    ({ imageUrl, displayName }, index) =>
-      recipe.apiReferenceNames?.[recipe.refImages?.indexOf(imageUrl) ?? -1]?.replace(/^图片\d+$/, '') ||
-      displayName ||
-      referenceDefaultName('image', index),
-  );
-  const record = { ...recipe, ...fields, apiReferenceNames: names };
+  const record = { ...recipe, ...fields };
   return { ...record, taskType: taskTypeFor(record) };
 }
 

@@ -85,9 +85,6 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
   return {
     ...recipe,
     refImages,
-    apiReferenceNames: refImages?.map(
-      url => data.apiReferenceNames?.[data.refImages?.indexOf(url) ?? -1] ?? '',
-    ),
     // Earlier versions stored the seconds as text.
     duration: Number.parseFloat(String(recipe.duration)) || undefined,
   };
