@@ -68,7 +68,6 @@ export async function writeEditorCut(
   { project, media, stickers }: EditorCut,
 ): Promise<void> {
   const records = mediaOf(id);
-  await records.clear();
   for (const value of media) await records.set({ key: value.id, value });
   const known = await readStickers();
   const added = stickers.filter(sticker => !known.some(other => other.id === sticker.id));
@@ -76,7 +75,9 @@ export async function writeEditorCut(
     const lastModified = new Date().toISOString();
     await stickerLists.set({ key: stickerListKey, value: { stickers: [...known, ...added], lastModified } });
   }
-  // Last, so that a full disk leaves no cut without its media.
+  // After its media, and before those of the last cut go: a full disk leaves neither without them.
   const metadata = { ...(project.metadata as object), id, name, updatedAt: new Date().toISOString() };
   await projects.set({ key: id, value: { ...project, id, metadata } });
+  const used = new Set(media.map(record => record.id));
+  for (const key of await records.list()) if (!used.has(key)) await records.remove(key);
 }

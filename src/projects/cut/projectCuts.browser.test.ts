@@ -86,8 +86,9 @@ test('a newer cut takes the place of one without edits; where both have changed,
   await keepCut(id);
   await edit(id, 'fourth');
   await arrive();
-  // Opening the project alone must not settle it.
+  // Neither opening the project nor copying it settles that.
   await handleOpenProject(id);
+  (await takeCutForCopy(id)).onCopied();
   await keepCut(id);
   expect((await openCut(id)).clip).toBe('fourth');
   const copy = readProjectsList().find(({ name }) => name === '短片（另一版剪辑）');
@@ -153,6 +154,16 @@ test('a blank cut, begun while the file of the old one could not be read, never 
   await keepCut(id);
   for (const [path, file] of files) disk.files.set(path, file);
   expect((await openCut(id)).clip).toBe('wave');
+});
+
+test('a disk that is full when another cut comes leaves the one that is there whole', async () => {
+  const id = await openWithCut('wave');
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await expect(writeEditorCut({ id, name: '短片' }, cutOf('storm'))).rejects.toThrow();
+  put.mockRestore();
+  expect(await readEditorCut(id)).toMatchObject(cutOf('wave'));
 });
 
 test('an edit that could not be stored is not taken for kept, and follows later', async () => {

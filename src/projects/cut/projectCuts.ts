@@ -141,9 +141,9 @@ export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   await saveWorkbenches();
   try {
     // Not in its turn: that may be a save's, which waits for the conflict that this copy is to settle.
-    const { latest: cut } = await readCuts(projectId);
+    const { known, latest: cut } = await readCuts(projectId);
     const media = (await readEditorCut(projectId))?.media ?? [];
-    const isWhole = cut && media.every(({ id }) => cut.media[id]);
+    const isWhole = cut && isSuccessorOf(known, projectId) && media.every(({ id }) => cut.media[id]);
     return { cut, onCopied: () => void (isWhole && noteKnownHash(projectId, cut)) };
   } catch (error) {
     log.error('剪辑没有随副本保存', projectId, error);
