@@ -42,7 +42,8 @@ export function createRepairs(sync: SyncContext, owner: string) {
       // The user may have deleted a record while the lists were read.
       await ledger.whenWritten();
       const known = new Set([...locals, ...(await db.listOutbox(owner, store))].map(({ id }) => id));
-      const missing = metas.filter(({ id }) => !known.has(id)).length;
+      // What was on its way from the cloud when the studio ended comes with the next pull.
+      const missing = metas.filter(({ id, incomingHash }) => !incomingHash && !known.has(id)).length;
       return { missing, localCount: locals.length, metaCount: metas.length };
     } catch (error) {
       sync.reportException('reconcile', error);

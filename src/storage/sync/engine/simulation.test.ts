@@ -137,7 +137,7 @@ async function simulate(seed: number) {
         autoRetry: false,
         batchThreshold: 4,
         pullPage: 5,
-        report: report => report.code === 'EXCEPTION' && exceptions.push(report),
+        report: report => /^(EXCEPTION|LOCAL_)/.test(report.code) && exceptions.push(report),
       });
       const own = { engine, isDead: false, death: Promise.resolve() };
       own.death = new Promise(resolve => {
