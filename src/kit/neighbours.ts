@@ -16,8 +16,8 @@ export interface FailureWords {
 }
 
 export interface KitNeighbours {
-  /** Takes whatever was thrown. */
-  wordFailure(error: unknown): FailureWords;
+  /** Takes whatever was thrown. Nothing when the user is being told already. */
+  wordFailure(error: unknown): FailureWords | undefined;
 }
 
 export const { neighbours, connect: connectKitNeighbours } = createSeams<KitNeighbours>('kit', {

@@ -6,6 +6,9 @@ export const openLogin = () => sendWindowEvent('orvex_request_relogin');
 
 let isAsking = false;
 
+/** Nobody needs to read beside the question why it is asked. */
+export const isAskingToLogIn = () => isAsking;
+
 /** Says what needs an account, and offers the way to it. Several that need it at once ask once. */
 export async function askToLogIn(message: string): Promise<void> {
   if (isAsking) return;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { mayDropTexts } from '@/kit/overlays/unsavedTexts';
+import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
@@ -13,8 +13,9 @@ async function closeWindow() {
   platformHost.shell.confirmClose();
 }
 
-async function closeIfRunsMayEnd() {
-  if ((await mayDropTexts()) && (await mayEndRuns())) await closeWindow();
+/** Asks only about what would be lost. */
+async function closeOrStay() {
+  if ((await saveBeforeLeaving('不保存并关闭')) && (await mayEndRuns())) await closeWindow();
   else platformHost.shell.cancelClose();
 }
 
@@ -25,17 +26,17 @@ export function CloseGuard() {
     () =>
       platformHost.shell.onShowCloseConfirm(() => {
         platformHost.shell.ackCloseConfirm();
-        if (currentProject()) setAsking(true);
-        else void closeIfRunsMayEnd();
+        // Who gives up what he has written has said that he wants to go.
+        if (currentProject() && !hasUnsavedTexts()) setAsking(true);
+        else void closeOrStay();
       }),
     [],
   );
 
   async function answer(choice: 'cancel' | 'confirm') {
-    if (choice === 'confirm' && (await saveBeforeLeaving('不保存并关闭')) && (await mayEndRuns()))
-      return closeWindow();
+    if (choice === 'confirm') await closeOrStay();
+    else platformHost.shell.cancelClose();
     setAsking(false);
-    platformHost.shell.cancelClose();
   }
   return <CloseConfirmDialog show={isAsking} onClose={answer} />;
 }

@@ -27,7 +27,7 @@ async function offerSettings(provider: 'tavrel' | 'volcengine'): Promise<void> {
 export function refuseMissingKey(modelId: string, mode: NodeMode): boolean {
   const { used, keyProvider } = routeRun(modelId, mode);
   if (used.apiKey || !keyProvider) return false;
-  if (keyProvider === 'parlo') toast.error(refuseWithoutKey() ?? '');
+  if (keyProvider === 'parlo') toast.failure('不能生成', refuseWithoutKey());
   else void offerSettings(keyProvider);
   return true;
 }

@@ -19,7 +19,9 @@ type FailureOptions = Pick<ToastRequest, 'id'> & {
 };
 
 function failure(what: string, error: unknown, { id, stands }: FailureOptions = {}): void {
-  const { text, wayOut, mayBeCharged } = neighbours.wordFailure(error);
+  const words = neighbours.wordFailure(error);
+  if (!words) return;
+  const { text, wayOut, mayBeCharged } = words;
   const isStanding = stands || mayBeCharged;
   toast.error(text.startsWith(what) ? text : `${what}：${text || '请稍后重试'}`, {
     id: id ?? (isStanding ? what : undefined),

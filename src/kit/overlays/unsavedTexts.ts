@@ -19,9 +19,13 @@ const hasText = (panel: Element) =>
     field => !field.matches('[data-guarded=saved]') && textOf(field).trim(),
   );
 
+const unsavedLabels = () => [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));
+
+export const hasUnsavedTexts = () => unsavedLabels().length > 0;
+
 /** Asks before all dialogs go at once, with the window or for another screen. */
 export async function mayDropTexts(): Promise<boolean> {
-  const labels = [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));
+  const labels = unsavedLabels();
   if (labels.length === 0) return true;
   return confirmDialog({
     title: '放弃写的内容？',

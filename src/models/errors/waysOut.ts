@@ -1,4 +1,4 @@
-import { openLogin } from '@/account/login/askToLogIn';
+import { isAskingToLogIn, openLogin } from '@/account/login/askToLogIn';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import type { FailureWords, WayOut } from '@/kit/neighbours';
@@ -33,8 +33,7 @@ export const mayOrderAgain = async (error: unknown): Promise<boolean> =>
     confirmLabel: '重新提交',
   });
 
-export const wordFailure = (error: unknown): FailureWords => ({
-  text: humanizeErrorText(error),
-  wayOut: wayOutOf(error),
-  mayBeCharged: mayBeCharged(error),
-});
+export const wordFailure = (error: unknown): FailureWords | undefined =>
+  isAskingToLogIn() && failureOf(error).cause === 'login'
+    ? undefined
+    : { text: humanizeErrorText(error), wayOut: wayOutOf(error), mayBeCharged: mayBeCharged(error) };

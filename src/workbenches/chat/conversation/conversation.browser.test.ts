@@ -4,6 +4,7 @@ import { credentialNames } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
+import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { inTheAir } from '@/orders/inTheAir';
 import { saveCredential } from '@/platform/credentials';
 import type { ChatConversation, ChatMessage } from '@/storage/conversations/records';
@@ -142,6 +143,23 @@ test('a failure leaves a notice; trying again keeps the old answer until the new
   asked[2]?.say('新答案');
   asked[2]?.end();
   expect(said()).toEqual(['user: 一', 'assistant: 新答案']);
+});
+
+test('a question whose answer got lost is asked again only by who knows that it may have been charged', async () => {
+  markConfirmHostReady();
+  const questions: string[] = [];
+  const stop = onWindowEvent('global-confirm', ({ options, settle }) => {
+    settle(questions.push(options.message) === 1 ? 'cancel' : 'confirm');
+  });
+  void sendMessage('一');
+  await nextQuestion(1);
+  asked[0]?.fail(markOutcomeUnknown(new Error('socket hang up')));
+  await expect.poll(() => said().length).toBe(2);
+  expect(await regenerateMessage(keyAt(-1))).toBe(false);
+  expect(await regenerateMessage(keyAt(-1))).toBe(true);
+  await nextQuestion(2);
+  stop();
+  expect(questions).toEqual([expect.stringContaining('可能已经扣费'), expect.any(String)]);
 });
 
 test('what another tab has said meanwhile stays, and an answer that breaks off says so', async () => {

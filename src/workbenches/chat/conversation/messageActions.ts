@@ -1,6 +1,7 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { changeMessages, useChatController } from './chatStore';
 import { buildSendToCanvasEvent, lastUserAttachmentNodeIds, messageKey } from './messageText';
@@ -48,11 +49,9 @@ async function mayAskAgain({ messages }: Place, question: number): Promise<boole
     toast.info('请等当前回答结束，或先停止它');
     return false;
   }
-  const isSaid = ({ role }: ChatMessage) => role !== 'system';
-  const later = messages
-    .slice(question + 1)
-    .filter(isSaid)
-    .slice(1);
+  const after = messages.slice(question + 1);
+  if (!(await mayOrderAgain(after.map(({ errorDetail }) => errorDetail).join('\n')))) return false;
+  const later = after.filter(({ role }) => role !== 'system').slice(1);
   if (later.length === 0) return true;
   return confirmDialog({
     title: '重新提问',

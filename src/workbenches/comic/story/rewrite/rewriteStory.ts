@@ -1,4 +1,3 @@
-import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { askTextModel } from '@/generation/panels/askTextModel';
@@ -40,7 +39,7 @@ export function composeRewriteQuestion(source: string, before: string): string {
 
 function whyNot(source: string, scope: ComicScope): string | undefined {
   if (!source) return '故事内容为空，先粘贴或提取文案';
-  return scope === noChapter ? '请先添加并选择一个章节' : refuseWithoutKey();
+  return scope === noChapter ? '请先添加并选择一个章节' : undefined;
 }
 
 /** The answer is the text itself. */

@@ -1,0 +1,33 @@
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
+import { Modal } from '@/kit/overlays/Modal';
+import { useOpenProject } from '@/projects/open/openProject';
+import { CloseGuard } from './CloseGuard';
+
+test('who closes the window over a text that nothing keeps is asked once, also in a project', async () => {
+  let close = () => {};
+  const confirmClose = vi.fn();
+  enterDesktop({
+    confirmClose,
+    ackCloseConfirm: () => {},
+    onShowCloseConfirm(listener) {
+      close = listener;
+      return () => {};
+    },
+  });
+  useOpenProject.setState({ project: { id: 'p', name: 'p' } as never });
+  await render(<GlobalConfirmHost />);
+  await render(<CloseGuard />);
+  await render(
+    <Modal open onClose={() => {}} title="feedback">
+      <textarea aria-label="note" />
+    </Modal>,
+  );
+  await userEvent.type(page.getByLabelText('note'), 'It broke');
+  close();
+  await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('放弃').last().click();
+  await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce());
+});
