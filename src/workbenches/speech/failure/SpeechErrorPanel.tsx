@@ -6,7 +6,6 @@ import { copyText } from '@/canvas/nodes/run/runFacts';
 import { classNames } from '@/kit/classNames';
 import { Modal } from '@/kit/overlays/Modal';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import { mayBeCharged } from '@/models/transport/failure';
 import { version } from '../../../../package.json';
 import styles from './failure.module.css';
 import { buildTtsFailureReport, featureOf } from './failureReport';
@@ -61,8 +60,7 @@ function FailureCard({ failure, onRetry, className }: SpeechErrorPanelProps & { 
       {...card}
       title={title}
       note={solution}
-      // What may have been paid for isn't ordered again with one click.
-      onRetry={mayBeCharged(raw) ? undefined : onRetry}
+      onRetry={onRetry}
       onCopyError={() => copyText(report({ appVersion: version }))}
       copyLabel="复制原始错误（供技术分析）"
       className={className}

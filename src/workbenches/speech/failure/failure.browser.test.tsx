@@ -27,16 +27,13 @@ test('a hint is a line; a failure has ways on; advice that was read stays away',
   await expect.element(page.getByText('建议分段生成')).not.toBeInTheDocument();
 });
 
-test('what may have been paid for is not ordered again by one click, and says so', async () => {
+test('the report of a failure says what was ordered', () => {
   const error = markIfUnknown(new TypeError('Failed to fetch'));
   const failure = describeSpeechFailure(error, 'generate', {
     page: 'speech',
     action: 'generate',
     mode: 'instruct',
   });
-  await render(<SpeechErrorPanel failure={failure} onRetry={() => {}} />);
-  await expect.element(page.getByRole('alert')).toBeVisible();
-  await expect.element(retry).not.toBeInTheDocument();
   const report = buildTtsFailureReport({ failure, userId: 7, keyLabel: '' });
   expect(report).toContain('【功能】\n配音工具·语音合成\n\n【参数选择】\n模式：instruct');
   expect(report).toContain('【用户 ID】\n7');

@@ -57,7 +57,8 @@ export function useSongJobActions(
 
   async function remove() {
     try {
-      const isPaid = (await orderBook.openOrders({ id })).length > 0;
+      // Of one that nobody has answered there is nothing to be had.
+      const isPaid = (await orderBook.openOrders({ id })).some(({ state }) => state !== 'sent');
       if (isPaid && !(await confirmGivingUp())) return;
       await musicJobRunner.cancel(id);
       toast.success('已移除失败记录');
