@@ -2,19 +2,21 @@
 export const formatFen = (fen: number): string =>
   `${fen < 0 ? '-' : ''}¥${(Math.abs(fen) / 100).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
-/** An amount as it is typed or pasted anywhere: "１３。５", "1,350.00" and "13,5" are 13.5, 1350 and 13.5. */
-export const plainAmount = (text: string): string =>
-  text
-    .normalize('NFKC')
-    .trim()
-    .replace(/,(?=\d{3}(\D|$))/g, '')
-    .replace(/[,。]/, '.');
+const halfWidth = (text: string) => text.normalize('NFKC').trim().replace('。', '.');
 
-/** What the user has typed as yuan, in fen; nothing when it is no amount. */
+/** What is left of a typed price: digits with their commas, a point and two decimals. */
+export const tidyPrice = (text: string): string => /^[\d,]*(\.\d{0,2})?/.exec(halfWidth(text))?.[0] ?? '';
+
+/**
+ * What the user has typed or pasted as yuan, in fen; nothing when it is no amount. "１３。５", "1,350.00" and "13,5" are
+ * 13.5, 1350 and 13.5.
+ */
 export function parseYuan(text: string): number | undefined {
-  const trimmed = plainAmount(text);
-  if (!/^(\d{1,9}(\.\d{0,2})?|\.\d{1,2})$/.test(trimmed)) return undefined;
-  return Math.round(Number(trimmed) * 100) || undefined;
+  const amount = halfWidth(text)
+    .replace(/,(?=\d{3}(\D|$))/g, '')
+    .replace(',', '.');
+  if (!/^(\d{1,9}(\.\d{0,2})?|\.\d{1,2})$/.test(amount)) return undefined;
+  return Math.round(Number(amount) * 100) || undefined;
 }
 
 const units = { day: '天', hour: '小时', minute: '分钟' };

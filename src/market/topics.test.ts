@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeMktClientConfig } from './clientConfig';
-import { formatFeeRate, formatFen, formatRemaining, parseYuan } from './formats';
+import { formatFeeRate, formatFen, formatRemaining, parseYuan, tidyPrice } from './formats';
 import { analyseTopics, appendTopic, parseTopicTokens, removeTopic, topicAtCaret } from './topics';
 
 const limits = { maxNameLen: 12, maxTopics: 5 };
@@ -62,6 +62,9 @@ test('amounts, rates and times as the user reads them', () => {
     undefined,
     undefined,
   ]);
+  // Each key counts for itself: a comma may still turn out to part thousands.
+  const typed = [...'1,350.999'].reduce((text, key) => tidyPrice(text + key), '');
+  expect(parseYuan(typed)).toBe(135_099);
   expect([0.2, 0.075, 0.123456789].map(formatFeeRate)).toEqual(['20%', '7.5%', '12.345679%']);
   expect([90_061_000, 3_599_999, 59_000, 0, Number.NaN].map(formatRemaining)).toEqual([
     '1 天 1 小时',

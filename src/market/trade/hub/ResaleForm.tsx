@@ -5,7 +5,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
-import { parseYuan, plainAmount } from '../../formats';
+import { parseYuan, tidyPrice } from '../../formats';
 import { setResalePrice } from '../../requests/own';
 import { checkResalePriceCap } from '../../rules/resalePrice';
 import styles from './hub.module.css';
@@ -24,9 +24,6 @@ interface ResaleFormProps {
 
 const usualRatio = 1.1;
 
-/** What is left of a typed price: digits, a point and two decimals. */
-export const tidyPrice = (text: string): string => /^\d*(\.\d{0,2})?/.exec(plainAmount(text))?.[0] ?? '';
-
 /** Offers a work that was bought out at a fixed price. */
 export function ResaleForm(props: ResaleFormProps) {
   const { templateId, acquiredPrice, capRatio, isLoading, onDone, onFailed } = props;
@@ -37,19 +34,17 @@ export function ResaleForm(props: ResaleFormProps) {
   const fieldId = useId();
 
   const isRatioKnown = capRatio !== undefined && Number.isFinite(capRatio) && capRatio >= 1;
-  const check = (text: string) =>
-    checkResalePriceCap(
-      Number(text || Number.NaN),
-      acquiredPrice / 100,
-      isRatioKnown ? capRatio : usualRatio,
-    );
-  const { ok, cap, message } = check(typed);
+  const fen = parseYuan(typed);
+  const { ok, cap, message } = checkResalePriceCap(
+    (fen ?? Number.NaN) / 100,
+    acquiredPrice / 100,
+    isRatioKnown ? capRatio : usualRatio,
+  );
   const hasCap = Number.isFinite(cap);
   const inlineError = hasCap && !typed ? null : message;
 
   async function submit() {
-    const fen = parseYuan(typed);
-    if (sending.current || isLoading || !fen || !check(typed).ok) return;
+    if (sending.current || isLoading || !fen || !ok) return;
     sending.current = true;
     setSending(true);
     try {
