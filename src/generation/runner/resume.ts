@@ -170,17 +170,21 @@ export function createResumer(collaborators: Collaborators) {
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
   }
 
-  /** The page that was killed had no time to save what it had ordered for the node. */
-  async function resumeFromBook({ id, data: { loadingStartedAt = 0 } }: ContentNode) {
+  /** The page that was killed had no time to save all that it had ordered for the node. */
+  async function resumeFromBook(
+    { id, data: { loadingStartedAt = 0 } }: ContentNode,
+    saved: ReadonlyMap<string, unknown>,
+  ) {
     const orderedFor = await orders.openOrders({ projectId: nodes.projectOf(id), id }).catch(() => []);
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
-    if (!isSame || hasRunningTask(id) || hasResumingTask(id)) return;
+    if (!isSame || hasRunningTask(id)) return;
     // An earlier run of the node has ended without its result.
     const held = orderedFor.filter(
-      ({ kind, state, notedAt }) => kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt,
+      ({ kind, state, notedAt, place }) =>
+        kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt && !saved.has(place.part ?? id),
     );
-    if (held.length === 0) return nodes.write(id, finalizeOrphan(node));
+    if (held.length + saved.size === 0 && !hasResumingTask(id)) nodes.write(id, finalizeOrphan(node));
     for (const { place, ...order } of held) {
       const [resultId, task] = [place.part ?? id, order.task as GenerationTaskState | undefined];
       if (task) keepTask(resultId, task);
@@ -201,8 +205,7 @@ export function createResumer(collaborators: Collaborators) {
       if (isOwn) void resumePersistedTask(resultId, task);
     }
     const isLeftBehind = typeof data.loadingStartedAt === 'number' && data.loadingStartedAt < pageLoadedAt;
-    if (tasks.size > 0 || !(isLeftBehind || data.status !== 'loading')) return;
-    void resumeFromBook(node);
+    if (isLeftBehind || data.status !== 'loading') void resumeFromBook(node, tasks);
   }
 
   return {

@@ -651,6 +651,28 @@ describe('what was ordered before the studio was killed is picked up again, and 
   });
 });
 
+it('pictures that the killed page had no time to note in their node arrive with the others', async () => {
+  const before = (await gateways.tasks()).length;
+  await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 4 });
+  const data = { ...picture, apiModel: 'parlo-image-2-lp', loadingStartedAt: pageLoadedAt - 1000 };
+  const killed = openPage(data);
+  await killed.run(data, 4);
+  const tasks = Object.entries(killed.data().generationTasks ?? {}).slice(0, 2);
+  const saved = { ...data, images: ['', '', '', ''], slotsPending: true };
+  const page = openPage(
+    { ...saved, generationTasks: Object.fromEntries(tasks) },
+    ...[undefined, undefined, killed.device],
+  );
+  page.resumeLeftNode('n');
+  await vi.waitFor(
+    () => expect(page.data()).toMatchObject({ status: 'success', images: [stored, stored, stored, stored] }),
+    5000,
+  );
+  await vi.waitFor(() => expect(page.data()).not.toHaveProperty('slotsPending'));
+  expect(page.data()).not.toHaveProperty('errorMessage');
+  expect((await gateways.tasks()).length - before).toBe(4);
+});
+
 it.each<[string, CanvasNodeData, object]>([
   ['without media', { mode: 'TEXT' }, { status: 'error', errorMessage: '生成已中断，请重试' }],
   [
