@@ -68,7 +68,10 @@ export function createResumer(collaborators: Collaborators) {
 
   async function deliver(resultId: string, task: GenerationTaskState | undefined, isValid: () => boolean) {
     const nodeId = resolveActualResultId(resultId);
-    const { loadingStartedAt, prompt = '', apiModel = '', mode: ownMode } = nodes.read(nodeId) ?? {};
+    const data = nodes.read(nodeId) ?? {};
+    // Half an answer may stand where the prompt was.
+    const prompt = String(data.sentPrompt ?? data.prompt ?? '');
+    const { loadingStartedAt, apiModel = '', mode: ownMode } = data;
     const { taskId, telemetryTaskUid, model } = task ?? { model: apiModel };
     const mode = task ? modeOfTask(task.pollType) : ownMode;
     const startedAt = isValidTime(loadingStartedAt) ? loadingStartedAt : Date.now();
@@ -96,11 +99,11 @@ export function createResumer(collaborators: Collaborators) {
       return finished;
     });
     if (isVirtualResultId(resultId)) return settleNodeTaskTelemetry(resultId, { status: 'success' });
-    const data =
+    const made =
       'media' in result && result.media.mediaType === 'video'
         ? { video: result.media.mediaUrl, apiModel: model }
         : { ...nodes.read(nodeId), apiModel: model };
-    settleSuccess({ resultNodeId: nodeId, data, requestId: task?.newapiRequestId, systemId });
+    settleSuccess({ resultNodeId: nodeId, data: made, requestId: task?.newapiRequestId, systemId });
   }
 
   /** The last word on a node with several pictures, once nothing of it is asked for any more. */

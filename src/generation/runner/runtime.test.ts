@@ -698,7 +698,7 @@ it.each<[string, CanvasNodeData, object]>([
 
 it.each<[string, RunNodeData, object]>([
   ['film', video, { status: 'success', video: stored }],
-  ['text', { ...picture, mode: 'TEXT', apiModel: 'gpt-5' }, { status: 'success', textOrigin: 'ai' }],
+  ['text', { ...picture, mode: 'TEXT', apiModel: 'gpt-5' }, { status: 'success', sentPrompt: '猫' }],
 ])('a %s that was made in the last second of a killed page arrives', async (_, data, expected) => {
   const before = (await gateways.requests()).length;
   const waiting = { ...data, loadingStartedAt: pageLoadedAt - 1 };
@@ -712,7 +712,8 @@ it.each<[string, RunNodeData, object]>([
   const asked = (await gateways.requests()).length;
   expect(asked).toBeGreaterThan(before);
 
-  const page = openPage(waiting, undefined, undefined, killed.device);
+  const untold = { generationTasks: undefined, generationTask: undefined, taskId: undefined };
+  const page = openPage({ ...killed.data(), ...untold }, undefined, undefined, killed.device);
   page.resumeLeftNode('n');
   await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
   expect(await gateways.requests()).toHaveLength(asked);
