@@ -1,3 +1,4 @@
+import { fnv1a } from '@/common/fnv1a';
 import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
@@ -9,8 +10,8 @@ import type { CanvasNode, CanvasNodeData } from '../records';
 
 /** What has come for one run, or for one medium that was put there by hand. */
 interface Arrivals {
-  /** The node as it was whenever something came. */
-  seen: CanvasNodeData[];
+  /** What the node showed whenever something came. */
+  seen: Set<string>;
   fields: Map<string, { value: unknown; at: number }>;
 }
 
@@ -20,12 +21,15 @@ const recordedAt = new WeakMap<CanvasNodeData, number>();
 /** Of each node, oldest first. */
 const arrivals = new Map<string, Arrivals[]>();
 
-const mediaFields = [...primaryMediaFields, 'images', 'loadingStartedAt'] as const;
+/** A picture that came with its answer is megabytes of text, which would be held for as long as the project is open. */
+const markOf = (text: string) => (text.length > 8192 ? `${text.length} ${fnv1a(text.slice(-4096))}` : text);
 
-const showsSame = (a: CanvasNodeData, b: CanvasNodeData) =>
-  mediaFields.every(field => Object.is(a[field], b[field]));
-
-const isMeantFor = ({ seen }: Arrivals, data: CanvasNodeData) => seen.some(state => showsSame(state, data));
+/** Tells the media of one run, or those that were put there by hand, from all others. */
+const mediaOf = (data: CanvasNodeData): string =>
+  JSON.stringify(
+    [data.loadingStartedAt, data.images, ...primaryMediaFields.map(field => data[field])],
+    (_, value) => (typeof value === 'string' ? markOf(value) : value),
+  );
 
 export function noteVersion({ data }: CanvasNode): void {
   if (!recordedAt.has(data)) recordedAt.set(data, clock);
@@ -37,11 +41,12 @@ export function noteOwnWrite(nodeId: string, before: CanvasNodeData, after: Canv
   const ofNode = arrivals.get(nodeId) ?? [];
   arrivals.set(nodeId, ofNode);
   let latest = ofNode.at(-1);
-  if (!latest || !isMeantFor(latest, before)) {
-    latest = { seen: [before], fields: new Map() };
+  const shown = mediaOf(before);
+  if (!latest?.seen.has(shown)) {
+    latest = { seen: new Set([shown]), fields: new Map() };
     ofNode.push(latest);
   }
-  if (!isMeantFor(latest, after)) latest.seen.push(after);
+  latest.seen.add(mediaOf(after));
   for (const field of new Set([...Object.keys(before), ...Object.keys(after)])) {
     if (!Object.is(before[field], after[field])) latest.fields.set(field, { value: after[field], at: clock });
   }
@@ -55,7 +60,7 @@ export function withOwnWrites(version: CanvasNode): CanvasNode {
   const since = recordedAt.get(version.data) ?? clock;
   let node = version;
   for (const come of arrivals.get(version.id) ?? []) {
-    if (!isMeantFor(come, node.data)) continue;
+    if (!come.seen.has(mediaOf(node.data))) continue;
     const news = [...come.fields].filter(([, { at }]) => at > since);
     if (news.length > 0)
       node = withData(node, Object.fromEntries(news.map(([field, { value }]) => [field, value])));
