@@ -1,6 +1,6 @@
 import type { HostResult } from '@/common/results';
 
-const unsupportedText = (feature: string) => `当前平台不支持：${feature}`;
+export const unsupportedText = (feature: string) => `当前平台不支持：${feature}`;
 
 /** Thrown where a feature is missing in this edition and the caller expects no result record. */
 export class PlatformUnsupportedError extends Error {

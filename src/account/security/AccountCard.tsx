@@ -36,9 +36,9 @@ export function AccountCard({
     注册时间: extra?.created_time ? new Date(extra.created_time * 1000).toLocaleDateString('zh-CN') : '-',
   };
   const bindings = self && [
-    self.wechat_id ? '微信 已绑定' : '微信 未绑定',
-    self.phone ? `手机 ${maskPhone(self.phone)}` : '手机号 未绑定',
-    self.email ? `邮箱 ${maskEmail(self.email)}` : '邮箱 未绑定',
+    { bound: self.wechat_id && '微信 已绑定', unbound: '微信 未绑定' },
+    { bound: self.phone && `手机 ${maskPhone(self.phone)}`, unbound: '手机号 未绑定' },
+    { bound: self.email && `邮箱 ${maskEmail(self.email)}`, unbound: '邮箱 未绑定' },
   ];
 
   async function deactivate() {
@@ -69,9 +69,9 @@ export function AccountCard({
         <div className={styles.bindings}>
           <dt>登录方式绑定状态</dt>
           <dd>
-            {bindings?.map(text => (
-              <span key={text} data-bound={!text.endsWith('未绑定')}>
-                {text}
+            {bindings?.map(({ bound, unbound }) => (
+              <span key={unbound} data-bound={Boolean(bound)}>
+                {bound || unbound}
               </span>
             )) ?? '-'}
           </dd>

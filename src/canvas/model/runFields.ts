@@ -30,6 +30,9 @@ export const errorFields = [
   'feedbackQr',
 ] as const;
 
+/** How a node's message begins when some of its pictures weren't made. Stored nodes are known by it. */
+export const partlyMade = '部分成功';
+
 /** Part of every success and of every new loading state. */
 export const clearedErrorFields = Object.fromEntries(errorFields.map(field => [field, undefined]));
 

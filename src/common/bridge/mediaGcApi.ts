@@ -1,3 +1,6 @@
+/** A sweep that fails with this keeps its plan: another window's is under way. */
+export const sweptElsewhere = '另一个窗口正在清理，请稍后再试';
+
 export interface MediaGcPlanResult {
   /** Names the plan for its sweep; empty when there is nothing to sweep. */
   token: string;

@@ -79,6 +79,9 @@ export const mergeLimits = {
 /** The `error` of a job that wants the sound of a video without any. */
 export const noAudioTrack = 'NO_AUDIO_TRACK';
 
+/** The `error` of a job that can't read a film by its address. */
+export const noSourceFile = '无法解析本地视频路径';
+
 export type MediaJobAnswer<Payload extends object> = ResultWith<Payload> & {
   /** With `needsBytes`: the addresses that are no files of this machine. */
   missing?: string[];

@@ -1,5 +1,8 @@
 import type { HostResult, ResultWith } from '../results';
 
+/** How the browser edition's failed saves into the cloud begin. */
+export const cloudSaveFailed = '云端保存项目失败';
+
 export interface ProjectFileEntry {
   id: string;
   /** Milliseconds since the epoch. */

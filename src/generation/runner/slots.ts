@@ -1,5 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { clearedErrorFields } from '@/canvas/model/runFields';
+import { clearedErrorFields, partlyMade } from '@/canvas/model/runFields';
 import { describeUnknownOutcome, mayBeCharged } from '@/models/transport/failure';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';
@@ -22,7 +22,7 @@ const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单�
 export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {
   if (made >= count) return undefined;
   const fate = isUnknown ? `，缺的 ${count - made} 张不确定是否已扣费。重试前请看一眼消费记录。` : '';
-  return `部分成功:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
+  return `${partlyMade}:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
 }
 
 /** The last word on a node whose images were made one by one. While a slot's task is open, all places stay. */

@@ -1,6 +1,11 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { AudioInput, MediaOutput, VideoInput } from '@/common/bridge/mediaOpsApi';
+import {
+  type AudioInput,
+  type MediaOutput,
+  noSourceFile,
+  type VideoInput,
+} from '@/common/bridge/mediaOpsApi';
 import { bytesFromPayload } from '../bytesFromPayload';
 import { plainFileName } from '../storage/fileNames';
 import type { HostStorage } from '../storage/hostStorage';
@@ -89,7 +94,7 @@ export async function inputFiles(
       return '';
     }),
   );
-  if (missing.length > 0) throw new JobFailure('无法解析本地视频路径', { needsBytes: true, missing });
+  if (missing.length > 0) throw new JobFailure(noSourceFile, { needsBytes: true, missing });
   return files;
 }
 

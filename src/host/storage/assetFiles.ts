@@ -1,12 +1,12 @@
 import { rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import { noRootMessage } from '@/common/rootProblems';
 import type { Caller } from '../channels';
 import { hashFile } from './fileHash';
 import { isPlainFileName } from './fileNames';
 import { gatherPiece, writeFilePiece } from './filePieces';
 import { replaceFile, writeWholeFile } from './replaceFile';
-import { noRootMessage } from './usableRoot';
 
 /** Hash and extension may come from a project that somebody else made, so the name is tested. */
 function assetPath(folder: string, hash: string, extension: string): string {

@@ -1,9 +1,5 @@
+import { diskAwayMessage, noRootMessage } from '@/common/rootProblems';
 import type { HostStorage } from './hostStorage';
-
-export const noRootMessage = '存储路径未设置。请在设置中配置存储根目录。';
-
-export const diskAwayMessage = (root: string) =>
-  `存储文件夹所在的磁盘没有连接: ${root}\n\n请连接后重试。如果磁盘已经连接，请在设置中重新应用存储路径。`;
 
 /** Fails while the disk of the storage root is away. */
 export async function requireRootDisk(

@@ -1,4 +1,5 @@
 import { createSerialQueue } from '@/common/async';
+import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
@@ -11,7 +12,6 @@ import type { BodyWriter } from './bodyWriter';
 
 const log = createLog('projectDiskMirror');
 const batchInterval = 3000;
-const cloudFailure = '云端保存项目失败';
 
 export interface MirrorReadOptions {
   adoptRev?: boolean;
@@ -59,8 +59,8 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     });
     if (answer.success) return;
     const reason = answer.error || '未知错误';
-    const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudFailure);
-    throw Object.assign(new Error(isNamed ? reason : `${cloudFailure}：${reason}`), { code: answer.code });
+    const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudSaveFailed);
+    throw Object.assign(new Error(isNamed ? reason : `${cloudSaveFailed}：${reason}`), { code: answer.code });
   }
 
   const batch = createDebouncedBatch<string, StudioProject>({

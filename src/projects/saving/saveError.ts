@@ -1,10 +1,12 @@
+import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 
-const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror|空间不足/i;
+const sizeFailure = /data cannot be cloned|quota|memory|datacloneerror/i;
+const localSaveFailed = '项目保存失败';
 
 export const isFullStore = (error: unknown): boolean =>
-  /quota|空间不足/i.test(`${error instanceof Error ? error.name : ''} ${errorMessage(error)}`);
+  /quota/i.test(`${error instanceof Error ? error.name : ''} ${errorMessage(error)}`);
 
 /** What the user reads when a project can't be stored. The browser's own text doesn't say that the size is the reason. */
 export function toProjectSaveError(
@@ -19,7 +21,7 @@ export function toProjectSaveError(
     return error instanceof Error ? error : new Error(message);
   }
   return new Error(
-    `项目保存失败：项目数据过大或浏览器存储空间不足。已尝试转存 ${migratedMediaCount} 个内嵌媒体，` +
+    `${localSaveFailed}：项目数据过大或浏览器存储空间不足。已尝试转存 ${migratedMediaCount} 个内嵌媒体，` +
       `当前估算大小 ${formatBytes(totalBytes())}。原始错误：${message}`,
     { cause: error },
   );
@@ -28,5 +30,6 @@ export function toProjectSaveError(
 /** What the user reads when a save has failed. Some failures say so themselves. */
 export function describeSaveFailure(error: unknown): string {
   const message = errorMessage(error, '未知错误');
-  return /^(项目保存失败|云端保存项目失败)/.test(message) ? message : `保存失败：${message}`;
+  const isNamed = message.startsWith(localSaveFailed) || message.startsWith(cloudSaveFailed);
+  return isNamed ? message : `保存失败：${message}`;
 }

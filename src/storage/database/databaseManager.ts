@@ -112,7 +112,8 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     isFallbackMode: () => useFallback,
     lsGet: readSetting,
     lsSet(key, value) {
-      if (!writeSetting(key, value)) throw new Error('localStorage 空间不足或不可用');
+      if (!writeSetting(key, value))
+        throw new DOMException('localStorage 空间不足或不可用', 'QuotaExceededError');
     },
     lsDelete: removeSetting,
     lsKeys: listSettings,

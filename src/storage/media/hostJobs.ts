@@ -1,9 +1,10 @@
-import type { MediaJobAnswer } from '@/common/bridge/mediaOpsApi';
-import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
+import { type MediaJobAnswer, noAudioTrack, noSourceFile } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import type { HostResult } from '@/common/results';
+import { isRootProblem, noRootMessage } from '@/common/rootProblems';
 import { type ProcessFacet, platformHost } from '@/platform/platformHost';
+import { unsupportedResult, unsupportedText } from '@/platform/unsupported';
 import { resolveStorageRoot } from '../storageRoot';
 import { readAddressBlob } from './assetBytes';
 
@@ -26,19 +27,19 @@ const failures: readonly [RegExp, string][] = [
     /\b(EACCES|EPERM|EROFS)\b|Permission denied|Read-only file system/i,
     '没有读写文件的权限，请检查文件夹权限，或在设置中更换存储路径',
   ],
-  [/No such file|无法解析本地视频路径/i, '找不到源视频文件'],
+  [new RegExp(`No such file|${noSourceFile}`, 'i'), '找不到源视频文件'],
   [new RegExp(noAudioTrack), '该视频没有音轨'],
   [/matches no streams|does not contain any stream/i, '素材里没有可用的画面或音轨，请换一份素材'],
   [
     /Invalid data found|moov atom not found|could not find codec parameters|header parsing failed|Empty output/i,
     '素材已损坏，或格式无法识别，请换一份素材，或重新导出后再试',
   ],
-  [/PLATFORM_UNSUPPORTED|当前平台不支持/, '网页版不支持此功能，请在桌面版应用中使用'],
+  [new RegExp(`PLATFORM_UNSUPPORTED|${unsupportedText('')}`), '网页版不支持此功能，请在桌面版应用中使用'],
 ];
 
 /** The user's text for a known fault of a media job; nothing for any other. */
 export function explainMediaFailure(message: string): string | undefined {
-  if (/存储路径未设置|磁盘没有连接/.test(message)) return message;
+  if (isRootProblem(message)) return message;
   return failures.find(([pattern]) => pattern.test(message))?.[1];
 }
 
@@ -87,10 +88,9 @@ export async function askMediaJob<Member extends MediaJob>(
     const firstLine = message.split(/\r?\n/)[0]?.slice(0, 120);
     throw new MediaJobError(explainMediaFailure(message) ?? (firstLine || '处理失败，请稍后重试'), answer);
   };
-  if (!ask || !platformHost.capabilities.ffmpeg)
-    return fail({ success: false, code: 'PLATFORM_UNSUPPORTED', error: `当前平台不支持：${member}` });
+  if (!ask || !platformHost.capabilities.ffmpeg) return fail(unsupportedResult(member));
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
-  if (!rootPath) return fail({ success: false, error: '存储路径未设置。请在设置中配置存储根目录。' });
+  if (!rootPath) return fail({ success: false, error: noRootMessage });
 
   const request = describe(rootPath);
   const askUnlessStopped = (wish: unknown) => {

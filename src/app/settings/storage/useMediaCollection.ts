@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
-import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
+import { type MediaGcPlanResult, type MediaTrashBatch, sweptElsewhere } from '@/common/bridge/mediaGcApi';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -11,6 +11,8 @@ import { platformMedia } from '@/storage/media/platformMedia';
 import { useAttempt } from './attempt';
 
 const foreignText = '回收站里的文件由另一个Tavrel移入，请在那里恢复或清空';
+
+const failures = { scan: '扫描失败', sweep: '移入回收站失败' };
 
 const ifAny = (count: number, text: string) => (count > 0 ? text : '');
 
@@ -42,8 +44,7 @@ export function useMediaCollection(isAvailable: boolean) {
     const message = `将把 ${files} 个本机没有任何项目在用的素材（${formatBytes(bytes)}）移入文件回收站。文件不会自动删除，随时可以恢复。`;
     if (!(await confirmDialog({ title: '移入回收站', message, confirmLabel: '移入回收站' }))) return;
     const { moved, failed, ...swept } = await sweepMediaGc(token).catch(error => {
-      // The plan outlives only another window's lock.
-      if (!errorMessage(error).includes('正在清理')) setReclaimable(undefined);
+      if (errorMessage(error) !== sweptElsewhere) setReclaimable(undefined);
       throw error;
     });
     const text = `已移入回收站：${moved} 个文件（${formatBytes(swept.bytes)}）${ifAny(failed.length, `；${failed.length} 个失败`)}`;
@@ -74,10 +75,10 @@ export function useMediaCollection(isAvailable: boolean) {
   return {
     reclaimable,
     trashBatches,
-    isScanning: busyWith === '扫描失败',
-    isSweeping: busyWith === '移入回收站失败',
-    handleScanReclaimable: () => attempt('扫描失败', scan),
-    handleSweepToTrash: () => reclaimable && attempt('移入回收站失败', () => sweep(reclaimable)),
+    isScanning: busyWith === failures.scan,
+    isSweeping: busyWith === failures.sweep,
+    handleScanReclaimable: () => attempt(failures.scan, scan),
+    handleSweepToTrash: () => reclaimable && attempt(failures.sweep, () => sweep(reclaimable)),
     handleRestoreTrash: (batch: string) => attempt('恢复失败', () => restore(batch)),
     handlePurgeTrash: () => attempt('清空失败', purge),
   };

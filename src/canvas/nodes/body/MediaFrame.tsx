@@ -1,5 +1,6 @@
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
+import { partlyMade } from '@/canvas/model/runFields';
 import { ErrorOverlay } from '../run/ErrorOverlay';
 import { canReconnect } from '../run/waysOut';
 import styles from './body.module.css';
@@ -16,7 +17,7 @@ export function MediaFrame(props: MediaBodyProps) {
   const isStack = hasSeveralImages(data) && !isGridOpen(data) && !node.lodActive;
   const isMarked = data.mediaMissing && data.status !== 'error' && !shouldShowMissingPlaceholder(data, media);
   // Its details say what went wrong.
-  const isPartial = data.status === 'success' && data.errorMessage?.startsWith('部分成功');
+  const isPartial = data.status === 'success' && data.errorMessage?.startsWith(partlyMade);
   const notice = !isMarked && !isPartial && noticeBesideMedium(data);
   return (
     <div className={`velmor-node-media ${styles.frame}`}>
@@ -24,8 +25,10 @@ export function MediaFrame(props: MediaBodyProps) {
       <div className={styles.card}>
         <NodeMediaContent {...props} />
         {isMarked && <MissingMediaBadge label={missingMediaLabel(data)} />}
-        {isPartial && !isMarked && !canReconnect(data) && <MissingMediaBadge label="部分成功" />}
-        {isPartial && canReconnect(data) && <FetchRestButton nodeId={node.id} label="部分成功 · 取回其余" />}
+        {isPartial && !isMarked && !canReconnect(data) && <MissingMediaBadge label={partlyMade} />}
+        {isPartial && canReconnect(data) && (
+          <FetchRestButton nodeId={node.id} label={`${partlyMade} · 取回其余`} />
+        )}
         {rerunFailureOf(data) && <RerunFailure nodeId={node.id} data={data} />}
         {notice && <MissingMediaBadge label={notice} />}
         <ErrorOverlay node={node} />

@@ -110,8 +110,9 @@ test('credit is offered where it can be bought, and a retry where there is a rec
     { errorMessage },
     { errorMessage, keyProvider: 'volcengine' },
     { errorMessage: '请充值' },
+    { errorMessage: '请充值', errorClass: 'QUOTA' },
   ];
-  expect(failures.map(data => nodeWayOut(data)?.label)).toEqual(['充值', undefined, undefined]);
+  expect(failures.map(data => nodeWayOut(data)?.label)).toEqual(['充值', undefined, undefined, '充值']);
   expect([{ apiModel: 'm' }, { apiModel: 'Asset' }, {}].map(data => Boolean(retryOf('a', data)))).toEqual([
     true,
     false,

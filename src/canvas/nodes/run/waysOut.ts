@@ -2,6 +2,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
 import { wayOutOf } from '@/models/errors/waysOut';
+import { type FailureCause, failureOf } from '@/models/transport/failure';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { runRecordOf } from './runFacts';
@@ -24,9 +25,15 @@ export const canReconnect = ({
   slotsPending,
 }: CanvasNodeData) => Boolean(timeoutReconnectable && (taskId || generationTask || slotsPending));
 
-/** Ark is paid at its own site. */
-export const nodeWayOut = ({ errorMessage = '', keyProvider }: CanvasNodeData) =>
-  wayOutOf(errorMessage, keyProvider === 'volcengine' ? 'ark' : undefined);
+const causeOfClass: Partial<Record<string, FailureCause>> = { QUOTA: 'money', AUTH: 'login' };
+
+/** Its text tells whether it may have been charged, and says why it failed where no class does. */
+export function nodeWayOut({ errorMessage = '', errorClass = '', keyProvider }: CanvasNodeData) {
+  const known = failureOf(errorMessage);
+  const failure = { ...known, cause: causeOfClass[errorClass] ?? known.cause };
+  // Ark is paid at its own site.
+  return wayOutOf({ message: errorMessage, failure }, keyProvider === 'volcengine' ? 'ark' : undefined);
+}
 
 export function trackSolutionView(data: CanvasNodeData): void {
   const { mode, taskType, apiRefImages, refImages, errorClass, errorStage } = runRecordOf(data);

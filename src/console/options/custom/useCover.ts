@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { errorMessage } from '@/common/errors';
+import { errorMessage, failedAt } from '@/common/errors';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -11,13 +11,11 @@ const coverSide = 480;
 async function storeCover(pictureUrl: string): Promise<string> {
   const picture = await readAddressBlob(toDisplayMediaUrl(pictureUrl), 'image/png').catch(() => null);
   if (!picture?.size) throw new Error('封面读取失败：这张图取不到了，换一张试试');
-  return persistLibraryMedia(await generateThumbnail(picture, coverSide), 'image');
-}
-
-function describeFailure(error: unknown): string {
-  const message = errorMessage(error);
-  if (message.startsWith('封面')) return message;
-  return message ? `封面保存失败：${message}` : '封面保存失败';
+  try {
+    return await persistLibraryMedia(await generateThumbnail(picture, coverSide), 'image');
+  } catch (error) {
+    throw failedAt('封面保存失败', error);
+  }
 }
 
 interface CoverState {
@@ -43,7 +41,7 @@ export function useCover(initialUrl = ''): Cover {
       setState(({ url }) => ({ url, busy: true }));
       const outcome = await storeCover(pictureUrl).then(
         url => ({ url }),
-        error => ({ error: describeFailure(error) }),
+        error => ({ error: errorMessage(error) }),
       );
       if (sequence === latest.current) setState(({ url }) => ({ url, ...outcome }));
     },

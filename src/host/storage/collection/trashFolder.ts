@@ -1,6 +1,7 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { createSerialQueue } from '@/common/async';
+import { sweptElsewhere } from '@/common/bridge/mediaGcApi';
 import { isContentHash } from '@/common/contentHash';
 import { isRecord } from '@/common/isRecord';
 import { isMediaFolder } from '@/common/mediaFolders';
@@ -159,8 +160,7 @@ export async function withSweepLock<Result>(
     const held = await readJson(lock).catch(() => undefined);
     const since = (isRecord(held) && Number(held.at)) || (await examine(lock))?.mtimeMs || 0;
     const isStale = now - since >= lockLifetimeMs;
-    if (!isStale || !(await rm(lock, { force: true }).then(take)))
-      throw new Error('另一个窗口正在清理，请稍后再试');
+    if (!isStale || !(await rm(lock, { force: true }).then(take))) throw new Error(sweptElsewhere);
   }
   return work().finally(() => rm(lock, { force: true }).catch(() => {}));
 }

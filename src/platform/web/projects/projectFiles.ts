@@ -1,3 +1,4 @@
+import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { isRecord } from '@/common/isRecord';
 import type { Facet } from '../../platformHost';
 import type { WebMediaStore } from '../media/mediaStore';
@@ -98,7 +99,7 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       return { success: true, path: 'cloud' };
     } catch (error) {
       if (error instanceof ProjectRevisionConflict) throw error;
-      return failure('云端保存项目失败', error);
+      return failure(cloudSaveFailed, error);
     }
   };
 

@@ -1,3 +1,4 @@
+import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { type BackEndAnswer, textOf } from '../requests/backEnd';
 import type { CosClient } from '../storage/cosClient';
@@ -27,7 +28,7 @@ export type PushOutcome = { ok: true; view: CloudProjectView } | { ok: false; er
 
 const failed = (reason: string, stage = ''): PushOutcome => ({
   ok: false,
-  error: `云端保存项目失败${stage}：${reason}`,
+  error: `${cloudSaveFailed}${stage}：${reason}`,
 });
 const megabytes = (bytes: number) => `${(bytes / 1024 / 1024).toFixed(1)}MB`;
 

@@ -2,6 +2,7 @@ import type { DepthHostProgress } from '@/common/bridge/depthVideoApi';
 import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
+import { noRootMessage } from '@/common/rootProblems';
 import { type ProcessFacet, platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -94,7 +95,7 @@ export async function makeDepthVideo(
     signal.throwIfAborted();
     // Before the long work: it would be lost without a place for its result.
     const root = await unlessCancelled(rootPath());
-    if (!root) throw new Error('存储路径未设置。请在设置中配置存储根目录。');
+    if (!root) throw new Error(noRootMessage);
     if (earlier && (await unlessCancelled(bridge.readFrame({ jobId, index: 1 }))).success)
       return await encode(root);
     jobId = `depth-${now()}`;

@@ -20,6 +20,8 @@ const upstreamReason = ({ stages }: KouboState, stage: KouboStageName, label: st
 export const kouboLipsyncStateCheck = ({ stages }: KouboState): string | undefined =>
   checkLongVoiceLength(stages.voice.output?.durationSec ?? 0);
 
+export const noFaceChosen = '尚未选择用于驱动的人脸，请先识别并选择一张';
+
 function avatarBlocker(state: KouboState): string | undefined {
   const { materials, stages } = state;
   if (!stages.voice.output?.audioUrl) return '尚未完成配音，无法生成数字人视频';
@@ -32,9 +34,7 @@ function avatarBlocker(state: KouboState): string | undefined {
   if (isLongVoice(stages.voice.output.durationSec) && !materials.sourceVideoSec) {
     return '量不出这段出镜视频的时长，长文案需要把素材循环铺长才能出片。请重新选择素材。';
   }
-  return willAutoIdentifyFaces(state) || isFaceChosen(state)
-    ? undefined
-    : '尚未选择用于驱动的人脸，请先识别并选择一张';
+  return willAutoIdentifyFaces(state) || isFaceChosen(state) ? undefined : noFaceChosen;
 }
 
 /** Why a stage can't be started now, as the user reads it; nothing when it can. */

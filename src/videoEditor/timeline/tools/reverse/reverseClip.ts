@@ -64,7 +64,7 @@ export async function toggleReverse(
     );
     apply(buildReversePatch({ element, mediaId, duration: mediaTimeFromSeconds({ seconds }) }));
   } catch (error) {
-    if (error instanceof DOMException && error.message === '已取消') return;
+    if (error instanceof DOMException && error.name === 'AbortError') return;
     editorLog.error('倒放失败:', error);
     toast.error('倒放失败', {
       description: isQuotaExceededError({ error }) ? '浏览器存储空间不足' : errorMessage(error),

@@ -12,6 +12,7 @@ import { humanizeErrorText } from '@/models/errors/errorText';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
 import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import { isLongVoice, kouboChosenRoute } from '../../../koubo/model/predicates';
+import { noFaceChosen } from '../../../koubo/model/readiness';
 import { kouboSegmentFailureNote } from '../../../koubo/model/statusTexts';
 import type { KouboState } from '../../../koubo/records';
 import { FinalVideoPlayer } from '../../../koubo/workbench/FinalVideoPlayer';
@@ -109,7 +110,7 @@ function Status(props: MakerStepProps & { isStarting: boolean; onGenerate(): voi
   if (reason) {
     return (
       <>
-        <Banner variant="warn">{reason.includes('人脸') ? needsFace : reason}</Banner>
+        <Banner variant="warn">{reason === noFaceChosen ? needsFace : reason}</Banner>
         <Button disabled>生成数字人视频</Button>
       </>
     );

@@ -1,4 +1,4 @@
-import { errorMessage, failedAt } from '@/common/errors';
+import { failedAt } from '@/common/errors';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { resolveMusicAudioPath } from '../../media/musicFiles';
 import type { MusicWork } from '../../model/musicWork';
@@ -25,8 +25,7 @@ export function createVideoComposer({ findFile, drawCover, compose } = usualColl
     const [audioPath, coverPngBytes] = await Promise.all([
       findFile(audio),
       drawCover(cover).catch(error => {
-        const message = errorMessage(error);
-        throw new Error(message.startsWith('封面导出失败') ? message : `封面导出失败：${message}`);
+        throw failedAt('封面导出失败', error);
       }),
     ]);
     const { path } = await compose({ id, coverPngBytes, audioPath }).catch(error => {

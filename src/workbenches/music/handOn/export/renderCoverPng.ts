@@ -27,7 +27,7 @@ export async function renderCoverPng(
 ): Promise<Uint8Array<ArrayBuffer>> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
-  if (!context) throw new Error('封面导出失败：无法创建画布');
+  if (!context) throw new Error('无法创建画布');
   const [first, second] = coverPalette(cover.palette).map(rootColor) as [Rgba, Rgba];
 
   const side = Math.max(width, height);
