@@ -23,7 +23,9 @@ export async function openTarget(target?: PlazaTarget): Promise<void> {
   });
   if (decision.action === 'error') throw new Error(decision.message);
   if (decision.action === 'current') return;
-  if (currentProject()) await saveCurrentProject();
+  // What isn't stored is gone when another project opens.
+  if (currentProject() && !(await saveCurrentProject()))
+    throw new Error('当前项目没有保存成功，因此没有打开另一个项目');
   const id =
     decision.action === 'open' ? decision.projectId : await projectActions.handleCreateProject(decision.name);
   if (!id) throw new Error('项目未能创建，内容没有填入');

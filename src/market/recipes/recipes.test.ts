@@ -2,8 +2,17 @@ import { connect, node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
+import { useOpenProject } from '@/projects/open/openProject';
+import { projectActions, saveCurrentProject } from '@/projects/services';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { openTarget } from './placeTemplate';
 import { createRecipeStore } from './recipeStore';
 import { saveNodeAsLocalRecipe } from './saveNodeAsLocalRecipe';
+
+vi.mock('@/projects/services', () => ({
+  saveCurrentProject: vi.fn(),
+  projectActions: { handleCreateProject: vi.fn(), handleOpenProject: vi.fn() },
+}));
 
 const bookmark = {
   templateId: 't1',
@@ -69,4 +78,14 @@ test('a recipe of this machine stores each medium once, and nothing when one can
     '配方媒体落盘失败：链接已过期',
   );
   expect(store.list()).toHaveLength(1);
+});
+
+test('a project whose changes could not be saved stays open, whatever is to be used elsewhere', async () => {
+  stubSettingsStore();
+  vi.mocked(saveCurrentProject).mockResolvedValue(false);
+  vi.mocked(projectActions.handleOpenProject).mockResolvedValue(true);
+  useOpenProject.setState({ project: { id: 'open' } as ProjectListEntry });
+  await expect(openTarget({ kind: 'new', name: '新' })).rejects.toThrow('没有保存成功');
+  expect(projectActions.handleCreateProject).not.toHaveBeenCalled();
+  expect(projectActions.handleOpenProject).not.toHaveBeenCalled();
 });
