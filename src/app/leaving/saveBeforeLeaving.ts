@@ -5,6 +5,7 @@ import { mayDropTexts } from '@/kit/overlays/unsavedTexts';
 import { zLayers } from '@/kit/zLayers';
 import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { projectActions } from '@/projects/services';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { autosave } from '../canvas/services';
 
@@ -42,4 +43,8 @@ export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> 
     ? notUploaded
     : { title: '项目没有保存', message: '最近的改动没有保存成功，现在离开会丢失它们。', confirmLabel };
   return confirmDialog({ ...question, cancelLabel: '留在项目', zIndex: zLayers.BLOCKER + 20 });
+}
+
+export async function goHome(): Promise<void> {
+  if (await saveBeforeLeaving('不保存并返回')) projectActions.handleCloseProject();
 }

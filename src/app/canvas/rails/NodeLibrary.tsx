@@ -16,9 +16,8 @@ import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonly
 import { createLog } from '@/common/log';
 import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
-import { projectActions } from '@/projects/services';
 import { handleUploadForEdit } from '@/workbenches/imageEditor/openFile';
-import { saveBeforeLeaving } from '../../leaving/saveBeforeLeaving';
+import { goHome } from '../../leaving/saveBeforeLeaving';
 import { AssetPopover } from './assets/AssetPopover';
 import { BalancePopover } from './BalancePopover';
 import { HistoryPopover } from './history/HistoryPopover';
@@ -29,13 +28,16 @@ import './events';
 
 const log = createLog('NodeLibrary');
 
-async function goHome() {
-  log.info('点击返回首页按钮');
-  if (await saveBeforeLeaving('不保存并返回')) projectActions.handleCloseProject();
-}
-
 const items: RailItem[] = [
-  { id: 'home', label: '返回首页', icon: House, onClick: goHome },
+  {
+    id: 'home',
+    label: '返回首页',
+    icon: House,
+    onClick() {
+      log.info('点击返回首页按钮');
+      return goHome();
+    },
+  },
   { id: 'project', label: '项目', icon: Folder, startsSection: true, Panel: ProjectFileMenu },
   { id: 'balance', label: '余额', icon: Wallet, Panel: BalancePopover },
   {
