@@ -273,6 +273,17 @@ test('a film from a storyboard is as long as its shots, in what is shown and in 
   expect([ctx && videoChoices(ctx).durations, currentRunInput().config.duration]).toEqual([[10], 10]);
 });
 
+test('a picture that only a storyboard names counts at once', async () => {
+  open([], 'kling-v3-omni');
+  useCandidates.setState({ libraryAssets: [cat] });
+  settleReferences();
+  const shot = { ...createStoryboardShot(0), requirement: '@猫 跳上桌' };
+  useConsole.setState({ omniStoryboardShots: [shot] });
+  settleReferences();
+  expect(sentCounts(useReferences.getState()).image).toBe(1);
+  expect(useConsole.getState().activeTaskType).toBe('IMG2VID');
+});
+
 test('a saved prompt does not take the place of the picture whose name it has', () => {
   open([picture('a', { name: '猫' })]);
   useCandidates.setState({ libraryAssets: [{ ...cat, type: 'text', url: '' }] });

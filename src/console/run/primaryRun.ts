@@ -10,6 +10,7 @@ import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { currentLipSyncLacks, runLipSync } from '../model/lipSync/task';
 import { currentOptionsRefusal } from '../options/consoleOptions';
 import { flushPromptEditor } from '../prompt/editor/mirror';
@@ -33,7 +34,10 @@ async function run(): Promise<void> {
   if (isLipSyncTask()) return runLipSync();
   const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
   const input = currentRunInput();
+  const originId = currentProject()?.id;
   const redrawn = await neighbours.drawPictures();
+  // Its results would land, and be paid for, in the project that the user has opened meanwhile.
+  if (leftOriginProject(originId)) return;
   const latest = redrawn.size > 0 ? mapTexts(input, text => redrawn.get(text) ?? text) : input;
   if (await handleRun(latest)) useCandidates.setState({ lastRunNodeIds });
 }
