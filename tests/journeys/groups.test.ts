@@ -123,6 +123,19 @@ test('grouping, renaming, colouring, arranging, resizing, nesting and tidying ar
   await screenshot(studio, 'groups-nested');
 });
 
+test('in a group a selected picture keeps its lines below the pictures that they pass', async () => {
+  await openProjectWith(studio, {
+    nodes: [
+      frame('镜头', 1100, 450),
+      ...['甲', '中', '乙'].map((id, place) => shown(id, 50 + place * 350, 100, '镜头')),
+    ],
+    connections: [connect('甲', '乙')],
+  });
+  await pick('甲');
+  await pick('中');
+  expect((await readDocument(studio)).selectedNodeIds).toEqual(['甲', '中']);
+});
+
 test('the plus beside a group makes a node that it feeds', async () => {
   const { page } = studio;
   await openProjectWith(studio, framed());

@@ -1,6 +1,6 @@
 import { type Edge, type Node, Position } from '@xyflow/react';
 import { type CanvasConnection, isGroup, type Point } from '@/canvas/model/records';
-import type { Placed } from './layout';
+import type { Link, Placed } from './layout';
 
 /** How a connection stands to the selection. A "lit" one touches it, and so few do that each may carry a light. */
 export type EdgeEmphasis = 'none' | 'linked' | 'lit';
@@ -35,12 +35,17 @@ export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Poi
 
 const flowEdges = new WeakMap<CanvasConnection, FlowEdge>();
 
-export function toFlowEdge(connection: CanvasConnection, emphasis: EdgeEmphasis): FlowEdge {
-  const earlier = flowEdges.get(connection);
-  if (earlier?.data?.emphasis === emphasis) return earlier;
+/** What the kit raises a selected node by, and the connections of one in a group with it. */
+const raise = 1000;
+const isRaisedInGroup = ({ node }: Placed) => node.selected && node.parentId;
+
+export function toFlowEdge({ connection, ...ends }: Link, emphasis: EdgeEmphasis): FlowEdge {
   const { id, source, target, selected, animated = false } = connection;
-  // A chosen connection lies over the nodes, so that its scissors can be reached.
-  const zIndex = selected ? 1000 : 0;
+  // Only a chosen connection lies over the nodes, so that its scissors can be reached.
+  const isRaised = isRaisedInGroup(ends.source) || isRaisedInGroup(ends.target);
+  const zIndex = (selected ? raise : 0) - (isRaised ? raise : 0);
+  const earlier = flowEdges.get(connection);
+  if (earlier?.data?.emphasis === emphasis && earlier.zIndex === zIndex) return earlier;
   const edge: FlowEdge = {
     id,
     source,

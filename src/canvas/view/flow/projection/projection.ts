@@ -114,7 +114,7 @@ export function createProjection(document: Pick<DocumentStore, 'nodes' | 'connec
       });
     const edges = excerpt.links
       .filter(({ source, target }) => !waiting.has(source.id) && !waiting.has(target.id))
-      .map(link => toFlowEdge(link.connection, touchesSelection(link) ? linkedEmphasis : 'none'));
+      .map(link => toFlowEdge(link, touchesSelection(link) ? linkedEmphasis : 'none'));
     projected = {
       nodes: keepList(projected.nodes, nodes),
       edges: keepList(projected.edges, edges),
