@@ -46,9 +46,9 @@ export function startNodes(): () => void {
   const stopGuard = addLeaveGuard({ save: async () => {}, leave: () => leaveDrawings() });
   // The card may stand just where the result of its node's next run appears.
   const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
-  // A click opens it unseen, behind the node's own card, and it would come out among the references being gathered.
+  // A click opens it unseen, behind the node's own card, and it would come out when another node is selected.
   const stopGathering = openDocument.subscribe('selectedNodeIds', () => {
-    if (openDocument.selectedNodeIds.length > 1) closeGenerationCard();
+    if (!openDocument.selectedNodeIds.every(isGenerationCardOpen)) closeGenerationCard();
   });
   window.addEventListener('click', closeCardOnPaneClick, true);
   return () => {
