@@ -89,6 +89,8 @@ export interface Wish<Task, Made> {
 }
 
 export interface OrderRun {
+  /** Who pays: each order waits for that account. Nothing when it is paid with a key of the user's own. */
+  accountId?: string;
   /** What was wished for: from this device if it was made before, else from the upstream, and paid for once. */
   order<Task, Made, Product = Made>(
     kind: OrderKind<Task, Made, Product>,
@@ -281,11 +283,10 @@ export function createBook(collaborators: BookCollaborators) {
       signal.throwIfAborted();
       try {
         if (record.made === undefined) {
-          const access = await accessFor(record, signal);
-          const made = await untilAborted(
-            signal,
-            Promise.resolve(kind.collect?.(record.task, access, expired)),
-          );
+          // A link, say, is an answer itself, and needs no account.
+          const made = kind.collect
+            ? await untilAborted(signal, kind.collect(record.task, await accessFor(record, signal), expired))
+            : record.task;
           await advance(record, { state: 'made', made });
         }
         const kept = kind.keep ? kind.keep(record.made, record.place) : Promise.resolve(record.made);
@@ -380,6 +381,7 @@ export function createBook(collaborators: BookCollaborators) {
     }
 
     return {
+      accountId: run.accountId,
       order,
       async collect(kind, known) {
         followRun(run);

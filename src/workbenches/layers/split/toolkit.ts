@@ -4,6 +4,7 @@ import { generateImage } from '@/generation/families/image';
 import type { GenerationTaskState } from '@/generation/records';
 import { taskRecordOf } from '@/generation/runner/taskState';
 import type { StartedTask } from '@/models/contract/generationParams';
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { classifyDeliveryOutcome } from '@/models/transport/deliveryOutcome';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderRun } from '@/orders/createBook';
@@ -62,6 +63,12 @@ interface ToolkitOptions {
 export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolkit {
   const { channel, nodeId, orders, imageSize, entry } = options;
 
+  /** The layers would be locked until that account is back. What it has ordered is there for it then. */
+  function refuseOtherAccount() {
+    const { accountId } = orders;
+    if (isOfOtherAccount({ accountId })) throw new Error(`这是账号 ${accountId} 的任务，请登录该账号后重试`);
+  }
+
   async function sendSplit({ picture, source = '重绘结果', prompt }: SplitOrder, order: PaidOrder) {
     const access = accessOf(channel);
     const base = await prepareBaseImage(picture);
@@ -118,6 +125,7 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
   }
 
   async function splitNatively(request: SplitOrder) {
+    refuseOtherAccount();
     const wish = await wishOf(request.picture, channel.modelId, imageSize, request.prompt);
     return orders.order(layerAnswer, { wish, send: ({ order }) => sendSplit(request, order) });
   }
@@ -158,6 +166,7 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
     ...(channel.supportsNativeSplit && { splitNatively }),
 
     async generateImage(request) {
+      refuseOtherAccount();
       const { picture, prompt, wanted } = request;
       const wish = await wishOf(wanted ?? picture, channel.modelId, imageSize, wanted ? undefined : prompt);
       return orders.order(layerPainting, { wish, send: payment => sendPainting(request, payment) });

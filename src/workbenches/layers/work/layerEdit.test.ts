@@ -1,11 +1,12 @@
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import type { OrderRun } from '@/orders/createBook';
 import { buildLayerSplitToolkit } from '../split/toolkit';
 import { createLayerRecord } from '../stack/records';
 import { findPainting, type LayerEdit, workOn } from './layerEdit';
 import { layerWork, UselessAnswerError } from './layerWork';
-import { bringPicture } from './orders';
+import { bringPicture, layerAnswer } from './orders';
 
 const layer = createLayerRecord({ name: '人', image: 'asset://a.png', origin: 'ai-split' });
 const layerStack = {
@@ -43,19 +44,24 @@ it('what was painted for a layer that an undo has taken away brings it back', ()
   });
 });
 
+const toolkitOptions = {
+  channel: {
+    modelId: 'm',
+    apiModelId: 'm',
+    apiProvider: 'parlo',
+    supportsNativeSplit: true,
+    isOwnKey: false,
+  },
+  nodeId: 'n',
+  imageSize: '1K',
+  entry: '',
+} as const;
+
 it('the same change of the same layer is one order, whatever lies around it by now', async () => {
   const wishes: string[] = [];
   const order = async (_: object, { wish }: { wish: string }) => wishes.push(wish);
-  const channel = { modelId: 'm', apiModelId: 'm', apiProvider: 'parlo', supportsNativeSplit: true } as const;
   const orders = { order } as unknown as OrderRun;
-  const options = {
-    channel: { ...channel, isOwnKey: false },
-    nodeId: 'n',
-    orders,
-    imageSize: '1K',
-    entry: '',
-  };
-  const { generateImage } = buildLayerSplitToolkit(options);
+  const { generateImage } = buildLayerSplitToolkit({ ...toolkitOptions, orders });
   const ask = (surroundings: string, wanted: string) =>
     generateImage({ prompt: `重绘${surroundings}`, picture: new Blob([surroundings]), wanted });
   await ask('a', '戴帽子');
@@ -74,4 +80,26 @@ it('an answer whose pictures are gone is used up: the next try orders anew', asy
     bringPicture(orders, 'https://cdn.test/a.png'),
   );
   await expect(brought).rejects.toThrow(UselessAnswerError);
+});
+
+it('what another account has begun holds up no layers, and pictures that came need no account', async () => {
+  onTestFinished(() => removeSetting(settingsKeys.accountId));
+  const device = orderDevice();
+  const { signal } = new AbortController();
+  const killed = device.openPage();
+  const send = vi.fn(() => new Promise<never>(() => {}));
+  void killed.book.during({ id: 'n' }, { signal }, orders =>
+    orders.order(layerAnswer, { wish: 'split', send }),
+  );
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  killed.kill();
+  device.account = 'b';
+  writeSetting(settingsKeys.accountId, 'b');
+  await device.openPage().book.during({ id: 'n' }, { signal, isResumed: true }, async orders => {
+    expect(await bringPicture(orders, 'asset:///a.png')).toBe('asset:///a.png');
+    const { generateImage, splitNatively } = buildLayerSplitToolkit({ ...toolkitOptions, orders });
+    const picture = new Blob(['a']);
+    await expect(splitNatively?.({ picture })).rejects.toThrow('账号 a');
+    await expect(generateImage({ picture, prompt: '' })).rejects.toThrow('账号 a');
+  });
 });

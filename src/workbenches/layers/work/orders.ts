@@ -35,7 +35,6 @@ export const layerAnswer: OrderKind<never, NativeLayer[]> = { name: 'layers.answ
 /** A picture of an answer: its link is all that one must know of it. */
 export const layerPicture: OrderKind<string, string> = {
   name: 'layers.picture',
-  collect: async link => link,
   keep: keepPicture,
 };
 
