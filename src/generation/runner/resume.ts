@@ -96,6 +96,7 @@ export function createResumer(collaborators: Collaborators) {
       const finished = await neighbours.finishLateResult(nodes.read(nodeId) ?? {}, made);
       await showResult(showingOf(run), resultId, finished, { data: { apiModel: model, prompt } });
       if (!('media' in finished)) clearPersistedTaskState(resultId, false);
+      await saveSoon();
       return finished;
     });
     if (isVirtualResultId(resultId)) return settleNodeTaskTelemetry(resultId, { status: 'success' });

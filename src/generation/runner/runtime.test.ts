@@ -703,10 +703,9 @@ it.each<[string, RunNodeData, object]>([
   const before = (await gateways.requests()).length;
   const waiting = { ...data, loadingStartedAt: pageLoadedAt - 1 };
   const killed = openPage(waiting);
-  const finish = vi.fn(() => new Promise<never>(() => {}));
-  const tool = { featureKey: 'tool.relight', entry: 'panel', finish } as const;
-  void killed.runApiTask('n', 'n', data, data.mode, [], data.taskType, undefined, tool);
-  await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+  killed.save.mockReturnValue(new Promise(() => {}));
+  void killed.runApiTask('n', 'n', data, data.mode, [], data.taskType);
+  await vi.waitFor(() => expect(killed.data().status).toBe('success'));
   killed.orders.kill();
   runningTasks.clear();
   const asked = (await gateways.requests()).length;

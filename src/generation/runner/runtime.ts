@@ -23,8 +23,8 @@ export interface RuntimeCollaborators {
   dispatch: DispatchGeneration;
   orders: RunnerCollaborators['orders'];
   holdLock(name: string): () => void;
-  /** Has the open project saved in a moment. */
-  saveSoon(): void;
+  /** Has the open project saved in a moment. May answer when it is. */
+  saveSoon(): unknown;
   pageLoadedAt: number;
 }
 

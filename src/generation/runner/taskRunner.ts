@@ -46,7 +46,7 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   orders: Pick<Book, 'during' | 'openOrders'>;
   /** Reports a success of this node. */
   settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
-  saveSoon(): void;
+  saveSoon(): unknown;
 }
 
 interface RunInput {
@@ -177,24 +177,25 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
       if (isCurrent()) generationProgress[isEmpty ? 'drop' : 'markDone'](resultId);
       if (isEmpty) return result;
       await showResult(showingOf(run), resultId, result, { data, count: batchImageCount });
-      if ('media' in result) return result;
-      isTerminalWritten = true;
-      if (persistedTaskId) forgetTask();
+      if (!('media' in result)) {
+        isTerminalWritten = true;
+        if (persistedTaskId) forgetTask();
+      }
+      // Until then the book holds it for a page that was killed.
+      await runner.saveSoon();
       return result;
     });
   }
 
   function settle(result: RunResult) {
-    const isMedium = 'media' in result;
-    const hasResult = isMedium ? result.media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
+    const hasResult =
+      'media' in result ? result.media.mediaUrl !== '' : nodes.read(nodeId)?.status === 'success';
     if (!hasResult) settleNodeTaskTelemetry(resultId, { status: 'failed', errorCode: 'EMPTY_RESULT' });
     else if (isSlot) settleNodeTaskTelemetry(resultId, { status: 'success' });
     else runner.settleSuccess({ resultNodeId: nodeId, data: nodes.read(nodeId) });
     takeRequestId(resultId);
     if (isSlot) return;
     neighbours.refreshCreditsSilently();
-    // A medium has the project saved when it is stored.
-    if (!isMedium) runner.saveSoon();
   }
 
   function fail(error: unknown) {

@@ -7,20 +7,27 @@ const delayMs = 100;
 
 /** For results and tasks that must not wait for the next change to be saved. */
 export function createSaveSoon(save: SaveCurrentProject) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let due: { timer: ReturnType<typeof setTimeout>; end(saved?: Promise<unknown>): void } | undefined;
+  let ended: Promise<unknown> = Promise.resolve();
 
   /** Before another project takes the canvas. */
   function saveDue(): void {
-    if (timer === undefined) return;
+    if (!due) return;
+    const { timer, end } = due;
     clearTimeout(timer);
-    timer = undefined;
-    if (currentProject() && !peekCanvasReadonly()) void save({ updateProjectListState: false });
+    due = undefined;
+    end(currentProject() && !peekCanvasReadonly() ? save({ updateProjectListState: false }) : undefined);
   }
 
   return {
-    // A later wish doesn't put the save off: under many runs it would never come.
-    saveSoon(): void {
-      timer ??= setTimeout(saveDue, delayMs);
+    /** A later wish doesn't put the save off: under many runs it would never come. Answers when it has ended, well or not. */
+    saveSoon(): Promise<unknown> {
+      if (!due) {
+        ended = new Promise(end => {
+          due = { timer: setTimeout(saveDue, delayMs), end };
+        });
+      }
+      return ended;
     },
     saveDue,
   };
