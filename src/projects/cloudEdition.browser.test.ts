@@ -233,6 +233,17 @@ test('the backup of a conflict holds the canvas, also when the user goes home wh
   expect([backup?.nodeCount, useOpenProject.getState().project]).toEqual([1, null]);
 });
 
+test('a backup that can’t be stored leaves no empty project behind', async () => {
+  const { saveProject } = projectManager;
+  vi.spyOn(projectManager, 'saveProject')
+    .mockImplementationOnce(saveProject)
+    .mockRejectedValueOnce(new Error('quota'));
+  await handleReloadAfterSaveConflict(projectId);
+  await flushProjects();
+  await indexMirror.readProjectsIndexMirror();
+  expect(readProjectsList().map(({ id }) => id)).toEqual([projectId]);
+});
+
 test('what the cloud still has isn’t reported as deleted', async () => {
   projectActions.handleCloseProject();
   await projectActions.handleDeleteProject(projectId);

@@ -33,10 +33,9 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
   } catch (error) {
     if (!hasUnsyncedLocalCopy(id)) {
       log.error('内容保存失败，撤掉空项目', error);
-      indexMirror.persistProjectsIndex(readProjectsList().filter(entry => entry.id !== id));
-      projectManager
-        .deleteProject(id, { isAbandoned: true })
-        .catch(failure => log.warn('撤空项目失败', failure));
+      // The list's copies name it already, and would bring it back.
+      await projectActions.handleDeleteProject(id);
+      await projectActions.handlePurgeProject(id);
       return undefined;
     }
     log.warn('已存本机，上云稍后重试', error);
