@@ -6,3 +6,7 @@ export function fnv1a(text: string): number {
   }
   return hash;
 }
+
+/** Tells texts apart. A picture that is embedded is megabytes, of which nothing is kept. */
+export const textMark = (text: string): string =>
+  text.length > 8192 ? `${text.length} ${fnv1a(text.slice(-4096))}` : text;

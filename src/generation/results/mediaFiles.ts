@@ -1,6 +1,6 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
-import { fnv1a } from '@/common/fnv1a';
+import { fnv1a, textMark } from '@/common/fnv1a';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
 import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
@@ -36,12 +36,11 @@ export type SavedResult = {
 const sixLetters = (value: number) => value.toString(36).slice(-6).padStart(6, '0');
 
 /** What a medium is called in the name of its file, so that it can be told again from the link that it had before. */
-const markOf = (address: string) =>
-  sixLetters(isWebAddress(address) ? fnv1a(address) >>> 0 : Math.floor(Math.random() * 36 ** 6));
+const markOf = (address: string) => sixLetters(fnv1a(textMark(address)) >>> 0);
 
-/** The same for a result's link and for the file that it has become; any other address as it is. */
+/** The same for a result as it came and for the file that it has become; any other address as it is. */
 export const mediumKey = (address: string): string =>
-  isWebAddress(address)
+  isWebAddress(address) || address.startsWith('data:')
     ? markOf(address)
     : (/\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|mp4)$/.exec(address)?.[1] ?? address);
 

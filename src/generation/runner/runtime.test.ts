@@ -166,6 +166,8 @@ function slowSlots(count: number) {
   return { slots, dispatch };
 }
 
+const wishWith = (used: unknown) => wishOf({ data: video, mode: 'VIDEO', apiImages: [String(used)] });
+
 const stored = expect.stringMatching(/^asset:\/\/\/root\//);
 
 describe('a run', () => {
@@ -178,10 +180,7 @@ describe('a run', () => {
     const { image, sourceUrl } = page.data();
     expect(sourceUrl).toContain(gateways.address);
     // What was ordered with its link is the same wish with its file.
-    const [fromFile, fromLink] = [String(image), String(sourceUrl)].map(used =>
-      wishOf({ data: video, mode: 'VIDEO', apiImages: [used] }),
-    );
-    expect(fromFile).toBe(fromLink);
+    expect(wishWith(image)).toBe(wishWith(sourceUrl));
 
     await openPage({}, async () => ({
       media: { mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' },
@@ -318,6 +317,7 @@ describe('a run', () => {
     expect(await page.saveNodeMediaLocally('n', page.data(), { silent: true })).toBe(true);
     expect(page.data()).toMatchObject({ image: stored });
     expect(page.data().sourceUrl).toBeUndefined();
+    expect(wishWith(page.data().image)).toBe(wishWith('data:image/png;base64,AAAA'));
   });
 
   it.each([1, 2])('of %i images is not disturbed by a second start', async count => {

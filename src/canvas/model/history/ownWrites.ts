@@ -1,4 +1,4 @@
-import { fnv1a } from '@/common/fnv1a';
+import { textMark } from '@/common/fnv1a';
 import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
@@ -21,14 +21,11 @@ const recordedAt = new WeakMap<CanvasNodeData, number>();
 /** Of each node, oldest first. */
 const arrivals = new Map<string, Arrivals[]>();
 
-/** A picture that came with its answer is megabytes of text, which would be held for as long as the project is open. */
-const markOf = (text: string) => (text.length > 8192 ? `${text.length} ${fnv1a(text.slice(-4096))}` : text);
-
 /** Tells the media of one run, or those that were put there by hand, from all others. */
 const mediaOf = (data: CanvasNodeData): string =>
   JSON.stringify(
     [data.loadingStartedAt, data.images, ...primaryMediaFields.map(field => data[field])],
-    (_, value) => (typeof value === 'string' ? markOf(value) : value),
+    (_, value) => (typeof value === 'string' ? textMark(value) : value),
   );
 
 export function noteVersion({ data }: CanvasNode): void {
