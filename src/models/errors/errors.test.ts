@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { askToLogIn } from '@/account/login/askToLogIn';
 import { failedAt } from '@/common/errors';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { buildHttpError, makeTransportError } from '../transport/errors';
@@ -8,6 +9,7 @@ import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
 import { createRuleTableReader, mergeRuleTable } from './ruleTable';
 import { looksCatastrophic } from './validateRule';
+import { wordFailure } from './waysOut';
 
 const nested = JSON.stringify({
   error: { code: 'outer', message: JSON.stringify({ error: { code: 'inner', message: 'deepest' } }) },
@@ -162,4 +164,11 @@ describe('delivered rules', () => {
     const table = createRuleTableReader(read);
     expect(table()).toBe(table());
   });
+});
+
+it('tells nobody that he has no login while he is asked for it', () => {
+  const missing = new Error('还没有登录，请登录后重试');
+  expect(wordFailure(missing)?.wayOut?.label).toBe('登录');
+  void askToLogIn('登录后才能使用这项功能。');
+  expect([wordFailure(missing), wordFailure(new Error('磁盘已满'))?.text]).toEqual([undefined, '磁盘已满']);
 });

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import type { AvatarRecord } from '../records';
 import { PortraitStudioDialog, type PortraitStudioDialogProps } from './dialog/PortraitStudioDialog';
@@ -77,12 +79,15 @@ test('a picture alone is used as it is; another one ends the new look of somebod
   });
 });
 
-test('the history tells why a picture is missing, and a running batch can not be ordered again', async () => {
+test('the history tells why a picture is missing, and a batch is ordered again neither while it runs nor, where it may have been charged, unasked', async () => {
   const fields = { kind: 'compose', prompt: '讲书人', params: emptyPortraitForm(models).params } as const;
-  const { id } = avatarStudioStore.begin({ ...fields, images: [{}, { error: '余额不足' }] });
+  const { id } = avatarStudioStore.begin({
+    ...fields,
+    images: [{}, { error: '没有收到结果，不确定是否已扣费' }],
+  });
   const props = studioProps({ initialView: 'history', onInsert: vi.fn() });
   await render(<PortraitStudioDialog {...props} />, { wrapper });
-  await expect.element(page.getByText('余额不足')).toBeVisible();
+  await expect.element(page.getByText('不确定是否已扣费')).toBeVisible();
   await expect.element(button('再次生成')).toBeDisabled();
   await avatarStudioStore.fill(id, 0, { url: picture });
   await avatarStudioStore.settle(id);
@@ -97,8 +102,18 @@ test('the history tells why a picture is missing, and a running batch can not be
   expect(props.onRemoveBatch).not.toHaveBeenCalled();
   await button('删除').click();
   expect(props.onRemoveBatch).toHaveBeenCalledWith(id);
+  markConfirmHostReady();
+  const answers = ['cancel', 'confirm'] as const;
+  const asked: string[] = [];
+  const stop = onWindowEvent('global-confirm', ({ options, settle }) =>
+    settle(answers[asked.push(options.message) - 1] ?? 'cancel'),
+  );
   await button('再次生成').click();
-  expect(props.onRegenerate).toHaveBeenCalledOnce();
+  await expect.poll(() => asked.length).toBe(1);
+  expect(props.onRegenerate).not.toHaveBeenCalled();
+  await button('再次生成').click();
+  await expect.poll(() => vi.mocked(props.onRegenerate).mock.calls.length).toBe(1);
+  stop();
 });
 
 test('a new look: pose stands alone, tags write the sentence until the user does', async () => {

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
 import { Modal } from '@/kit/overlays/Modal';
+import { mayOrderAgain } from '@/models/errors/waysOut';
 import { formOfBatch } from '../portraits/requests';
 import { PortraitPrice } from '../prices/PortraitPrice';
 import type { PortraitBatch, StartOutcome } from '../records';
@@ -85,7 +86,10 @@ export function PortraitStudioDialog(props: PortraitStudioDialogProps) {
             const { description, params, refUrl, restyle } = formOfBatch(batch);
             change({ description, params, refUrl, restyle });
           },
-          onRegenerate: batch => start(() => onRegenerate(batch)),
+          async onRegenerate(batch) {
+            const failures = batch.images.map(({ error }) => error).join('\n');
+            if (await mayOrderAgain(failures)) start(() => onRegenerate(batch));
+          },
           onRemove: props.onRemoveBatch,
           onPreview: preview,
           onInsert: props.onInsert,
