@@ -14,7 +14,10 @@ import { settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvents } from '@/common/windowEvents';
 import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
 import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { describeUnknownOutcome } from '@/models/transport/failure';
+import { cardRetry } from './entry';
 import { describeRefusal } from './run/checks';
 import { buildCardRequest } from './run/request';
 import {
@@ -171,6 +174,16 @@ test('a failed node that was corrected runs as its card shows it, any other one 
     card.commitPrompt();
     expect(isChangedSinceRun(card.data())).toBe(true);
   }
+});
+
+test('a corrected node whose answer got lost runs again only when the user has read of it', async () => {
+  const question = vi.fn(({ settle }) => settle('cancel'));
+  markConfirmHostReady();
+  onTestFinished(onWindowEvents({ 'global-confirm': question }));
+  const data = { ...emptyImage, status: 'error', errorMessage: describeUnknownOutcome('网络中断') } as const;
+  open({ ...data, draftPrompt: '狗', originalPrompt: '猫' });
+  await cardRetry.retry?.('n', data);
+  expect([question.mock.calls.length, openDocument.node('n')?.data.status]).toEqual([1, 'error']);
 });
 
 test('a mention follows its picture when the references change, and comes back with it', () => {

@@ -14,6 +14,7 @@ import {
 } from '@/console/shell/visibility';
 import { latePart } from '@/kit/late/latePart';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { WorkbenchEntry } from '../frame/records';
 import { isChangedSinceRun } from './state/nodeSettings';
 
@@ -61,9 +62,12 @@ function followTool({ tool }: { tool: unknown }): void {
 }
 
 /** A failed node that the user has corrected since runs as its card shows it. */
-const retry: SpecialRetry = {
+export const cardRetry: SpecialRetry = {
   appliesTo: data => data.status === 'error' && hasCard(data) && isChangedSinceRun(data),
-  async retry(nodeId) {
+  asksItself: true,
+  async retry(nodeId, { errorMessage }) {
+    // For the book of orders it is another order.
+    if (!(await mayOrderAgain(errorMessage))) return;
     const [{ cardOf }, { runCard }] = await Promise.all([import('./state/card'), import('./run/runCard')]);
     await runCard(cardOf(nodeId));
   },
@@ -85,7 +89,7 @@ function startCanvas(): () => void {
     },
   };
   const stops = [
-    registerNodeParts({ panels: { workbench }, retries: { nodeCard: retry } }),
+    registerNodeParts({ panels: { workbench }, retries: { nodeCard: cardRetry } }),
     openDocument.subscribe('selectedNodeIds', followSelection),
     openDocument.subscribe('nodes', tellConsole),
     subscribeToReadonly(tellConsole),
