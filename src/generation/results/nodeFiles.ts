@@ -54,8 +54,10 @@ export function collectRemoteMedia({
 }
 
 /** False for a node that is gone. */
-export const shows = ({ image, video, audio, images = [] }: CanvasNodeData = {}, url: string) =>
-  [image, video, audio, ...images].includes(url);
+export const shows = (
+  { image, video, audio, images = [], otherAudioUrls = [] }: CanvasNodeData = {},
+  url: string,
+) => [image, video, audio, ...images, ...otherAudioUrls].includes(url);
 
 /** Puts a file in the place of its link, wherever the node still has that. */
 export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
@@ -71,7 +73,7 @@ export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
     const isMain = [data.image, data.video, data.audio].includes(url);
     return {
       ...Object.fromEntries(fields.map(field => [field, changed[field]])),
-      ...(shows(data, url) &&
+      ...(shows({ ...data, otherAudioUrls: [] }, url) &&
         withoutUndefined({ localFilePath: filePath || undefined, hash, assetId, thumbnail })),
       ...(isMain && { sourceUrl: isWebAddress(url) ? url : undefined }),
       mediaUnstored: (data.mediaUnstored && collectRemoteMedia(changed).length > 0) || undefined,
@@ -103,7 +105,7 @@ type StoredMedium = Omit<FetchedMedium, 'nodeId' | 'url'>;
 function linksOf(result: RunResult): (string | undefined)[] {
   if ('media' in result) return [result.media.mediaUrl];
   if ('images' in result) return result.images;
-  return 'sound' in result ? [result.sound.audioUrl] : [];
+  return 'sound' in result ? [result.sound.audioUrl, ...(result.sound.otherAudioUrls ?? [])] : [];
 }
 
 interface Collaborators {

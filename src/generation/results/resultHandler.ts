@@ -10,7 +10,7 @@ import type { Book, OrderRun } from '@/orders/createBook';
 import { fileStorageService } from '@/storage/fileStorage';
 import type { RunNodeData } from '../records';
 import type { ResultMediaType } from '../runner/dispatchContract';
-import { resolveActualResultId, slotIndexOf } from '../runner/resultIds';
+import { resolveActualResultId, slotIndexOf, slotResultId } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
 import { arrivingMedia } from './arrivingMedia';
@@ -133,7 +133,9 @@ export function createResultHandler({
     persistAudioToNode: (nodeId: string, url: string, run?: ShowingRun): Promise<boolean> =>
       nodes.during(nodeId, async () => {
         if (!url || isAssetReference(url) || !fileStorageService.isFileSystemAvailable()) return false;
-        const medium = { resultId: nodeId, kind: 'audio' as const, shown: url, url };
+        const place = nodes.read(nodeId)?.otherAudioUrls?.indexOf(url) ?? -1;
+        const resultId = slotResultId(nodeId, place + 1);
+        const medium = { resultId, kind: 'audio' as const, shown: url, url };
         const keep = (by: ShowingRun) => by.keepShown(files.shownFile, medium);
         const options = { signal: new AbortController().signal, isResumed: true };
         if (run) await keep(run);

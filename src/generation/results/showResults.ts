@@ -51,7 +51,9 @@ async function showSound(
     audioLyrics: sound.lyrics,
     audioTrackId: sound.trackId,
   });
-  await persistAudioToNode(nodeId, sound.audioUrl);
+  // The others may wait here for days until they get nodes of their own.
+  const sounds = [sound.audioUrl, ...(sound.otherAudioUrls ?? [])];
+  await Promise.all(sounds.map(url => persistAudioToNode(nodeId, url)));
 }
 
 /** Puts what a run has brought into its node or slot. */

@@ -280,6 +280,21 @@ describe('a run', () => {
     expect((await gateways.tasks()).length - before).toBe(1);
   });
 
+  it('of sounds that ends while its project is closed has all of them stored', async () => {
+    vi.mocked(audioManager.saveAudioAsset).mockImplementation(async url => `asset:///${url.slice(-5)}`);
+    const sounds = ['https://cdn.example/a.mp3', 'https://cdn.example/b.mp3'];
+    const [audioUrl = '', ...otherAudioUrls] = sounds;
+    const sound = { kind: 'music', title: '', simulatedPrompt: '', audioUrl, otherAudioUrls } as const;
+    const page = openPage({ mode: 'AUDIO' }, async () => ({ sound }));
+    const run = page.run({ mode: 'AUDIO', apiModel: 'suno_music', prompt: '' });
+    const { comeBack } = page.leave();
+    await run;
+    await comeBack();
+    await vi.waitFor(() =>
+      expect(page.data()).toMatchObject({ audio: 'asset:///a.mp3', otherAudioUrls: ['asset:///b.mp3'] }),
+    );
+  });
+
   it('that ends while its project is loaded anew reaches the canvas that is to come', async () => {
     const { slots, dispatch } = slowSlots(1);
     const page = openPage({}, dispatch);

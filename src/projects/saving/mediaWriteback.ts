@@ -29,9 +29,11 @@ function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): 
     if (file.assetId) changes.assetId = file.assetId;
     if (data.mediaUnstored) changes.mediaUnstored = undefined;
   }
-  if (Array.isArray(data.images)) {
-    const images = mapList(data.images, image => addressOf(image, writeback) as string);
-    if (images !== data.images) changes.images = images;
+  for (const field of ['images', 'otherAudioUrls'] as const) {
+    const list = data[field];
+    if (!Array.isArray(list)) continue;
+    const addresses = mapList(list, address => addressOf(address, writeback) as string);
+    if (addresses !== list) changes[field] = addresses;
   }
   const withRecords = mapWorkbenchMedia(data, url => writeback.get(url)?.assetUrl ?? url);
   if (withRecords === data && Object.keys(changes).length === 0) return data;
