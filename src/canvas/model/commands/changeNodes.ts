@@ -37,11 +37,12 @@ const restingData = (data: CanvasNodeData) =>
     ? { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields }
     : { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
 
-/** Lets every failed node rest again. False when none had failed. */
+/** Lets failed nodes rest again, unless what they have paid for can still be fetched. False when there are none. */
 export function clearAllNodeErrors(): boolean {
+  const hasFailed = ({ data }: CanvasNode) => data.status === 'error' && !data.timeoutReconnectable;
   return changeNodes(
     mapList(openDocument.nodes, node =>
-      node.data.status === 'error' ? withData(node, restingData(node.data as CanvasNodeData)) : node,
+      hasFailed(node) ? withData(node, restingData(node.data as CanvasNodeData)) : node,
     ),
   );
 }

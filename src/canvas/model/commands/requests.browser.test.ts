@@ -6,6 +6,7 @@ import { openDocument } from '../openDocument';
 import { installCanvas, undoRouter } from '../openHistory';
 import { peekCanvasReadonly, setProjectReadonly } from '../readonlyState';
 import { onNodeDrop } from './addNodes';
+import { clearAllNodeErrors } from './changeNodes';
 import { clearCanvas } from './deleteNodes';
 import { disconnectEdge } from './edges';
 import { createImageNodeFromFrame } from './frameCapture';
@@ -88,4 +89,13 @@ test('a captured frame is named after its time, and goes with its connection by 
   });
   undoRouter.handleUndo();
   expect([openDocument.nodeIds, openDocument.connections.length]).toEqual([['a', 'b'], 1]);
+});
+
+test('clearing the errors leaves a node alone whose paid result can still be fetched', () => {
+  const failed = { status: 'error', errorMessage: '超时' } as const;
+  const paid = node('paid', { ...failed, timeoutReconnectable: true });
+  installCanvas({ nodes: [node('failed', failed), paid] });
+  clearAllNodeErrors();
+  expect(openDocument.node('failed')?.data).toMatchObject({ status: 'idle' });
+  expect(openDocument.node('paid')).toBe(paid);
 });

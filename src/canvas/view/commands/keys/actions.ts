@@ -26,7 +26,7 @@ export const shortcutActions = {
   delete: rebindable('删除', ['Delete', 'Backspace'], '选中的节点或连线'),
   group: rebindable('打组', ['Mod+KeyG']),
   ungroup: rebindable('解组', ['Mod+Shift+KeyG']),
-  clearErrors: rebindable('清除错误状态', ['Mod+Shift+KeyE'], '画布上所有失败的节点'),
+  clearErrors: rebindable('清除错误状态', ['Mod+Shift+KeyE'], '画布上所有失败的节点，仍可取回结果的除外'),
   save: rebindable('保存项目', ['Mod+KeyS']),
   zoomIn: rebindable('放大', ['Mod+Equal', 'Mod+NumpadAdd']),
   zoomOut: rebindable('缩小', ['Mod+Minus', 'Mod+NumpadSubtract']),
