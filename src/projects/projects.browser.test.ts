@@ -334,11 +334,12 @@ test('a project that is only worked on opens once that has ended, and can be wri
     });
     told.push('work');
   });
+  const next = borrowProjectLock(id, async () => told.push('next'), { waits: true });
   const opened = handleOpenProject(id).then(() => told.push('open'));
   expect(await borrowProjectLock(id, async () => 'twice')).toBeUndefined();
   end();
-  await Promise.all([work, opened]);
-  expect([told, peekCanvasReadonly()]).toEqual([['work', 'open'], false]);
+  await Promise.all([work, opened, next]);
+  expect([told, peekCanvasReadonly()]).toEqual([['work', 'next', 'open'], false]);
 });
 
 test('an import shows a picture of its project, or tells whether the file or the disk is at fault', async () => {

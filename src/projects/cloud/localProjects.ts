@@ -38,7 +38,7 @@ export const localProjects: LocalProjects = {
     return updated;
   },
 
-  withLock: borrowProjectLock,
+  withLock: (id, work) => borrowProjectLock(id, work, { waits: true }),
   inTurn: async (id, work) => navigator.locks.request(`tavrel-project-push:${id}`, work),
 };
 

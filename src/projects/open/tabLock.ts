@@ -16,18 +16,22 @@ const workLockName = (projectId: string): string => `tavrel-project-work:${proje
 /** A lock that has just been released takes a moment to be free. */
 const handOverMs = 500;
 
-/** Runs work on a project that isn't open, while no tab can open it. Nothing when a tab has it, or works on it. */
+/**
+ * Runs work on a project that isn't open, while no tab can open it. Nothing when a tab has it, or works on it; with
+ * `waits`, that work ends first.
+ */
 export async function borrowProjectLock<Result>(
   projectId: string,
   work: () => Promise<Result>,
+  { waits = false } = {},
 ): Promise<Result | undefined> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
-  const options = { signal: AbortSignal.timeout(handOverMs) };
+  const soon = () => ({ signal: AbortSignal.timeout(handOverMs) });
   let isGranted = false;
   try {
-    return await locks.request(workLockName(projectId), options, async () => {
-      await locks.request(projectLockName(projectId), options, () => {});
+    return await locks.request(workLockName(projectId), waits ? {} : soon(), async () => {
+      await locks.request(projectLockName(projectId), soon(), () => {});
       isGranted = true;
       return work();
     });
