@@ -1,6 +1,9 @@
 import { sendWindowEvent } from '@/common/windowEvents';
-import type { Box } from '../geometry';
-import type { Point } from '../records';
+import { type Box, nodeAbsoluteBox } from '../geometry';
+import { openDocument } from '../openDocument';
+import type { Point, Size } from '../records';
+import { overlaps } from './boxSearch';
+import { findFreePlacement } from './findFreePlacement';
 import { type PlacementRequest, placeNearAnchor } from './placeNearAnchor';
 
 /** Pans the canvas until this part of it is visible. */
@@ -12,5 +15,17 @@ export function revealRect({ x, y, width, height }: Box): void {
 export function placeInView(request: PlacementRequest): Point {
   const { position, reveal } = placeNearAnchor(request);
   if (reveal) revealRect({ ...request.block, ...position });
+  return position;
+}
+
+/** Where the user points, or the nearest place beside what stands there. The groups under the point are no obstacle. */
+export function placeAtPoint(point: Point, block: Size): Point {
+  const { nodes } = openDocument;
+  const anchor = { ...point, width: 0, height: 0 };
+  const shown = nodes.filter(({ hidden }) => !hidden).map(node => nodeAbsoluteBox(node, nodes));
+  const occupied = shown.filter(box => !overlaps(box, anchor));
+  if (!occupied.some(box => overlaps(box, { ...point, ...block }))) return point;
+  const { position } = findFreePlacement({ anchor, anchorGap: 0, block, occupied });
+  revealRect({ ...block, ...position });
   return position;
 }

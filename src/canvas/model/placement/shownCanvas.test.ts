@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openDocument } from '../openDocument';
 import { installCanvas } from '../openHistory';
 import { moveClear } from './moveClear';
+import { placeAtPoint } from './placeInView';
 import { placeNearAnchor, provideShownCanvas } from './placeNearAnchor';
 
 const block = { width: 300, height: 300 };
@@ -39,4 +40,12 @@ test('a film that comes wider than its room moves off its neighbour; older nodes
     moveClear(id, { x: 0, y: 0, ...block });
     expect(openDocument.node(id)?.position).toEqual({ x, y });
   }
+});
+
+test('a node comes where the user points, and beside what it would cover', () => {
+  const scene = group('scene', { position: { x: 0, y: -1000 }, style: { width: 800, height: 800 } });
+  installCanvas({ nodes: [scene, node('film', {}, { at: [100, 30] })] });
+  expect(placeAtPoint({ x: 100, y: -900 }, block)).toEqual({ x: 100, y: -900 });
+  expect(placeAtPoint({ x: 500, y: 0 }, block)).toEqual({ x: 500, y: 0 });
+  expect(placeAtPoint({ x: 0, y: 10 }, block)).toEqual({ x: 424, y: 10 });
 });

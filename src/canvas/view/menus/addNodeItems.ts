@@ -2,7 +2,7 @@ import { AudioLines, ImageIcon, type LucideIcon, Type, Video } from 'lucide-reac
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { placeAtPoint, placeInView } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { commandNeighbours } from '../commands/neighbours';
 
@@ -34,9 +34,9 @@ export const buildAddNodeItems = (): AddNodeItem[] => [
   ...commandNeighbours.workbenchNodes(),
 ];
 
-/** Adds a node of that kind and selects it; without a point, in a free place in view. */
+/** Adds a node of that kind and selects it: where the user points, else in view, and never on another. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
-  const position = point ?? placeInView({ block: newNodeSize });
+  const position = point ? placeAtPoint(point, newNodeSize) : placeInView({ block: newNodeSize });
   const id = onNodeDrop('UNIVERSAL', position, createData(), sourceIds);
   if (id) selectNodes([id]);
 }

@@ -90,6 +90,13 @@ test('a title: words, font, background, its style for the track and its layer', 
   select('two');
   await expect.element(field('内容')).toHaveValue('two');
   expect([element('one').params.content, editor.timeline.isPreviewActive()]).toEqual(['未完', false]);
+  // The field keeps the focus, and the words are stored all the same.
+  await oneStep(async () => {
+    await type('内容', '写着', '');
+    await expect.poll(() => element('two').params.content).toBe('写着');
+  });
+  await oneStep(() => userEvent.keyboard('写{Tab}'));
+  expect(element('two').params.content).toBe('写着写');
   await type('颜色值', '00ff00', '');
   select('one');
   await expect.poll(() => element('two').params.color).toBe('#00ff0080');

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { ColorField } from '@/kit/color/ColorField';
 import { digitsOf } from '@/kit/color/colorValue';
 import { Switch } from '@/kit/controls/Switch';
@@ -56,6 +57,9 @@ export function ParamControl({ param, value, ...edit }: ParamControlProps) {
   }
 }
 
+/** Words are typed for minutes, and only what is committed is stored: each pause is a step. */
+const TYPING_PAUSE_MS = 700;
+
 function ParamTextField({ label, value, ...edit }: EditHandlers<string> & { label: string; value: string }) {
   const { displayValue, onFocus, onChange, onBlur } = useEditableValue({
     ...edit,
@@ -63,15 +67,25 @@ function ParamTextField({ label, value, ...edit }: EditHandlers<string> & { labe
     parse: text => text,
     supportsExpressions: false,
   });
+  const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stopWaiting = () => clearTimeout(pause.current);
+  useEffect(() => () => clearTimeout(pause.current), []);
   return (
     <TextArea
       aria-label={label}
       className={styles.text}
       spellCheck={false}
       value={displayValue}
-      onChange={text => onChange({ target: { value: text } })}
+      onChange={text => {
+        onChange({ target: { value: text } });
+        stopWaiting();
+        pause.current = setTimeout(edit.onCommit, TYPING_PAUSE_MS);
+      }}
       onFocus={onFocus}
-      onBlur={onBlur}
+      onBlur={() => {
+        stopWaiting();
+        onBlur();
+      }}
     />
   );
 }
