@@ -25,19 +25,21 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
     kouboStatus = 'idle',
     kouboDoneCount = 0,
     kouboCoverImage,
+    kouboFinalVideo,
     kouboRunningStage: stage,
     kouboRunningSince,
   } = data as Partial<KouboSummary>;
   const cover = useSmallPicture(kouboCoverImage);
-  // The state knows nothing between not begun and all done, and a film without a cover is never all done.
-  const isBegun = kouboStatus === 'idle' && kouboDoneCount > 0;
+  // The summary knows nothing between not begun and all done. Who wants no cover is done with the film.
+  const status = kouboStatus === 'idle' && kouboFinalVideo ? 'done' : kouboStatus;
+  const isBegun = status === 'idle' && kouboDoneCount > 0;
   const canOpen = platformHost.capabilities.ffmpeg;
   const open = () => canOpen && sendWindowEvent('orvex_open_koubo_workbench', { nodeId: id });
   return (
     <WorkbenchCard
       icon={Clapperboard}
       name="口播"
-      state={{ tone: kouboStatus, text: isBegun ? '未完成' : (stageLabels[kouboStatus] ?? stageLabels.idle) }}
+      state={{ tone: status, text: isBegun ? '未完成' : (stageLabels[status] ?? stageLabels.idle) }}
       onOpen={open}
     >
       <div className={styles.body}>

@@ -171,13 +171,7 @@ function SpokenVoice() {
           onChange={value => patchParams(nodeId, 'voice', { emotion: value || undefined })}
         />
       </div>
-      <StageRun
-        stage="voice"
-        label="合成配音"
-        againLabel="重新合成"
-        runningLabel="合成中…"
-        disabled={!voiceId}
-      />
+      <StageRun stage="voice" label="合成配音" againLabel="重新合成" runningLabel="合成中…" />
     </Section>
   );
 }

@@ -14,6 +14,7 @@ import { StageRun } from './widgets';
 test('an earlier order that waits for another account is named, and holds up nobody', async () => {
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   const state = createKouboState();
+  state.params.voice.voiceId = 'calm';
   const output = { text: '第一句。', title: '第一句', source: 'manual' } as const;
   const stages = withStage(state.stages, 'script', { status: 'done', output });
   installCanvas({ nodes: [node('a', { nodeKind: 'koubo', ...kouboFields({ ...state, stages }) })] });

@@ -151,14 +151,12 @@ export function StageRun({
   label,
   againLabel,
   runningLabel,
-  disabled,
 }: {
   stage: KouboStageName;
   label: string;
   /** Once there is something that it would replace. */
   againLabel?: string;
   runningLabel?: string;
-  disabled?: boolean;
 }) {
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
@@ -172,7 +170,7 @@ export function StageRun({
       <KouboRunButton
         running={status === 'running'}
         runningLabel={runningLabel}
-        disabled={Boolean(blocker) || disabled}
+        disabled={Boolean(blocker)}
         onClick={() => runStage(nodeId, stage)}
       >
         {output && againLabel ? againLabel : label}
