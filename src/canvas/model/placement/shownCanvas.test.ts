@@ -43,7 +43,7 @@ test('a film that comes wider than its room moves off its neighbour; older nodes
 });
 
 test('a node comes where the user points, and beside what it would cover', () => {
-  const scene = group('scene', { position: { x: 0, y: -1000 }, style: { width: 800, height: 800 } });
+  const scene = group('scene', { at: [0, -1000], style: { width: 800, height: 800 } });
   installCanvas({ nodes: [scene, node('film', {}, { at: [100, 30] })] });
   expect(placeAtPoint({ x: 100, y: -900 }, block)).toEqual({ x: 100, y: -900 });
   expect(placeAtPoint({ x: 500, y: 0 }, block)).toEqual({ x: 500, y: 0 });
