@@ -2,9 +2,9 @@ import { getParloApiKey, getParloEndpoint, onAccountKey } from '@/account/apiCon
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { openDocument } from '@/canvas/model/openDocument';
 import { createSingleFlight, untilAborted, wait } from '@/common/async';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { makerBase } from '@/models/contract/endpoints';
+import { confirmOrderingAgain } from '@/models/errors/waysOut';
 import { readAccountId } from '@/platform/identity';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { nodeWork } from '@/projects/services';
@@ -73,14 +73,7 @@ export const orderBook = createBook({
     placeNow,
   }),
   placeNow,
-  mayOrderAgain: ({ id }) =>
-    questions.run(id, () =>
-      confirmDialog({
-        title: '重新提交？',
-        message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
-        confirmLabel: '重新提交',
-      }),
-    ),
+  mayOrderAgain: ({ id }) => questions.run(id, confirmOrderingAgain),
   inTheAir,
   onNote: noteOrder,
   wait,

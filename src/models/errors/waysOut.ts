@@ -24,14 +24,16 @@ export function wayOutOf(error: unknown, payer: Payer = failureOf(error).payer):
   return canPay ? { label: '充值', go: () => sendWindowEvent('orvex_open_topup') } : undefined;
 }
 
-/** Asks first where nobody knows whether the failed order was charged. */
-export const mayOrderAgain = async (error: unknown): Promise<boolean> =>
-  !mayBeCharged(error) ||
+export const confirmOrderingAgain = (): Promise<boolean> =>
   confirmDialog({
     title: '重新提交？',
     message: '上次提交没有收到结果，可能已经扣费。重新提交会再次扣费。',
     confirmLabel: '重新提交',
   });
+
+/** Asks first where nobody knows whether the failed order was charged. */
+export const mayOrderAgain = async (error: unknown): Promise<boolean> =>
+  !mayBeCharged(error) || confirmOrderingAgain();
 
 export const wordFailure = (error: unknown): FailureWords | undefined =>
   isAskingToLogIn() && failureOf(error).cause === 'login'
