@@ -10,10 +10,11 @@ import './events';
 import { startGroupRunner } from './groupRun/groupRunner';
 import './launch/events';
 import { connectProjectNeighbours } from '@/projects/neighbours';
+import { fileStorageService } from '@/storage/fileStorage';
 import { regenerate } from './launch/regenerate/regenerate';
 import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
-import { fetchedMedia } from './results/nodeFiles';
+import { fetchedMedia, unawaitedRun } from './results/nodeFiles';
 import { startReportRetries } from './results/reports';
 import { runKind } from './runner/runNodes';
 import { settleStaleTaskTelemetry } from './runner/staleTelemetry';
@@ -41,7 +42,10 @@ export function startGeneration(): () => void {
   const stops = [
     nodeWork.registerNodeWork(fetchedMedia),
     nodeWork.registerNodeWork(leftRuns),
-    orderBook.registerKinds({ [shownFile.name]: async () => shownFile }),
+    orderBook.registerKinds({
+      [shownFile.name]: async () => shownFile,
+      ...(fileStorageService.isFileSystemAvailable() && { [unawaitedRun.name]: async () => unawaitedRun }),
+    }),
     () => controller.abort(),
     () => clearInterval(watchdog),
     startPriceSync(),

@@ -289,11 +289,13 @@ export function createBook(collaborators: BookCollaborators) {
             : record.task;
           await advance(record, { state: 'made', made });
         }
-        const kept = kind.keep ? kind.keep(record.made, record.place) : Promise.resolve(record.made);
+        const kept = kind.keep
+          ? kind.keep(record.made, record.place, record.task)
+          : Promise.resolve(record.made);
         const product = await untilAborted(signal, kept);
         if (record.isShown) await forget(record);
         // Either may be a whole picture, and all records are read together.
-        else await advance(record, { state: 'fetched', product, made: undefined });
+        else await advance(record, { state: 'fetched', product, isKept: !!kind.keep, made: undefined });
         onNote(record.place, undefined);
         return product;
       } catch (error) {
@@ -347,7 +349,7 @@ export function createBook(collaborators: BookCollaborators) {
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
       let record = await standing(id, wish.wish, askedAt, kind);
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
-      const isLink = record?.task !== undefined && !kind.keep;
+      const isLink = record?.task !== undefined && !kind.keep && !record.isKept;
       latest = record;
       if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs))
         return record.product;

@@ -29,6 +29,8 @@ export interface OrderRecord {
   task?: unknown;
   made?: unknown;
   product?: unknown;
+  /** The product lies on this device, and no link in it expires. */
+  isKept?: boolean;
   /** Its place has it by a link: only the file is still to come. */
   isShown?: boolean;
   notedAt: number;
@@ -69,7 +71,7 @@ export interface OrderKind<Task, Made, Product = Made> {
    */
   collect?(task: Task, access: GatewayAccess, expired?: Made): Promise<Made>;
   /** Turns links into files. It is tried until it succeeds. Absent where there is nothing to fetch. */
-  keep?(made: Made, place: OrderPlace): Promise<Product>;
+  keep?(made: Made, place: OrderPlace, task?: unknown): Promise<Product>;
   /** For how long what was made can be used, where the upstream forgets it. */
   lastsMs?: number;
 }

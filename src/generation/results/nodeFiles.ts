@@ -2,6 +2,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
 import { isWebAddress } from '@/models/media/loadMedia';
+import { firstText } from '@/models/tasks/readFields';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWriteback';
 import type { NodeWork } from '@/projects/work/createNodeWork';
@@ -12,6 +13,7 @@ import { collectTask } from '../families/collectTask';
 import type { GenerationTaskState } from '../records';
 import type { RunResult } from '../runner/dispatchContract';
 import { accessForTask, downloadHeadersFor, routeRun } from '../runner/modelAccess';
+import { nodeOrder } from '../runner/nodeOrder';
 import { slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { arrivingMedia } from './arrivingMedia';
@@ -107,6 +109,30 @@ function linksOf(result: RunResult): (string | undefined)[] {
   if ('images' in result) return result.images;
   return 'sound' in result ? [result.sound.audioUrl, ...(result.sound.otherAudioUrls ?? [])] : [];
 }
+
+/**
+ * What a run has ordered and no page waits for. Its project may stay closed for longer than links last: it finds the files
+ * when it is opened.
+ */
+export const unawaitedRun: OrderKind<GenerationTaskState, RunResult> = {
+  ...nodeOrder('', () => {}),
+  async keep(result, { id, part: resultId = id }, task) {
+    const fileOf = async (url: string, kind: ShownMedium['kind']) =>
+      isWebAddress(url)
+        ? (await store({ resultId, kind, shown: url, url, model: firstText(task, ['model']) })).file.assetUrl
+        : url;
+    if ('media' in result) {
+      const { mediaUrl, mediaType } = result.media;
+      return { media: { ...result.media, mediaUrl: await fileOf(mediaUrl, mediaType) } };
+    }
+    if ('images' in result)
+      return { images: await Promise.all(result.images.map(url => fileOf(url, 'image'))) };
+    if (!('sound' in result) || !result.sound.audioUrl) return result;
+    const { audioUrl, otherAudioUrls = [] } = result.sound;
+    const sounds = await Promise.all([audioUrl, ...otherAudioUrls].map(url => fileOf(url, 'audio')));
+    return { sound: { ...result.sound, audioUrl: sounds[0], otherAudioUrls: sounds.slice(1) } };
+  },
+};
 
 interface Collaborators {
   nodes: RunNodes;

@@ -20,7 +20,7 @@ import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration'
 import { startRerun } from '../launch/regenerate/resetNode';
 import { connectGenerationNeighbours } from '../neighbours';
 import type { RunNodeData } from '../records';
-import { fetchedMedia } from '../results/nodeFiles';
+import { fetchedMedia, unawaitedRun } from '../results/nodeFiles';
 import type { DispatchGeneration } from './dispatchContract';
 import { wishOf } from './nodeOrder';
 import { resumingTasks, runningTasks } from './runTables';
@@ -731,6 +731,25 @@ it.each<[string, RunNodeData, object]>([
   page.resumeLeftNode('n');
   await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
   expect(await gateways.requests()).toHaveLength(asked);
+});
+
+it('a film whose project stays closed for longer than the gateway keeps it is there all the same', async () => {
+  const questions = '/runninghub/v1/tasks';
+  await gateways.fail({ kind: 'status', status: 403, path: questions, times: 1 });
+  const killed = openPage({ ...video });
+  await killed.run(video);
+  const { saved } = killed.leave();
+  killed.orders.kill();
+
+  const page = openPage({}, undefined, killed.database, killed.device);
+  const { open } = page.leave();
+  page.orders.book.registerKinds({ [unawaitedRun.name]: async () => unawaitedRun });
+  await page.orders.book.collectLeft(new AbortController().signal);
+  page.device.time += 7 * 24 * 3_600_000;
+  await gateways.fail({ kind: 'status', status: 403, path: questions });
+  await open('original', saved);
+  page.reconnectTask('n');
+  await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', video: stored }));
 });
 
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
