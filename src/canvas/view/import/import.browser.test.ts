@@ -11,7 +11,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { handleCopy } from '../commands/clipboard/nodeClipboard';
+import { handleCopy, handlePaste } from '../commands/clipboard/nodeClipboard';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
 import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
 import { importFiles, importIntoNode } from './importFiles';
@@ -101,6 +101,17 @@ test('copied nodes are pasted also after a look at another window, unless someth
     );
   paste();
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
+});
+
+test('a second press, while the files for another project are still being copied, pastes nothing more', async () => {
+  installCanvas({ nodes: [node('old')] });
+  selectNodes(['old']);
+  enter('source');
+  handleCopy();
+  enter('target');
+  installCanvas({ nodes: [] });
+  await Promise.all([handlePaste(), handlePaste()]);
+  expect(openDocument.nodes).toHaveLength(1);
 });
 
 test('media of copied nodes are in use, also when their project has gone, and those of a draft too long to be stored', async () => {

@@ -6,6 +6,7 @@ import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
@@ -58,9 +59,13 @@ export function handleCopy(): void {
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
 
+let isBringingMedia = false;
+
 /** Puts new copies on the canvas, their top-left corner at the point. Nodes of another project bring their media along. */
 export async function handlePaste(point?: Point): Promise<void> {
   if (!clipboard || isCanvasReadonly()) return;
+  // Nothing shows before the files are copied, so the user presses again. He doesn't want the nodes twice.
+  if (isBringingMedia) return void toast.info('正在复制素材，马上就好');
   const projectId = currentProject()?.id;
   const isSameProject = clipboard.sourceProjectId === projectId;
   const copies = remapPastedNodes(
@@ -74,8 +79,10 @@ export async function handlePaste(point?: Point): Promise<void> {
   const { connections } = copies;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
+  isBringingMedia = !isSameProject;
   const ready = isSameProject
     ? placed
     : await migrateNodesAcrossProjects(placed, assetManager).catch(() => placed);
+  isBringingMedia = false;
   if (!leftOriginProject(projectId)) addToCanvas({ nodes: ready, connections, select: true });
 }
