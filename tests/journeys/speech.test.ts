@@ -36,7 +36,7 @@ test('a script outlives its window; its speech is ordered once, found in the his
   await page.getByText('不确定是否已扣费').waitFor(patience);
   expect(await orders()).toBe(1);
 
-  await button(studio, '生成语音').click();
+  await button(studio, '重试').click();
   await button(studio, '重新提交').click();
   await button(studio, '导入画布').waitFor(patience);
   await button(studio, '清空').click();
