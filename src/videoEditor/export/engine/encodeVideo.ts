@@ -11,6 +11,7 @@ import { elementEnd, isCroppableElement } from '../../model/elements';
 import type { ExportOptions } from '../../model/exports';
 import { type FrameRate, frameDuration, frameRateToNumber, lastFrameTime } from '../../model/frames';
 import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
+import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
 import type { Cut } from './pictures/painter';
@@ -67,14 +68,27 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
   });
 }
 
+/** The most frames of a transition that are coded as differences: each changes too little for the encoder to take it up. */
+const FADED_FRAMES = 3;
+
 /**
- * The frames with which a picture begins or ends. Coded as the difference to the one before, they would be covered with
- * its squares for up to a second.
+ * The frames with which a picture or a transition begins or ends, and some between. Coded as the difference to the one
+ * before, they would be covered with its squares for up to a second.
  */
 function listCutFrames({ tracks: { main, overlay } }: Cut, ticksPerFrame: MediaTime): Set<number> {
-  const clips = [main, ...overlay].flatMap(track => track.elements).filter(isCroppableElement);
-  const edges = clips.flatMap(clip => [clip.startTime, elementEnd(clip)]);
-  return new Set([0, ...edges].map(time => Math.ceil(time / ticksPerFrame)));
+  const frames = new Set([0]);
+  for (const track of [main, ...overlay]) {
+    const clips = track.elements.filter(isCroppableElement);
+    for (const time of clips.flatMap(clip => [clip.startTime, elementEnd(clip)]))
+      frames.add(Math.ceil(time / ticksPerFrame));
+    for (const { rightElementId, duration } of listPlayedTransitions({ track })) {
+      const seam = clips.find(({ id }) => id === rightElementId)?.startTime ?? 0;
+      const end = Math.ceil((seam + duration / 2) / ticksPerFrame);
+      for (let frame = end; frame * ticksPerFrame >= seam - duration / 2; frame -= FADED_FRAMES)
+        frames.add(frame);
+    }
+  }
+  return frames;
 }
 
 async function createPictureSource({ format, quality: level, cut, fps }: VideoJob) {

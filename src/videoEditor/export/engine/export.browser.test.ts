@@ -117,6 +117,39 @@ test('each clip begins with a key frame, and a long one has more of them to seek
   expect(keyFrames).toEqual(expect.arrayContaining([15, 90, 120, 180]));
 });
 
+test('nothing of a film is left over the one that it dissolves into', async () => {
+  const size = { width: 640, height: 360 };
+  const shades = async (id: string, from: string, to: string) => {
+    const line = `-f lavfi -i gradients=s=640x360:c0=${from}:c1=${to}:x0=0:y0=0:x1=640:y1=360 -frames:v 1`;
+    return mediaAsset(id, { type: 'image', file: await ffmpeg(line, `${id}.png`), ...size });
+  };
+  const assets = [
+    await shades('brown', '0x8a4a28', '0xaacc5a'),
+    await shades('blue', '0x268a80', '0x6a60d8'),
+  ];
+  const clips = [
+    imageClip('a', { mediaId: 'brown', length: 1 }),
+    imageClip('b', { mediaId: 'blue', at: 1, length: 2 }),
+  ];
+  const dissolve = {
+    id: 't',
+    type: 'dissolve',
+    duration: seconds(0.5),
+    leftElementId: 'a',
+    rightElementId: 'b',
+  };
+  const main = track('main', clips, { transitions: [dissolve] });
+  const cut = { main, assets, settings: { canvasSize: size } };
+  const file = await exported(cut, { quality: 'high' });
+  const line = "-i input -vf select='eq(n,38)+eq(n,85)',format=rgb24 -fps_mode passthrough -f rawvideo";
+  const bytes = new Uint8Array(await (await ffmpeg(line, 'frames', file)).arrayBuffer());
+  const half = bytes.length / 2;
+  const farthest = bytes
+    .subarray(0, half)
+    .reduce((most, value, at) => Math.max(most, Math.abs(value - (bytes[half + at] ?? 0))), 0);
+  expect(farthest).toBeLessThan(12);
+});
+
 test('a film with transparency shows what lies below it', async () => {
   const clear = await ffmpeg(
     '-f lavfi -i color=red@0:s=128x72:r=30:d=1,format=yuva420p -c:v libvpx-vp9 -auto-alt-ref 0',
