@@ -2,7 +2,7 @@ import { AudioLines, ImageIcon, type LucideIcon, Type, Video } from 'lucide-reac
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
-import { placeAtPoint, placeInView } from '@/canvas/model/placement/placeInView';
+import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { commandNeighbours } from '../commands/neighbours';
 
@@ -37,6 +37,10 @@ export const buildAddNodeItems = (): AddNodeItem[] => [
 /** Adds a node of that kind and selects it: where the user points, else in view, and never on another. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
   const position = point ? placeAtPoint(point, newNodeSize) : placeInView({ block: newNodeSize });
-  const id = onNodeDrop('UNIVERSAL', position, createData(), sourceIds);
-  if (id) selectNodes([id]);
+  const data = createData();
+  const id = onNodeDrop('UNIVERSAL', position, data, sourceIds);
+  if (!id) return;
+  selectNodes([id]);
+  // The others open a card, which brings them into view. A workbench's would stay under the console.
+  if (data.nodeKind) revealRect({ ...newNodeSize, ...position });
 }
