@@ -21,6 +21,7 @@ import {
   projectManager,
   projectMirror,
   saveCurrentProject,
+  saveSoon,
   storedProjects,
 } from './services';
 import { handleReloadAfterSaveConflict } from './transfer/saveCanvasAsNewProject';
@@ -218,6 +219,20 @@ test('a newer version in the cloud: the user decides, and what arrives meanwhile
   // Put off: changes stay on this device and nobody asks again.
   expect(await saveCurrentProject()).toBe(true);
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId), reload.mock.calls]).toEqual([0, true, []]);
+});
+
+test('a result is safe once this device has it: its run doesn’t wait for the cloud, nor for the user', async () => {
+  let upload = () => {};
+  const isReachable = new Promise<void>(resolve => {
+    upload = resolve;
+  });
+  const { saveProjectFile } = platformHost.media;
+  platformHost.media.saveProjectFile = request => isReachable.then(() => saveProjectFile(request));
+  await saveSoon();
+  expect(cloudNodes()).toBe(0);
+  upload();
+  await vi.waitFor(() => expect(cloudNodes()).toBe(1));
+  platformHost.media.saveProjectFile = saveProjectFile;
 });
 
 test('the backup of a conflict holds the canvas, also when the user goes home while it is made', async () => {

@@ -24,6 +24,8 @@ const log = createLog('saveCurrentProject');
 export interface SaveOptions {
   /** Also draws the list of projects anew, not only what is stored of it. Default true. */
   updateProjectListState?: boolean;
+  /** False for whoever needs it on this device only: the upload may be slow, or ask the user. */
+  awaitsCloud?: boolean;
 }
 
 /**
@@ -140,7 +142,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     return outcomes;
   }
 
-  return async function saveCurrentProject({ updateProjectListState = true } = {}) {
+  return async function saveCurrentProject({ updateProjectListState = true, awaitsCloud = true } = {}) {
     if (isCanvasReadonly()) return true;
     // After a session that has ended, the changes wait on this device for its account.
     if (platformHost.kind === 'web' && !userService.getCurrentUser() && !hasLostSession()) return false;
@@ -157,6 +159,6 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     showsList ||= updateProjectListState;
     running ??= saveWaiting();
     const { isSaved = false, pushed } = (await running).get(project.id) ?? {};
-    return pushed ?? isSaved;
+    return (awaitsCloud && pushed) || isSaved;
   };
 }

@@ -16,7 +16,8 @@ export function createSaveSoon(save: SaveCurrentProject) {
     const { timer, end } = due;
     clearTimeout(timer);
     due = undefined;
-    end(currentProject() && !peekCanvasReadonly() ? save({ updateProjectListState: false }) : undefined);
+    const isOpen = currentProject() && !peekCanvasReadonly();
+    end(isOpen ? save({ updateProjectListState: false, awaitsCloud: false }) : undefined);
   }
 
   return {
