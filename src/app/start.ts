@@ -1,5 +1,4 @@
 import { startAccount } from '@/account/start';
-import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { refuseVectorAddresses } from '@/common/vectorPictures/toBitmap';
@@ -10,7 +9,7 @@ import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
-import { saveCurrentProject, updateNodeData } from '@/projects/services';
+import { saveCurrentProject } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import { autosave, viewports } from './canvas/services';
@@ -39,7 +38,6 @@ export async function startStudio(): Promise<void> {
     reloadAfterSaveConflict: async id => (await canvasCopies()).handleReloadAfterSaveConflict(id),
     forkCurrentProjectAsNew: async () => (await canvasCopies()).forkCurrentProjectAsNew(),
   });
-  startNodePatchEvents(updateNodeData);
   startSelectionRequests();
   startUnloadGuard({
     document: openDocument,

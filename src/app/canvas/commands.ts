@@ -5,9 +5,11 @@ import { startCanvasCommands } from '@/canvas/view/commands/start';
 import type { AddNodeItem } from '@/canvas/view/menus/addNodeItems';
 import { startMediaResults } from '@/canvas/view/results/start';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { answerCommandRequests, answerNodeRequests } from './outsideRequests';
 
 // For as long as the page lives: a tool may finish after its editor has been left.
 startMediaResults();
+answerNodeRequests();
 
 function workbenchNodes(): AddNodeItem[] {
   const { newNodes } = useNodeRegistry.getState();
@@ -22,9 +24,8 @@ function workbenchNodes(): AddNodeItem[] {
 /** The canvas's keys, menus, drops and pastes, with what they need of later rooms. Answers how to stop. */
 export function startCommands(): () => void {
   const disconnect = connectCommandNeighbours({ workbenchNodes });
-  const stop = startCanvasCommands();
+  const stops = [answerCommandRequests(), startCanvasCommands(), disconnect];
   return () => {
-    stop();
-    disconnect();
+    for (const stop of stops) stop();
   };
 }

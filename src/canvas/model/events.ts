@@ -1,5 +1,5 @@
 import type { Box } from './geometry';
-import type { CanvasNodeData, Point, Size } from './records';
+import type { Point, Size } from './records';
 import type { NodeErrorState } from './runFields';
 
 export interface UndoAvailability {
@@ -79,18 +79,6 @@ declare module '@/common/windowEvents' {
     orvex_disconnect_reference: { sourceNodeId: string; targetNodeId: string };
     orvex_upload_into_node: { nodeId: string; file: File };
 
-    /** Merges fields into a node's data; a field given as undefined is removed. */
-    orvex_node_update: {
-      id: string;
-      data?: Partial<CanvasNodeData>;
-      sizing?: Size;
-      recordHistory?: boolean;
-      isRecorded?: boolean;
-    };
-    orvex_update_node_data: { nodeId: string; data: Partial<CanvasNodeData>; recordHistory?: boolean };
-    orvex_node_resize: { id: string; width?: number; height?: number };
-    orvex_deselect_node: { nodeId: string };
-    orvex_edit_node_name: { nodeId: string; newName: string };
     orvex_select_nodes: {
       nodeIds?: string[];
       nodeSelections?: { nodeId: string; selectedImageIndex?: number }[];
@@ -103,9 +91,6 @@ declare module '@/common/windowEvents' {
     orvex_focus_node: { nodeId: string; minZoom?: number };
     orvex_fit_group: { groupId: string };
 
-    /** The user's undo and redo commands. */
-    orvex_history_undo: undefined;
-    orvex_history_redo: undefined;
     /** What undo and redo can do now, in any of their stacks. */
     orvex_undo_state: UndoAvailability;
     /** The console keeps a stack of its own: it reports here what it can do and what the user did in it … */

@@ -337,16 +337,13 @@ describe('filling the console', () => {
   });
 
   test.each([
-    [{ prompt: '镜头推近' }, []],
-    [{ prompt: '镜头推近', apiModel: 'kling-v3' }, ['a']],
-  ])('%o deselects %o', (recipe, expected) => {
+    [{ prompt: '镜头推近' }, ['a']],
+    [{ prompt: '镜头推近', apiModel: 'kling-v3' }, []],
+  ])('%o leaves %o selected', (recipe, expected) => {
     installCanvas({ nodes: [node('a', { image: 'a.png' })] });
     openDocument.setSelectedNodeIds(['a']);
-    const deselected: string[] = [];
-    const stop = onWindowEvent('orvex_deselect_node', ({ nodeId }) => deselected.push(nodeId));
     expect(heard(() => sendWindowEvent('orvex_reuse_generation', recipe)).filled.prompt).toBe('镜头推近');
-    stop();
-    expect(deselected).toEqual(expected);
+    expect(openDocument.selectedNodeIds).toEqual(expected);
   });
 
   test('a song is continued only from a node with audio', () => {

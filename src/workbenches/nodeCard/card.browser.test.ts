@@ -1,6 +1,5 @@
 import { connect, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { startNodePatchEvents } from '@/canvas/model/commands/nodePatches';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
@@ -46,11 +45,6 @@ beforeEach(() => {
   localStorage.clear();
   forgetAllNodeCaches();
   const stops = [
-    startNodePatchEvents((id, patch) =>
-      openDocument.setNodes(nodes =>
-        nodes.map(each => (each.id === id ? node(id, { ...each.data, ...patch }) : each)),
-      ),
-    ),
     onWindowEvents({
       orvex_connect_reference: ({ sourceNodeId }) =>
         openDocument.setConnections(all => [...all, connect(sourceNodeId, 'n')]),

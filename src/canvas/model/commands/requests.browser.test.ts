@@ -1,70 +1,28 @@
 import { connect, node } from '@tests/builders/canvas';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { createNodeUpdater } from '../nodeUpdates';
 import { openDocument } from '../openDocument';
 import { installCanvas, undoRouter } from '../openHistory';
-import { peekCanvasReadonly, setProjectReadonly } from '../readonlyState';
+import { setProjectReadonly } from '../readonlyState';
 import { onNodeDrop } from './addNodes';
 import { clearAllNodeErrors } from './changeNodes';
 import { clearCanvas } from './deleteNodes';
 import { disconnectEdge } from './edges';
 import { createImageNodeFromFrame } from './frameCapture';
-import { startNodePatchEvents } from './nodePatches';
 import { selectConnection, selectedConnectionId, startSelectionRequests } from './selectNodes';
 
-const recordMissedWrite = vi.fn();
-startNodePatchEvents(
-  createNodeUpdater({ document: openDocument, isReadonly: peekCanvasReadonly, recordMissedWrite }),
-);
 startSelectionRequests();
 
 beforeEach(() => installCanvas({ nodes: [node('a'), node('b')], connections: [connect('a', 'b')] }));
-afterEach(() => {
-  setProjectReadonly(false);
-  vi.restoreAllMocks();
-});
+afterEach(() => setProjectReadonly(false));
 
-test('a burst of patches is one undo step, and what only changes the view is none', () => {
-  const clock = vi.spyOn(performance, 'now');
-  for (const [now, prompt] of [
-    [0, 'x'],
-    [200, 'xy'],
-    [300, 'xyz'],
-  ] as const) {
-    clock.mockReturnValue(now);
-    sendWindowEvent('orvex_update_node_data', { nodeId: 'a', data: { prompt } });
-  }
-  clock.mockReturnValue(900);
-  sendWindowEvent('orvex_node_update', {
-    id: 'b',
-    sizing: { width: 500, height: 320 },
-    recordHistory: false,
-  });
-  expect(openDocument.node('b')).toMatchObject({ width: 500, style: { width: 500, height: 320 } });
-  undoRouter.handleUndo();
-  expect(openDocument.node('a')?.data.prompt).toBe('xy');
-  undoRouter.handleUndo();
-  expect([openDocument.node('a')?.data.prompt, undoRouter.availability.canUndo]).toEqual([undefined, false]);
-});
-
-test('a read-only canvas takes no command and no edit; it can be leafed through, and a result is kept for later', () => {
+test('a read-only canvas takes no command', () => {
   setProjectReadonly(true);
   const { nodes, connections } = openDocument;
   expect(onNodeDrop('UNIVERSAL', { x: 0, y: 0 })).toBeUndefined();
   expect(clearCanvas()).toBe(false);
   disconnectEdge('a', 'b');
-  sendWindowEvent('orvex_node_resize', { id: 'a', width: 900 });
-  sendWindowEvent('orvex_node_update', { id: 'a', data: { status: 'success', image: 'asset://paid' } });
   expect([openDocument.nodes, openDocument.connections]).toEqual([nodes, connections]);
-  expect(recordMissedWrite).toHaveBeenCalledWith('a', { status: 'success', image: 'asset://paid' });
-
-  sendWindowEvent('orvex_update_node_data', {
-    nodeId: 'a',
-    data: { selectedImageIndex: 2 },
-    recordHistory: false,
-  });
-  expect(openDocument.node('a')?.data.selectedImageIndex).toBe(2);
 });
 
 test('requests select in their own order only when they say so, and never what is gone', () => {

@@ -79,8 +79,5 @@ export function startSelectionRequests(): () => void {
       showImages(new Map(nodeSelections.map(entry => [entry.nodeId, entry.selectedImageIndex])));
       selectNodes(requested, { exactOrder });
     },
-    orvex_deselect_node({ nodeId }) {
-      if (nodeId) deselectNode(nodeId);
-    },
   });
 }

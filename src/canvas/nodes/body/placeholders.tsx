@@ -6,6 +6,7 @@ import { clearedErrorFields } from '@/canvas/model/runFields';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { patchNode } from '@/projects/nodePatches';
 import { nodeWayOut } from '../run/waysOut';
 import styles from './body.module.css';
 import { GatedImage } from './pictures/GatedImage';
@@ -53,8 +54,7 @@ export function MissingMediaBadge({ label }: { label: string }) {
 /** The node shows what it had before, and says why until the user has read it. */
 export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNodeData }) {
   const wayOut = nodeWayOut({ ...data, errorMessage: rerunFailureOf(data) });
-  const dismiss = () =>
-    sendWindowEvent('orvex_update_node_data', { nodeId, data: clearedErrorFields, recordHistory: false });
+  const dismiss = () => patchNode(nodeId, { data: clearedErrorFields, recordHistory: false });
   return (
     <div role="status" className={`nodrag ${styles.missingBadge} ${styles.rerunFailure}`}>
       <TriangleAlert size={12} aria-hidden />

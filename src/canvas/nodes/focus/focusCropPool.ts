@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type FocusCrop, isContent } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { patchNode } from '@/projects/nodePatches';
 
 /** Whoever asks for the console's crops. For those of a node's card, it is the node's id. */
 export const consoleCropTarget = 'control';
@@ -20,10 +20,5 @@ export function getFocusCrops(target: string): FocusCrop[] {
 export function setFocusCrops(target: string, cardCrops: FocusCrop[]): void {
   if (cardCrops === getFocusCrops(target)) return;
   if (target === consoleCropTarget) focusCropPool.setState({ crops: cardCrops });
-  else
-    sendWindowEvent('orvex_update_node_data', {
-      nodeId: target,
-      data: { cardCrops },
-      recordHistory: false,
-    });
+  else patchNode(target, { data: { cardCrops }, recordHistory: false });
 }

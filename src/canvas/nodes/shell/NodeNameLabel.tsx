@@ -3,10 +3,10 @@ import { type KeyboardEvent, useRef } from 'react';
 import { maxNameLength, validateAssetName } from '@/canvas/model/mentions/assetName';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { keepInside } from '@/kit/keepInside';
 import { isComposingKey, takeFocus } from '@/kit/keys';
+import { renameNode } from '@/projects/nodePatches';
 import styles from './label.module.css';
 import { endRenaming, nodeNames, startRenaming, useRenaming } from './nodeName';
 
@@ -76,7 +76,7 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
       return isLeft && close();
     }
     close();
-    if (verdict.name !== stored) sendWindowEvent('orvex_edit_node_name', { nodeId, newName: verdict.name });
+    if (verdict.name !== stored) renameNode(nodeId, verdict.name);
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {

@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { endGestureSample, startGestureSample } from '@/canvas/model/quality/gestureSample';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Size } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { patchNode } from '@/projects/nodePatches';
 import styles from './shell.module.css';
 
 const smallestSide = 300;
@@ -36,7 +36,7 @@ function followResize({ nodeId, size: start, onResize }: ResizeGripProps, from: 
     if (signal.aborted) return;
     listening.abort();
     endGestureSample();
-    if (sizing) sendWindowEvent('orvex_node_update', { id: nodeId, data: {}, sizing });
+    if (sizing) patchNode(nodeId, { sizing });
     onResize(undefined);
   }
 

@@ -3,6 +3,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { patchNode } from '@/projects/nodePatches';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { enterSketch } from '../editors/openEditor';
 
@@ -18,7 +19,7 @@ export function chooseFile(accept: string, onChosen: (file: File) => void) {
 export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size, pixels?: Size) {
   const imageUrl = shownImageOf(data);
   const changeView = (view: Partial<CanvasNodeData>) =>
-    sendWindowEvent('orvex_update_node_data', { nodeId, data: view, recordHistory: false });
+    patchNode(nodeId, { data: view, recordHistory: false });
 
   return {
     handleEditImage() {

@@ -6,7 +6,7 @@ import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isInView } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { growToHoldMembers } from '@/canvas/view/groups/arrangeGroup';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { patchNode } from '@/projects/nodePatches';
 import { isGridOpen } from '../body/bodyRules';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
 import { isJustMade } from './isJustMade';
@@ -31,7 +31,7 @@ function resize(id: string, sizing: Size, { isAwaited, isGrid }: { isAwaited: bo
   const before = placeOf(id);
   // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
   const isWatched = isAwaited && before && isInView(before) && !document.body.matches(':active');
-  sendWindowEvent('orvex_node_update', { id, sizing, recordHistory: false });
+  patchNode(id, { sizing, recordHistory: false });
   if (!before || (sizing.width <= before.width && sizing.height <= before.height)) return;
   if (!isGrid) moveClear(id, before);
   const grown = placeOf(id);

@@ -10,8 +10,8 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 
 import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { isComposingKey } from '@/kit/keys';
+import { patchNode } from '@/projects/nodePatches';
 import type { NodeView } from '../registry/records';
 import { FloatingBox } from '../shell/FloatingBox';
 import { placeCaret, registerMarkdownLimits, watchEditExit, watchMarkdown } from './editorBehaviour';
@@ -59,7 +59,7 @@ function EditingSession({ node, caretAt, onExit }: TextEditorProps) {
     if (isCanvasReadonly()) return onExit();
     if (!isRecorded.current) undoRouter.recordCanvasHistory();
     isRecorded.current = true;
-    sendWindowEvent('orvex_node_update', { id: node.id, data, isRecorded: true });
+    patchNode(node.id, { data, isRecorded: true });
   }
 
   const write = useEffectEvent((prompt: string) => change({ prompt }));

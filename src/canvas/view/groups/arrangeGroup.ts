@@ -1,10 +1,10 @@
-import { withSize } from '@/canvas/model/commands/nodePatches';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { type Box, nodeDisplaySize, offsetBetween, parentsOf, shifted } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
+import { withSize } from '@/projects/nodePatches';
 import { boxAround, encloses } from '../flow/boxes';
 import { frameAround, groupBorderInset, groupEdgePadding } from '../flow/grouping/groupCommands';
 

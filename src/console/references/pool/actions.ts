@@ -1,3 +1,4 @@
+import { deselectNode as deselect } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -23,7 +24,7 @@ export function requestSelection(nodeIds: string[]): void {
 
 export function deselectNode(nodeId: string): void {
   holdConsole();
-  sendWindowEvent('orvex_deselect_node', { nodeId });
+  deselect(nodeId);
 }
 
 export const focusNode = (nodeId: string): void => sendWindowEvent('orvex_focus_node', { nodeId });

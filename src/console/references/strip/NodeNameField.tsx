@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useState } from 'react';
 import { maxNameLength, validateAssetName } from '@/canvas/model/mentions/assetName';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
+import { renameNode } from '@/projects/nodePatches';
 import styles from './thumb.module.css';
 
 const takeFocus = (input: HTMLInputElement | null) => input?.select();
@@ -29,7 +29,7 @@ export function NodeNameField({ nodeId, name }: { nodeId: string; name: string }
     if (!verdict.ok) return toast.warning(verdict.error);
     setDraft(null);
     if (verdict.name === name) return;
-    sendWindowEvent('orvex_edit_node_name', { nodeId, newName: verdict.name });
+    renameNode(nodeId, verdict.name);
     if (!verdict.name) toast.info('名称已清空，显示为「未命名」');
   };
   const onKeyDown = (event: KeyboardEvent) => {

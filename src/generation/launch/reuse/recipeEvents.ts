@@ -1,3 +1,4 @@
+import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
@@ -93,7 +94,7 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       const nodeIds = nodeSelections.map(({ nodeId }) => nodeId);
       sendWindowEvent('orvex_select_nodes', { nodeIds, nodeSelections, exactOrder: true });
     } else if (!isPromptOnly(recipe)) {
-      for (const nodeId of openDocument.selectedNodeIds) sendWindowEvent('orvex_deselect_node', { nodeId });
+      for (const nodeId of openDocument.selectedNodeIds) deselectNode(nodeId);
     }
     // After the selection, which starts the frames afresh.
     const { taskType, firstFrameIndex, lastFrameIndex } = recipe;

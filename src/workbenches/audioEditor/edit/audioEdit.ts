@@ -1,10 +1,11 @@
 import { create } from 'zustand';
+import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { SoundNews } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { offerWindowEvent, onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { type AudioEditMode, fitWindow, initialWindow, setEdge, validateAudioEdit } from './rules';
 import '../../mediaTasks/events';
@@ -93,8 +94,7 @@ function endWithTool() {
   const { nodeId, hasSelectedNode } = edit;
   // Another tool needs its node selected.
   const isLetGo = hasSelectedNode && !nodeToolStore.getState().tool;
-  if (isLetGo && openDocument.selectedNodeIds.includes(nodeId))
-    sendWindowEvent('orvex_deselect_node', { nodeId });
+  if (isLetGo && openDocument.selectedNodeIds.includes(nodeId)) deselectNode(nodeId);
 }
 
 function endWithSound() {

@@ -2,9 +2,9 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { maxNameLength } from '@/canvas/model/mentions/assetName';
 import { isContent } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
+import { renameNode } from '@/projects/nodePatches';
 import { validateRename, videoDisplayName } from '../logic/naming';
 import styles from './editor.module.css';
 
@@ -31,7 +31,7 @@ export function FilmName({ nodeId, videoUrl }: { nodeId: string; videoUrl: strin
     close();
     const rename = validateRename(input, shown);
     if ('error' in rename) toast.warning(rename.error);
-    else if (rename.changed) sendWindowEvent('orvex_edit_node_name', { nodeId, newName: rename.name });
+    else if (rename.changed) renameNode(nodeId, rename.name);
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {

@@ -5,7 +5,6 @@ import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import { clearStaleChoices } from '@/console/options/sources/staleChoices';
 import {
@@ -21,6 +20,7 @@ import {
 import { mentionedNodesOf } from '@/generation/prompt/mentionedNodes';
 import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
+import { patchNode as changeNode } from '@/projects/nodePatches';
 import type { CardEdits, CardNode, CardState } from '../records';
 import { chosenSettings, nodeOverrides, settingsPatch } from './nodeSettings';
 import { cardPromptOf, kindsTakenBy, readCardNode } from './readCardNode';
@@ -97,8 +97,7 @@ export function createCard(nodeId: string): Card {
   }
 
   function patchNode(patch: CanvasNodeData, { recordHistory } = { recordHistory: true }) {
-    if (openDocument.node(nodeId))
-      sendWindowEvent('orvex_update_node_data', { nodeId, data: patch, recordHistory });
+    if (openDocument.node(nodeId)) changeNode(nodeId, { data: patch, recordHistory });
   }
 
   let commitTimer: ReturnType<typeof setTimeout> | undefined;

@@ -1,8 +1,8 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { platformHost } from '@/platform/platformHost';
+import { patchNode } from '@/projects/nodePatches';
 import { persistEmbeddedMedia } from '@/projects/services';
 import { mediaSourcesOf } from './resolveNodeMedia';
 import { forgetSmallPictures } from './thumbnails';
@@ -26,7 +26,7 @@ async function keepThumbnail(nodeId: string, { image, video }: CanvasNodeData, m
   if (!isWanted()) return;
   const thumbnail = await asFile(made);
   if (!isWanted()) return;
-  sendWindowEvent('orvex_update_node_data', { nodeId, data: { thumbnail }, recordHistory: false });
+  patchNode(nodeId, { data: { thumbnail }, recordHistory: false });
   forgetSmallPictures(video || image || '');
 }
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { patchNode } from '@/projects/nodePatches';
 import { buildNodeErrorReport } from './errorReport';
 import { NodeFeedbackModal } from './NodeFeedbackModal';
 import { nodeReportText } from './reportText';
@@ -28,7 +28,7 @@ export function NodeFeedback({ nodeId, data, onClose }: NodeFeedbackProps) {
     // A run that has started meanwhile has nothing to do with this report.
     if (openDocument.node(nodeId)?.data.loadingStartedAt === data.loadingStartedAt) {
       const marks = { feedbackSubmitted: true, feedbackQr: qr ?? undefined };
-      sendWindowEvent('orvex_update_node_data', { nodeId, data: marks, recordHistory: false });
+      patchNode(nodeId, { data: marks, recordHistory: false });
     }
     if (qr) return setSuccessQr(qr);
     toast.success('反馈已提交，感谢反馈！');

@@ -1,4 +1,3 @@
-import { onWindowEvents } from '@/common/windowEvents';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
@@ -34,7 +33,7 @@ function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
   return action !== 'paste' || takesPasteKey();
 }
 
-function runAction(action: ShortcutActionId) {
+export function runAction(action: ShortcutActionId) {
   const command = commandForShortcut(action);
   if (!command || isCanvasInputSuspended()) return;
   // The drop is still to come, and counts on the canvas as it was when the nodes were taken up.
@@ -69,10 +68,6 @@ export function startShortcuts(): () => void {
   const stops = [
     startTurns(),
     () => window.removeEventListener('keydown', handleKey),
-    onWindowEvents({
-      orvex_history_undo: () => runAction('undo'),
-      orvex_history_redo: () => runAction('redo'),
-    }),
     ...(platformHost.kind === 'desktop'
       ? [onAppUndo?.(() => stepFromAppMenu('undo')), onAppRedo?.(() => stepFromAppMenu('redo'))]
       : []),

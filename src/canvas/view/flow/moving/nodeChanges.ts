@@ -1,5 +1,4 @@
 import type { NodeChangeset } from '@xyflow/react';
-import { withSize } from '@/canvas/model/commands/nodePatches';
 import { applyPositionChangesFast } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -7,6 +6,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isGroup } from '@/canvas/model/records';
 import { reparentAfterResize } from '@/canvas/model/reparent';
+import { withSize } from '@/projects/nodePatches';
 import { dragNodeTo, endNodeDrag } from './nodeDrag';
 
 let isResizing = false;

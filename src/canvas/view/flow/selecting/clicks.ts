@@ -6,6 +6,7 @@ import {
 } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { patchNode } from '@/projects/nodePatches';
 import { focusEditorStore } from '../../modes/focusEditor';
 import { referencePickStore } from '../../modes/referencePick';
 import { viewNeighbours } from '../../neighbours';
@@ -71,7 +72,7 @@ export function handlePaneClick(event: Modifiers): void {
   if (isAdditive(event) || referencePickStore.getState().active || focusEditorStore.getState().active) return;
   for (const { id } of openDocument.nodes.filter(({ data }) => data.isMultiImageExpanded)) {
     const data = { isMultiImageExpanded: false };
-    sendWindowEvent('orvex_update_node_data', { nodeId: id, data, recordHistory: false });
+    patchNode(id, { data, recordHistory: false });
   }
   backUpSelection();
   clearSelection();

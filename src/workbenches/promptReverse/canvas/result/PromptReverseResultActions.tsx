@@ -5,6 +5,7 @@ import { BarSeparator, FloatingBar, NodeToolbarButton } from '@/canvas/nodes/too
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { patchNode } from '@/projects/nodePatches';
 import { readReverseResult } from '../../model/checkpoint';
 import type { PromptVariant } from '../../records';
 import { shownPrompt } from '../../writing/citations';
@@ -36,7 +37,7 @@ export function PromptReverseResultActions({ node: { id, data } }: { node: NodeV
       confirmLabel: '替换',
     };
     if (isEdited && !(await confirmDialog(question))) return;
-    sendWindowEvent('orvex_node_update', { id, data: { prompt: text, promptReverseVariant: variant } });
+    patchNode(id, { data: { prompt: text, promptReverseVariant: variant } });
   }
 
   return (

@@ -1,3 +1,4 @@
+import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
@@ -121,6 +122,6 @@ export function sendReverseResultToVideo(node: CanvasNode, nodes: CanvasNode[]):
   if (warning) toast.warning(warning);
   const nodeIds = keyframeIds.filter(id => id !== node.id);
   if (nodeIds.length > 0) sendWindowEvent('orvex_select_nodes', { nodeIds, exactOrder: true });
-  else sendWindowEvent('orvex_deselect_node', { nodeId: node.id });
+  else deselectNode(node.id);
   return undefined;
 }
