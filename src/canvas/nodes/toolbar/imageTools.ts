@@ -21,7 +21,6 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { chooseBody } from '../body/bodyRules';
 import type { ToolbarNode } from '../registry/records';
-import { LayerSplitMenu } from './LayerSplitMenu';
 import type { NodeToolbarAction } from './records';
 
 export const standsAlone = ({ deckMember }: ToolbarNode) => !deckMember;
@@ -86,7 +85,6 @@ export const imageTools: NodeToolbarAction[] = [
     name: '图片分层',
     icon: Layers,
     isAvailable: node => getCurrentConfigs()['layerSplit.enabled'] && hasOnePicture(node),
-    Menu: LayerSplitMenu,
   },
   { id: 'adjust', label: '调色', icon: SlidersHorizontal, isAvailable: isPlainPicture },
   { id: 'lighting', label: '打光', icon: Lightbulb, isAvailable: isPlainPicture },

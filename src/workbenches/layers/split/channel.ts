@@ -34,6 +34,9 @@ export function layerSplitModelId(): string | undefined {
   return offered.find(id => id === wanted) ?? offered.find(id => id === nativeSplitModelId) ?? offered[0];
 }
 
+/** Whose price is shown. */
+export const pricedSplitModelId = (): string => layerSplitModelId() ?? nativeSplitModelId;
+
 /** What layers can be made in. */
 export const layerSplitSizes = ['1K', '2K'] as const;
 

@@ -1,13 +1,10 @@
-import { connectNodes } from '@/canvas/nodes/neighbours';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { onWindowEvents } from '@/common/windowEvents';
-import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import '../events';
 import { parseLayerEditRequest, parseLayerResplitRequest, parseLayerSplitRequest } from '../requests';
-import { openRegionTool } from '../view/region/regions';
-import { layerSplitModelId, layerSplitSizes, readLayerSplitSize, writeLayerSplitSize } from './channel';
+import { LayerSplitMenu } from './LayerSplitMenu';
 
 const tell = (error: unknown) => toast.error(humanizeErrorText(error));
 
@@ -41,16 +38,7 @@ export function startLayerSplits(): () => void {
           .then(({ exportLayerToCanvas }) => exportLayerToCanvas(request))
           .catch(tell),
     }),
-    connectNodes({
-      layerSplit: {
-        modelId: () => layerSplitModelId() ?? nativeSplitModelId,
-        resolutions: layerSplitSizes,
-        readResolution: readLayerSplitSize,
-        writeResolution: writeLayerSplitSize,
-        openCustomSplit: openRegionTool,
-      },
-    }),
-    registerNodeParts({ toolbarActions: { layers: {} } }),
+    registerNodeParts({ toolbarActions: { layers: { Menu: LayerSplitMenu } } }),
   ];
   return () => {
     for (const stop of stops) stop();

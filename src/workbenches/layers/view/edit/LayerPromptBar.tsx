@@ -1,7 +1,6 @@
 import { SendHorizontal } from 'lucide-react';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { isContent } from '@/canvas/model/records';
-import { nodesNeighbours } from '@/canvas/nodes/neighbours';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
@@ -9,6 +8,7 @@ import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import { useImageToolQuote } from '../../../pictureRuns/useImageToolQuote';
 import { editDraft } from '../../requests';
+import { pricedSplitModelId, readLayerSplitSize } from '../../split/channel';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';
 import { findPainting } from '../../work/layerEdit';
@@ -25,9 +25,7 @@ interface LayerPromptBarProps {
 
 /** A layer that doesn't fill the picture is painted first, and then cut out: two requests. */
 function Price({ layer, isPainted }: { layer: Layer; isPainted: boolean }) {
-  const { layerSplit } = nodesNeighbours;
-  const modelId = layerSplit?.modelId() ?? '';
-  const resolution = layerSplit?.readResolution();
+  const [modelId, resolution] = [pricedSplitModelId(), readLayerSplitSize()];
   const quote = useImageToolQuote({
     image: layer.image,
     modelId,
