@@ -22,4 +22,5 @@ export const runtime = createRuntime({
   pageLoadedAt: performance.timeOrigin,
 });
 
-export const { dispatchBatchRuns, runApiTask, persistAudioToNode, saveNodeMediaLocally } = runtime;
+export const { reconnectTask, dispatchBatchRuns, runApiTask, persistAudioToNode, saveNodeMediaLocally } =
+  runtime;

@@ -1,7 +1,5 @@
 import { useApiConfigStore } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
-import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { onWindowEvent } from '@/common/windowEvents';
 import { orderBook } from '@/orders/services';
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { nodeWork } from '@/projects/services';
@@ -11,7 +9,6 @@ import { startGroupRunner } from './groupRun/groupRunner';
 import './launch/events';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { fileStorageService } from '@/storage/fileStorage';
-import { regenerate } from './launch/regenerate/regenerate';
 import { connectGenerationNeighbours } from './neighbours';
 import { startPriceSync } from './prices/table/priceTableStore';
 import { fetchedMedia, unawaitedRun } from './results/nodeFiles';
@@ -56,10 +53,6 @@ export function startGeneration(): () => void {
     useApiConfigStore.subscribe(nodeWork.lookAgain),
     startGroupRunner(),
     startCanvasCommands(),
-    onWindowEvent('orvex_regenerate', regenerate),
-    onWindowEvent('orvex_reconnect_task', ({ nodeId }) => {
-      if (nodeId && !peekCanvasReadonly()) runtime.reconnectTask(nodeId);
-    }),
   ];
   // Links expire, whether their project is open or not.
   void orderBook.collectLeft(controller.signal, ({ isShown }) => isShown).catch(() => {});

@@ -8,7 +8,12 @@ import { runAction } from '@/canvas/view/commands/keys/shortcuts';
 import { runCommand } from '@/canvas/view/commands/userCommands';
 import { pasteClipboardImage } from '@/canvas/view/import/systemClipboard';
 import { closeCanvasMenu, openNodeMenu } from '@/canvas/view/menus/openMenu';
+import { addReshootLauncher, addReversedVideo, fillConsole } from '@/canvas/view/results/nodeRequests';
+import { keepSourceAudio } from '@/canvas/view/results/sourceAudio';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import type { RegenerateRequest } from '@/generation/launch/events';
+import { regenerate } from '@/generation/launch/regenerate/regenerate';
+import { reconnectTask } from '@/generation/services';
 import { patchNode, renameNode } from '@/projects/nodePatches';
 
 declare module '@/common/windowEvents' {
@@ -26,6 +31,8 @@ declare module '@/common/windowEvents' {
     orvex_node_resize: { id: string; width?: number; height?: number };
     orvex_edit_node_name: { nodeId: string; newName: string };
     orvex_deselect_node: { nodeId: string };
+    orvex_regenerate: RegenerateRequest;
+    orvex_reconnect_task: { nodeId: string };
 
     orvex_duplicate_node: { nodeId: string };
     orvex_delete_node: { nodeId: string };
@@ -34,6 +41,10 @@ declare module '@/common/windowEvents' {
     orvex_edit_image: { nodeId: string; imageUrl: string };
     orvex_show_context_menu: { nodeId: string; clientX: number; clientY: number };
     orvex_close_context_menu: undefined;
+    orvex_open_video_reshoot: { nodeId: string; videoUrl: string };
+    orvex_reverse_video_node: { nodeId: string };
+    orvex_reverse_fill_console: { nodeId: string };
+    orvex_keep_source_audio: { nodeId: string };
     orvex_history_undo: undefined;
     orvex_history_redo: undefined;
   }
@@ -47,6 +58,8 @@ export const answerNodeRequests = () =>
     orvex_node_resize: ({ id, ...sizing }) => patchNode(id, { sizing }),
     orvex_edit_node_name: ({ nodeId, newName }) => renameNode(nodeId, newName),
     orvex_deselect_node: ({ nodeId }) => deselectNode(nodeId),
+    orvex_regenerate: regenerate,
+    orvex_reconnect_task: ({ nodeId }) => reconnectTask(nodeId),
   });
 
 /** For a canvas that is on screen. Answers how to stop. */
@@ -62,6 +75,10 @@ export const answerCommandRequests = () =>
       selectIfNeeded(nodeId);
       openNodeMenu(point, nodeId);
     },
+    orvex_open_video_reshoot: ({ nodeId, videoUrl }) => addReshootLauncher(nodeId, videoUrl),
+    orvex_reverse_video_node: ({ nodeId }) => addReversedVideo(nodeId),
+    orvex_reverse_fill_console: ({ nodeId }) => fillConsole(nodeId),
+    orvex_keep_source_audio: ({ nodeId }) => keepSourceAudio(nodeId),
     orvex_history_undo: () => runAction('undo'),
     orvex_history_redo: () => runAction('redo'),
   });

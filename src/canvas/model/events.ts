@@ -38,10 +38,6 @@ declare module '@/common/windowEvents' {
       start?: number;
       end?: number;
     };
-    orvex_open_video_reshoot: { nodeId: string; videoUrl: string };
-    orvex_reverse_video_node: { nodeId: string };
-    orvex_reverse_fill_console: { nodeId: string };
-    orvex_keep_source_audio: { nodeId: string };
     orvex_regenerate_panorama: { sourceNodeId: string };
     /** The panorama node that is named fills itself. */
     orvex_generate_panorama_scene: {

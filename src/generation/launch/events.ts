@@ -29,7 +29,6 @@ export interface ReusedRecipe extends Partial<RunNodeData> {
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    orvex_regenerate: RegenerateRequest;
     orvex_reuse_generation: ReusedRecipe;
     orvex_prepare_suno_audio_action: { action: string; nodeId: string };
     orvex_prepare_lip_sync: { nodeId: string };

@@ -220,9 +220,11 @@ export function createResumer(collaborators: Collaborators) {
       if (node.data.status === 'loading' || node.data.slotsPending) resumeNode(node);
     },
 
+    /** Asks once more for what a node has waited for too long. Nothing is paid again. */
     reconnectTask(nodeId: string) {
       const data = nodes.read(nodeId);
       const blocked = (reason: string) => log.warn(`reconnect-blocked node=${nodeId} reason=${reason}`);
+      if (isReadonly()) return blocked('read-only');
       if (!data) return blocked('node-missing');
       if (hasRunningTask(nodeId)) {
         // A run outlives the watchdog's patience when an outage is long, and still brings its result.

@@ -278,7 +278,8 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   expect([ratioAfter(4), ratioAfter(6)]).toEqual(['16:9', '9:16']);
 
   const card = open({ ...run, seedConfigDuration: 7, style: '单色线稿' });
-  expect(card.data()).toMatchObject({ seedConfigDuration: undefined, workbenchParams: { duration: 7 } });
+  const { seedConfigDuration, workbenchParams } = card.data();
+  expect([seedConfigDuration, workbenchParams?.duration]).toEqual([undefined, 7]);
   setParameters(card, { aspectRatioValue: '1:1' });
   expect(now(reopen()).config).toMatchObject({ duration: 7, aspectRatioValue: '1:1' });
   resetCard(card);

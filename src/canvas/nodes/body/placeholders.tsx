@@ -3,7 +3,7 @@ import type { ReactEventHandler, ReactNode } from 'react';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { reconnectTask } from '@/generation/services';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { patchNode } from '@/projects/nodePatches';
@@ -80,7 +80,7 @@ export function FetchRestButton({ nodeId, label }: { nodeId: string; label: stri
       onDoubleClick={event => event.stopPropagation()}
       onClick={event => {
         event.stopPropagation();
-        sendWindowEvent('orvex_reconnect_task', { nodeId });
+        reconnectTask(nodeId);
       }}
     >
       <TriangleAlert size={12} aria-hidden />

@@ -1,6 +1,6 @@
 import { type MouseEvent, useSyncExternalStore } from 'react';
 import { hasMadeMedia } from '@/canvas/model/nodeContent';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { reconnectTask } from '@/generation/services';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { mayOrderAgain } from '@/models/errors/waysOut';
 import { orderBook } from '@/orders/services';
@@ -69,9 +69,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
             if (isHeld || (await mayOrderAgain(data.errorMessage))) retry();
           })
         }
-        onReconnect={
-          canReconnect(data) ? () => sendWindowEvent('orvex_reconnect_task', { nodeId }) : undefined
-        }
+        onReconnect={canReconnect(data) ? () => reconnectTask(nodeId) : undefined}
         onSolution={solution ? showSolution : undefined}
         onHelp={helpUrl ? () => openWebLink(helpUrl) : undefined}
         onFeedback={() =>

@@ -1,5 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
 import { wayOutOf } from '@/models/errors/waysOut';
 import { type FailureCause, failureOf } from '@/models/transport/failure';
@@ -15,7 +15,7 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
   const special = specialRetryOf(data);
   if (special) return special.retry && (() => special.retry?.(nodeId, data));
   const hasRecipe = data.nodeKind === 'panorama' || (data.apiModel && data.apiModel !== 'Asset');
-  return hasRecipe ? () => sendWindowEvent('orvex_regenerate', { sourceNodeId: nodeId }) : undefined;
+  return hasRecipe ? () => regenerate({ sourceNodeId: nodeId }) : undefined;
 }
 
 export const canReconnect = ({

@@ -22,7 +22,8 @@ import { currentChannel } from '@/generation/launch/readiness';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
-import { findReverseSourceVideo } from '../results/sourceAudio';
+import { addReshootLauncher, addReversedVideo } from '../results/nodeRequests';
+import { findReverseSourceVideo, keepSourceAudio } from '../results/sourceAudio';
 import { copyImageToClipboard } from './clipboard/copyImage';
 import { commandNeighbours } from './neighbours';
 import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
@@ -120,16 +121,14 @@ export const mediaCommands: UserCommand[] = [
     label: '反推生视频',
     icon: Clapperboard,
     changesCanvas: true,
-    ...withNodes(isReversedFilm, nodeId => sendWindowEvent('orvex_reverse_video_node', { nodeId })),
+    ...withNodes(isReversedFilm, addReversedVideo),
   },
   {
     id: 'reshoot-video',
     label: '视频重拍',
     icon: Video,
     changesCanvas: true,
-    ...withNodes(filmOf, (nodeId, videoUrl) =>
-      sendWindowEvent('orvex_open_video_reshoot', { nodeId, videoUrl }),
-    ),
+    ...withNodes(filmOf, addReshootLauncher),
   },
   {
     id: 'keep-source-audio',
@@ -142,7 +141,7 @@ export const mediaCommands: UserCommand[] = [
     },
     run(target) {
       const node = shownNode(target);
-      if (node) sendWindowEvent('orvex_keep_source_audio', { nodeId: node.id });
+      if (node) keepSourceAudio(node.id);
     },
   },
   {

@@ -11,7 +11,6 @@ import { commandNeighbours } from '../commands/neighbours';
 import { addBesideSource, autoNameFrom, contentNode } from './besideSource';
 import { addMidjourneyActionNode } from './midjourneyActions';
 import { regeneratePanorama } from './panoramas';
-import { keepSourceAudio } from './sourceAudio';
 
 function addExtendLauncher({
   nodeId,
@@ -28,7 +27,7 @@ function addExtendLauncher({
   addBesideSource(nodeId, createVideoExtendNodeData(source, clip), { feature: '视频延长' });
 }
 
-function addReshootLauncher({ nodeId, videoUrl }: WindowEvents['orvex_open_video_reshoot']) {
+export function addReshootLauncher(nodeId: string, videoUrl: string) {
   const data = {
     ...createConfigNodeData('VIDEO', { workbenchTaskType: 'VIDEO_EDIT' }),
     reshootSourceVideo: videoUrl,
@@ -37,7 +36,7 @@ function addReshootLauncher({ nodeId, videoUrl }: WindowEvents['orvex_open_video
   if (videoUrl) addBesideSource(nodeId, data, { feature: '视频重拍' });
 }
 
-function addReversedVideo({ nodeId }: { nodeId: string }) {
+export function addReversedVideo(nodeId: string) {
   const node = contentNode(nodeId);
   const reversed = node && commandNeighbours.promptReverse?.readVideo(node, openDocument.nodes);
   if (!reversed) return;
@@ -55,7 +54,7 @@ function addReversedVideo({ nodeId }: { nodeId: string }) {
     toast.warning(warning);
 }
 
-function fillConsole({ nodeId }: { nodeId: string }) {
+export function fillConsole(nodeId: string) {
   const node = contentNode(nodeId);
   const error = node && commandNeighbours.promptReverse?.sendReverseResultToVideo(node, openDocument.nodes);
   if (error) toast.error(error);
@@ -90,10 +89,6 @@ function addChatAnswer({
 export function startNodeRequests(): () => void {
   return onWindowEvents({
     orvex_open_video_extend: addExtendLauncher,
-    orvex_open_video_reshoot: addReshootLauncher,
-    orvex_reverse_video_node: addReversedVideo,
-    orvex_reverse_fill_console: fillConsole,
-    orvex_keep_source_audio: ({ nodeId }) => keepSourceAudio(nodeId),
     orvex_regenerate_panorama: regeneratePanorama,
     orvex_create_node_from_mj_action: addMidjourneyActionNode,
     orvex_chat_send_to_canvas: addChatAnswer,

@@ -4,6 +4,7 @@ import { useOpenDocument } from '@/canvas/model/hooks';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { isTaskType, taskTypeTable } from '@/generation/catalogue/taskTypeTable';
+import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { Button } from '@/kit/controls/Button';
 import { useFlash } from '@/kit/useFlash';
 import type { NodeView } from '../../registry/records';
@@ -33,10 +34,10 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
   const used = readUsedReferences(id, run, canvas);
   const rows = isResult ? buildGenerationParamRows(run) : [];
 
-  function regenerate() {
+  function runAgain() {
     const special = specialRetryOf(data);
     if (special?.alsoRegenerates) special.retry?.(id, data);
-    else sendWindowEvent('orvex_regenerate', { sourceNodeId: id, ...used });
+    else regenerate({ sourceNodeId: id, ...used });
   }
 
   return (
@@ -75,7 +76,7 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
         )}
         <i />
         {isResult && (
-          <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={regenerate}>
+          <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={runAgain}>
             重新生成
           </Button>
         )}

@@ -2,7 +2,7 @@ import { PanelBottom, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { BarSeparator, FloatingBar, NodeToolbarButton } from '@/canvas/nodes/toolbar/barPieces';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { fillConsole } from '@/canvas/view/results/nodeRequests';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { patchNode } from '@/projects/nodePatches';
@@ -75,7 +75,7 @@ export function PromptReverseResultActions({ node: { id, data } }: { node: NodeV
           icon={PanelBottom}
           name="填入中控台"
           label="填入中控台"
-          onClick={() => sendWindowEvent('orvex_reverse_fill_console', { nodeId: id })}
+          onClick={() => fillConsole(id)}
         />
       )}
     </FloatingBar>
