@@ -1,24 +1,23 @@
 import { useEffect, useState } from 'react';
+import { createListeners } from '@/common/listeners';
 import { whileUsed } from '@/common/whileUsed';
 import { serverNow } from '@/platform/serverClock';
 
-const listeners = new Set<(now: number) => void>();
+const listeners = createListeners<[now: number]>();
 
 /** One timer for all countdowns of the page. */
 const tick = whileUsed(() => {
   const timer = setInterval(() => {
-    for (const listener of [...listeners]) listener(serverNow());
+    listeners.call(serverNow());
   }, 1000);
   return () => clearInterval(timer);
 });
 
 /** Calls back each second with the marketplace's time. Answers how to stop. */
 export function onServerSecond(listener: (now: number) => void): () => void {
-  listeners.add(listener);
-  const stop = tick();
+  const stops = [listeners.add(listener), tick()];
   return () => {
-    listeners.delete(listener);
-    stop();
+    for (const stop of stops) stop();
   };
 }
 

@@ -1,4 +1,4 @@
-import { createListeners } from './listeners';
+import { createListeners } from '@/common/listeners';
 import { nodesById } from './nodeIndex';
 import type { OriginalityLedger } from './originality/records';
 import type { CanvasConnection, CanvasNode, CanvasViewport } from './records';

@@ -1,6 +1,6 @@
+import { createListeners } from '@/common/listeners';
 import { type DocumentContent, emptyContent } from './documentStore';
 import { createUndoRouter } from './history/undoRouter';
-import { createListeners } from './listeners';
 import { openDocument } from './openDocument';
 import { isCanvasReadonly } from './readonlyState';
 

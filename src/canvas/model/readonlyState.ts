@@ -1,5 +1,5 @@
+import { createListeners } from '@/common/listeners';
 import { toast } from '@/kit/dialogs/toast';
-import { createListeners } from './listeners';
 
 /** Who else writes the open project: another tab that holds its lock, another device, or a newer studio alone. */
 export type ReadonlyReason = 'tab' | 'device' | 'newer';

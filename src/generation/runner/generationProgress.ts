@@ -1,4 +1,4 @@
-import { createListeners } from '@/canvas/model/listeners';
+import { createListeners } from '@/common/listeners';
 import type { GenerationPhase } from '@/models/contract/generationParams';
 import { expectedDuration, formatRemainingEstimate, noteDuration } from './modelDurations';
 import { resolveActualResultId } from './resultIds';
@@ -50,13 +50,13 @@ function labelOf({ label, phase, stage }: Entry): string | undefined {
 export function createProgressTracker(now = Date.now) {
   const nodes = new Map<string, { entries: Map<string, Entry>; shown?: NodeProgress }>();
   const listeners = createListeners();
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let _timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Listeners hear of changes, and of the time that has passed, in one steady beat. */
   function keepTicking() {
     if (listeners.isEmpty()) return;
-    timer ??= setTimeout(() => {
-      timer = undefined;
+    _timer ??= setTimeout(() => {
+      _timer = undefined;
       listeners.call();
       if (nodes.size > 0) keepTicking();
     }, tickMs);

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { type Edges, overlap } from '../overlays/place';
 
 /**
@@ -22,7 +23,7 @@ interface Cover {
 }
 
 const covers = new Set<Cover>();
-const listeners = new Set<() => void>();
+const listeners = createListeners();
 let canvas: HTMLElement | undefined;
 
 /** Where everything lies that doesn't move with the canvas. Measured once after each change, so that a pan costs nothing. */
@@ -123,7 +124,7 @@ function makeWay() {
   }
 }
 
-let frame: number | undefined;
+let _frame: number | undefined;
 
 /**
  * Tells that something lies elsewhere now. Changes of size, and what comes and goes, are seen without it. Call it at the
@@ -131,19 +132,16 @@ let frame: number | undefined;
  */
 export function coversMoved(): void {
   measured = undefined;
-  frame ??= requestAnimationFrame(() => {
-    frame = undefined;
+  _frame ??= requestAnimationFrame(() => {
+    _frame = undefined;
     measured = undefined;
     makeWay();
-    for (const listener of listeners) listener();
+    listeners.call();
   });
 }
 
 /** Hears when there may be other room than before. Answers how to stop. */
-export function onCoversMoved(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onCoversMoved = listeners.add;
 
 const sizes = globalThis.ResizeObserver && new ResizeObserver(coversMoved);
 

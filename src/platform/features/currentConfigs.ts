@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { platformHost } from '../platformHost';
 import { defaultFeatureConfigs, type FeatureConfigs } from './defaults';
 import { type DeliveredConfigs, mergeFeatureConfigs, readCachedFeatureConfigs } from './mergeConfigs';
@@ -5,7 +6,7 @@ import { type DeliveredConfigs, mergeFeatureConfigs, readCachedFeatureConfigs } 
 export const isOverseasBuild = import.meta.env?.VITE_OVERSEAS === 'true';
 
 let current: FeatureConfigs | undefined;
-const listeners = new Set<() => void>();
+const listeners = createListeners();
 
 /** The configuration that follows from what the back end sent now (nothing while it wasn't asked) and before. */
 export const mergeWithCache = (backend: DeliveredConfigs | null): FeatureConfigs =>
@@ -26,17 +27,8 @@ export function getCurrentConfigs(): FeatureConfigs {
 export function setCurrentConfigs(configs: FeatureConfigs): void {
   if (configs === current) return;
   current = configs;
-  for (const listener of [...listeners]) {
-    try {
-      listener();
-    } catch {
-      // The others still have to hear of it.
-    }
-  }
+  listeners.call();
 }
 
 /** Answers how to stop listening. */
-export function subscribeConfigs(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeConfigs = listeners.add;

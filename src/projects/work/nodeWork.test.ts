@@ -2,7 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { memoryOutcomes } from '@tests/builders/outcomes';
 import { expect, test, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
-import { createListeners } from '@/canvas/model/listeners';
+import { createListeners } from '@/common/listeners';
 import { createNodeWork } from './createNodeWork';
 import { createOutcomeStore } from './outcomeStore';
 import type { NodeWorkKind, NodeWorkTools } from './records';

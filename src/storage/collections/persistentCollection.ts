@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import type { Persistence, SharedPersistence } from './databases';
 
@@ -57,7 +58,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   const stored = new Map<string, Item | undefined>();
   /** A load that was under way must not bring these back. */
   const removedIds = new Set<string>();
-  const listeners = new Set<(records: readonly Item[]) => void>();
+  const listeners = createListeners<[readonly Item[]]>();
   /** Fields that the database doesn't hold yet. */
   const unsaved = new Map<string, Partial<Item>>();
   const channel =
@@ -69,13 +70,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
 
   function notify() {
     records = [...cache.values()].sort((a, b) => b.createdAt - a.createdAt);
-    for (const listener of [...listeners]) {
-      try {
-        listener(records);
-      } catch (error) {
-        log.error('订阅者回调抛异常，已隔离', error);
-      }
-    }
+    listeners.call(records);
   }
 
   async function load() {
@@ -158,10 +153,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
       loading ??= load();
       return loading;
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     put: record => write(record.id, record),
     async patch(id, changes) {
       const old = cache.get(id);

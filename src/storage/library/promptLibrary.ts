@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { newTimedId } from '@/common/recordId';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { type CloudSyncEngine, cloudSync } from '../cloudSync';
@@ -15,8 +16,6 @@ export interface PromptEntry {
   /** The marketplace template from which it was imported. */
   sourceTemplateId?: string;
 }
-
-type Listener = (entries: readonly PromptEntry[]) => void;
 
 function isEntry(value: unknown): value is PromptEntry {
   return typeof (value as Partial<PromptEntry> | null)?.id === 'string';
@@ -41,14 +40,14 @@ export type PromptLibraryManager = ReturnType<typeof createPromptLibraryManager>
 /** The user's saved prompts, oldest first. A change starts from what is stored: another tab may have written. */
 export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 'markDirty'>) {
   const stored = createSettingsList(settingsKeys.promptLibrary, isEntry);
-  const listeners = new Set<Listener>();
+  const listeners = createListeners<[readonly PromptEntry[]]>();
   /** The entries that this page has made. */
   const made = new Set<string>();
   let known: readonly PromptEntry[] | undefined;
 
   function announce(entries: readonly PromptEntry[]) {
     known = entries;
-    for (const listener of [...listeners]) listener(entries);
+    listeners.call(entries);
   }
 
   function commit(entries: PromptEntry[]) {
@@ -81,10 +80,7 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     reload,
     unstored: stored.unstored,
     dropUnstored: stored.dropUnstored,
-    subscribe(listener: Listener): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     save,
     create(now: number): PromptEntry {
       const entry = blankEntry(now);

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 /**
  * What the banners over the open canvas say about its cloud copy. The project sync sets the marks; the banner's buttons
  * call whoever can act on them.
@@ -23,23 +24,9 @@ export interface ProjectAction {
   onRequest(listener: (projectId: string) => void): () => void;
 }
 
-/** Listeners that are called in the order in which they came. */
-function createListeners<Args extends unknown[]>() {
-  const listeners = new Set<(...args: Args) => void>();
-  return {
-    add(listener: (...args: Args) => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    tell(...args: Args) {
-      for (const listener of [...listeners]) listener(...args);
-    },
-  };
-}
-
 function createAction(): ProjectAction {
   const listeners = createListeners<[projectId: string]>();
-  return { request: listeners.tell, onRequest: listeners.add };
+  return { request: listeners.call, onRequest: listeners.add };
 }
 
 export function createProjectSyncMarks(): ProjectSyncMarks {
@@ -50,10 +37,10 @@ export function createProjectSyncMarks(): ProjectSyncMarks {
   const mark = (marks: Set<string>) => (projectId: string) => {
     if (marks.has(projectId)) return;
     marks.add(projectId);
-    changes.tell();
+    changes.call();
   };
   const clear = (marks: Set<string>) => (projectId: string) => {
-    if (marks.delete(projectId)) changes.tell();
+    if (marks.delete(projectId)) changes.call();
   };
 
   return {
@@ -67,7 +54,7 @@ export function createProjectSyncMarks(): ProjectSyncMarks {
       if (deferred.size + remoteNewer.size === 0) return;
       deferred.clear();
       remoteNewer.clear();
-      changes.tell();
+      changes.call();
     },
     subscribe: changes.add,
     resolveConflict: createAction(),

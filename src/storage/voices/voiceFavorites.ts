@@ -1,9 +1,10 @@
+import { createListeners } from '@/common/listeners';
 import { readJsonSetting, removeSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { cloudSync } from '../cloudSync';
 
 const legacyKeys = ['cosyvoice_voice_favorites', 'cosyvoice_favorite_voices'];
 
-const listeners = new Set<(favorites: Set<string>) => void>();
+const listeners = createListeners<[favorites: Set<string>]>();
 
 const idsUnder = (key: string) =>
   readJsonSetting<unknown[]>(key, Array.isArray, []).filter(id => typeof id === 'string');
@@ -19,13 +20,10 @@ export function loadVoiceFavorites(): Set<string> {
 }
 
 /** Answers how to stop listening. */
-export function subscribeVoiceFavorites(listener: (favorites: Set<string>) => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeVoiceFavorites = listeners.add;
 
 export function reloadVoiceFavorites(): void {
-  for (const listener of [...listeners]) listener(loadVoiceFavorites());
+  listeners.call(loadVoiceFavorites());
 }
 
 /** Starts from what is stored now: another window may have starred voices since. */

@@ -1,9 +1,9 @@
 import { useCallback, useSyncExternalStore } from 'react';
-import { createListeners, type Listeners } from '@/canvas/model/listeners';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNode } from '@/canvas/model/records';
+import { createListeners, type Listeners } from '@/common/listeners';
 import { deckCardIds } from '../stacks/stackLists';
 
 /** The faces of every deck and the card that each shows. A deck hears only of its own changes. */

@@ -1,5 +1,5 @@
+import { createListeners } from '@/common/listeners';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
-import { createListeners } from '../listeners';
 
 export type QualityPreference = 'auto' | 'high' | 'perf';
 

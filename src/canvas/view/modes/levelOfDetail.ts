@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
-import { createListeners } from '@/canvas/model/listeners';
+import { createListeners } from '@/common/listeners';
 import { markOperation } from '@/common/recentOperations';
 
 /** Why nodes draw their cheap form: not at all, because of the zoom alone, or only while the view moves. */

@@ -1,4 +1,4 @@
-import { createListeners } from '@/canvas/model/listeners';
+import { createListeners } from '@/common/listeners';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 
 /** With Ctrl or Cmd a marquee adds to the selection; with Shift it replaces it. */

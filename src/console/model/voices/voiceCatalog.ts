@@ -1,6 +1,7 @@
 import { groupBy } from '@/canvas/model/lists';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { valueAt } from '@/models/tasks/readFields';
@@ -14,7 +15,7 @@ export type VoiceCatalog = readonly CatalogVoice[] | undefined;
 
 let catalog: VoiceCatalog;
 let hasStarted = false;
-const listeners = new Set<() => void>();
+const listeners = createListeners();
 
 const isVoice = (entry: unknown): entry is CatalogVoice =>
   isRecord(entry) && typeof entry.voice_id === 'string' && typeof entry.provider === 'string';
@@ -34,13 +35,7 @@ function readMirror(): VoiceCatalog {
 function publish(voices: CatalogVoice[]): void {
   catalog = voices;
   writeJsonSetting(settingsKeys.voiceCatalog, { fetchedAt: Date.now(), voices });
-  for (const listener of listeners) {
-    try {
-      listener();
-    } catch (error) {
-      log.warn('通知失败：', error);
-    }
-  }
+  listeners.call();
 }
 
 async function refresh(): Promise<void> {
@@ -68,7 +63,4 @@ export function getVoiceCatalog(): VoiceCatalog {
 }
 
 /** Answers how to stop listening. */
-export function subscribeVoiceCatalog(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeVoiceCatalog = listeners.add;

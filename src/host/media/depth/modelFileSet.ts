@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createSingleFlight } from '@/common/async';
 import type { ModelFileStatus } from '@/common/bridge/depthVideoApi';
 import { errorMessage } from '@/common/errors';
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { type Artifact, downloadArtifact } from '../../http/downloadArtifact';
 
@@ -32,7 +33,7 @@ export const isSetReady = ({ rootDir, version }: Pick<ModelFileSetOptions, 'root
 export function createModelFileSet(options: ModelFileSetOptions) {
   const { rootDir, version, files, download = downloadArtifact } = options;
   const folder = join(rootDir, version);
-  const listeners = new Set<(status: ModelFileStatus) => void>();
+  const listeners = createListeners<[ModelFileStatus]>();
   const attempts = createSingleFlight<'all', void>();
   const total = files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) || 1;
   let status: ModelFileStatus = isSetReady(options)
@@ -41,13 +42,7 @@ export function createModelFileSet(options: ModelFileSetOptions) {
 
   function set(next: ModelFileStatus) {
     status = next;
-    for (const listener of listeners) {
-      try {
-        listener(next);
-      } catch (error) {
-        log.warn('状态监听器抛错，已忽略：', error);
-      }
-    }
+    listeners.call(next);
   }
 
   async function removeOthers() {
@@ -93,10 +88,7 @@ export function createModelFileSet(options: ModelFileSetOptions) {
       if (!attempts.isRunning('all')) set({ state: 'downloading', percent: 0 });
       await attempts.run('all', fetchAll);
     },
-    onChange(listener: (status: ModelFileStatus) => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    onChange: listeners.add,
   };
 }
 

@@ -1,4 +1,5 @@
 import { errorCode } from '@/common/errors';
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { platformHost } from '@/platform/platformHost';
@@ -11,7 +12,7 @@ const retryAfterMs = [3000, 6000, 15_000, 60_000, 300_000];
 
 /** Fetches media in the background, one at a time. */
 export function createDownloadQueue(download: (hash: string) => Promise<boolean>) {
-  const listeners = new Set<(hash: string) => void>();
+  const listeners = createListeners<[hash: string]>();
   const newRun = () => ({
     waiting: [] as string[],
     /** Waiting, under way or due for another try; each with the number of its failures. */
@@ -59,7 +60,7 @@ export function createDownloadQueue(download: (hash: string) => Promise<boolean>
       for (let hash = own.waiting.shift(); hash && own === run; hash = own.waiting.shift()) {
         if (!(await fetchOne(own, hash))) continue;
         hasFetched = true;
-        for (const listener of [...listeners]) listener(hash);
+        listeners.call(hash);
         sendWindowEvent('asset-changed', { hash });
       }
     } finally {
@@ -77,10 +78,7 @@ export function createDownloadQueue(download: (hash: string) => Promise<boolean>
       void drainMediaDownloads();
     },
     /** Hears of media that have come to this device. Answers how to stop. */
-    onMediaDownloaded(listener: (hash: string) => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    onMediaDownloaded: listeners.add,
     /** Whether the cloud lacked the medium when it was last asked for. */
     isMissingFromCloud: (hash: string) => run.notInCloud.has(hash),
     /** For the end of an account's sync. */

@@ -1,8 +1,8 @@
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { readSetting, type SettingsKey, settingsKeys } from '@/common/settings';
 import { freeAvatarName, normalizeAvatarName } from '../names';
 import { type AvatarRecord, avatarPrefix, isAvatarRecord, type NewAvatarInput } from '../records';
-import { createListeners } from './listeners';
 import { type AvatarPersistence, avatarPersistence, type StoredRecord } from './persistence';
 
 const log = createLog('avatarLibrary');
@@ -99,7 +99,7 @@ export function createAvatarLibrary({
   legacy = readSetting,
   now = Date.now,
 }: AvatarLibraryOptions = {}): AvatarLibrary {
-  const listeners = createListeners<readonly AvatarRecord[]>('avatarLibrary');
+  const listeners = createListeners<[readonly AvatarRecord[]]>();
   /** A load that was under way must not bring these back. */
   const removedIds = new Set<string>();
   let avatars: readonly AvatarRecord[] = [];
@@ -110,7 +110,7 @@ export function createAvatarLibrary({
 
   function show(changed: readonly AvatarRecord[]) {
     avatars = changed;
-    listeners.tell(avatars);
+    listeners.call(avatars);
   }
 
   function newId(time: number) {
@@ -232,7 +232,7 @@ export function createAvatarLibrary({
         show(avatars.filter(avatar => avatar.id !== id));
         return true;
       }),
-    subscribe: listeners.subscribe,
+    subscribe: listeners.add,
     settled: () => inTurn(async () => {}),
   };
 }

@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
@@ -16,7 +17,6 @@ import {
   type SampleClip,
   type SampleClipInput,
 } from '../records';
-import { createListeners } from './listeners';
 import { type AvatarPersistence, avatarPersistence } from './persistence';
 
 const log = createLog('pendingClips');
@@ -110,8 +110,8 @@ export function createPendingClipStore({
   lock = withJobLock,
   now = Date.now,
 }: PendingClipOptions): PendingClipStore {
-  const listeners = createListeners<readonly PendingClip[]>('pendingClips');
-  const endings = createListeners<PendingClip>('pendingClips');
+  const listeners = createListeners<[readonly PendingClip[]]>();
+  const endings = createListeners<[PendingClip]>();
   /** Jobs with a run in this window, which may still wait for the one in another window. */
   const active = new Set<string>();
   /** What the database holds. */
@@ -125,7 +125,7 @@ export function createPendingClipStore({
 
   function show(changed: readonly PendingClip[]) {
     jobs = changed;
-    listeners.tell(jobs);
+    listeners.call(jobs);
   }
 
   function write(id: string, job?: PendingClip): Promise<void> {
@@ -213,7 +213,7 @@ export function createPendingClipStore({
     const ended = find(id);
     if (!ended) return;
     notify?.(ended);
-    endings.tell(ended);
+    endings.call(ended);
   }
 
   /** What is locked is running, maybe in another window. Then this one waits, and finds what became of it. */
@@ -281,8 +281,8 @@ export function createPendingClipStore({
       void write(id);
       void book.giveUp(place => place.id === id).catch(error => log.error(error));
     },
-    subscribe: listeners.subscribe,
-    onSettled: endings.subscribe,
+    subscribe: listeners.add,
+    onSettled: endings.add,
     settled: async () => void (await writes),
   };
 }

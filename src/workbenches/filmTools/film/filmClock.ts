@@ -1,4 +1,5 @@
 import { wait } from '@/common/async';
+import { createListeners } from '@/common/listeners';
 import { clamp } from '@/common/numbers';
 
 /** A player that knows which frame it shows, and moves to frames. */
@@ -18,7 +19,7 @@ const drawingMs = 200;
 
 /** `readFps` is asked anew each time: a film's rate can become known while it is already being cut. */
 export function createFilmClock(video: HTMLVideoElement, readFps: () => number): FilmClock {
-  const listeners = new Set<(time: number) => void>();
+  const listeners = createListeners<[time: number]>();
   const running = new AbortController();
   const { signal } = running;
   let shown = beginOf(video.currentTime);
@@ -31,7 +32,7 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
 
   function tell(time: number) {
     shown = time;
-    for (const listener of listeners) listener(time);
+    listeners.call(time);
   }
 
   /** Players count in millionths, or start a film a little late: what is meant is the frame. */
@@ -95,10 +96,7 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
   watch();
   return {
     time: () => shown,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     show,
     // Several steps in a row count from the frame that is on its way.
     step: frames => show((target ?? shown) + frames / readFps()),

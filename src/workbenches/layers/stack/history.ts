@@ -1,5 +1,6 @@
 import type { LayerHistory } from '@/canvas/model/history/layerSteps';
 import { onCanvasInstalled } from '@/canvas/model/openHistory';
+import { createListeners } from '@/common/listeners';
 import { sendWindowEvent } from '@/common/windowEvents';
 import type { LayerStack, RepaintVersion } from './records';
 import { layersNodeData } from './stack';
@@ -31,13 +32,13 @@ function keepVersions(taken: LayerStack, current: LayerStack): LayerStack {
 /** Each layers node has an undo of its own, as long as its project stays open. */
 export function createLayerHistoryStore() {
   const nodes = new Map<string, Steps>();
-  const listeners = new Set<() => void>();
+  const listeners = createListeners();
 
   const stepsOf = (nodeId: string): Steps => nodes.get(nodeId) ?? { undo: [], redo: [] };
 
   function keep(nodeId: string, steps: Steps) {
     nodes.set(nodeId, steps);
-    for (const listener of listeners) listener();
+    listeners.call();
   }
 
   return {
@@ -66,13 +67,10 @@ export function createLayerHistoryStore() {
     /** Copies of a project share their node ids, so no history outlives its canvas. */
     clear(): void {
       nodes.clear();
-      for (const listener of listeners) listener();
+      listeners.call();
     },
 
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
   };
 }
 

@@ -1,4 +1,4 @@
-import { createListeners } from '@/canvas/model/listeners';
+import { createListeners } from '@/common/listeners';
 import type { PresenceMode, PresencePeer } from './peers';
 
 const tickMs = 30_000;

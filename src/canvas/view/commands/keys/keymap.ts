@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import { createListeners } from '@/canvas/model/listeners';
 import { isRecord } from '@/common/isRecord';
+import { createListeners } from '@/common/listeners';
 import {
   onSettingChangedElsewhere,
   readJsonSetting,

@@ -1,5 +1,5 @@
-import { createListeners } from '@/canvas/model/listeners';
 import { isEqual } from '@/canvas/model/plainValues';
+import { createListeners } from '@/common/listeners';
 import type { AlignmentGuide } from './snapping';
 
 /** The lines that a drag has snapped to. Frames that snap to the same ones wake nobody. */

@@ -1,11 +1,11 @@
 import type { Node } from '@xyflow/react';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { type Box, shifted } from '@/canvas/model/geometry';
-import { createListeners } from '@/canvas/model/listeners';
 import { keepList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Point } from '@/canvas/model/records';
+import { createListeners } from '@/common/listeners';
 import { encloses, grown } from '../boxes';
 import { selectDeferredNodes } from '../loading/selectDeferredNodes';
 import { startStagedHydration } from '../loading/stagedHydration';

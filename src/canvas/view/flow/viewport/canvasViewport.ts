@@ -1,7 +1,7 @@
 import type { Box } from '@/canvas/model/geometry';
-import { createListeners } from '@/canvas/model/listeners';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
+import { createListeners } from '@/common/listeners';
 import { clamp } from '@/common/numbers';
 import { markOperation } from '@/common/recentOperations';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { isWebAddress } from '@/models/media/loadMedia';
 import type { Persistence } from '@/storage/collections/databases';
@@ -86,7 +87,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     failureMessage: '本机存储写入被拒绝',
     rollsBack: true,
   });
-  const listeners = new Set<() => void>();
+  const listeners = createListeners();
   const writes = new Set<Promise<unknown>>();
   let running: ReadonlySet<string> = new Set();
   let sequence = 0;
@@ -118,7 +119,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
   function mark(id: string, runs: boolean) {
     const others = [...running].filter(other => other !== id);
     running = new Set(runs ? [...others, id] : others);
-    for (const listener of [...listeners]) listener();
+    listeners.call();
   }
 
   function isFreeName(name: string, exceptId?: string) {
@@ -142,11 +143,9 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     isRunning: id => running.has(id),
     isRestyling: avatarId => [...running].some(id => batches.get(id)?.sourceAvatarId === avatarId),
     subscribe(listener) {
-      const stops = [batches.subscribe(listener), images.subscribe(listener)];
-      listeners.add(listener);
+      const stops = [batches.subscribe(listener), images.subscribe(listener), listeners.add(listener)];
       return () => {
         for (const stop of stops) stop();
-        listeners.delete(listener);
       };
     },
     begin(fields) {

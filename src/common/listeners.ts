@@ -1,6 +1,6 @@
-import { createLog } from '@/common/log';
+import { createLog } from './log';
 
-const log = createLog('canvas');
+const log = createLog('listeners');
 
 export interface Listeners<Arguments extends unknown[] = []> {
   /** Answers how to stop listening. */
