@@ -9,6 +9,18 @@ export function isComposingKey(event: KeyPress | { nativeEvent: KeyPress }): boo
   return isComposing || keyCode === 229;
 }
 
+/** "mod+shift+z". Ctrl and Command count as one. */
+export const nameOfChord = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): string =>
+  `${ctrlKey || metaKey ? 'mod+' : ''}${shiftKey ? 'shift+' : ''}${key.toLowerCase()}`;
+
+/** What a press asks of a history. */
+export function historyCommandOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
+  if (isComposingKey(event) || event.altKey) return undefined;
+  const chord = nameOfChord(event);
+  if (chord === 'mod+z') return 'undo';
+  return chord === 'mod+shift+z' || chord === 'mod+y' ? 'redo' : undefined;
+}
+
 /** Keys pressed here are text, not commands. */
 export function isTypingTarget(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
@@ -8,7 +9,6 @@ import { Select } from '@/kit/overlays/Select';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
-import { Field } from '../Field';
 import { FolderSelect } from '../folders/FolderSelect';
 import { readRegistry } from '../folders/registry';
 import form from '../form.module.css';

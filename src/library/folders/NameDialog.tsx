@@ -1,10 +1,10 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { CharCounter } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
-import form from '../form.module.css';
 
 interface NameDialogProps {
   title: string;
@@ -26,7 +26,6 @@ export function NameDialog({
   ...field
 }: NameDialogProps) {
   const [text, setText] = useState(initialValue);
-  const id = useId();
   const name = text.trim();
   const isValid = name.length > 0 && name.length <= field.maxLength;
   const footer = (
@@ -41,26 +40,31 @@ export function NameDialog({
   );
   return (
     <Modal open sub width={400} title={title} footer={footer} onClose={onClose}>
-      <div className={form.field}>
-        <label htmlFor={id}>
-          <b aria-hidden>*</b> {label}
-        </label>
-        <TextField
-          {...field}
-          id={id}
-          required
-          value={text}
-          onChange={setText}
-          onFocus={({ target }) => text === initialValue && target.select()}
-          suffix={<CharCounter count={text.length} max={field.maxLength} />}
-          onKeyDown={event => {
-            if (event.key !== 'Enter' || isComposingKey(event) || !isValid) return;
-            // Else the same press would click the button that gets the focus back.
-            event.preventDefault();
-            onConfirm(name);
-          }}
-        />
-      </div>
+      <Field
+        label={
+          <>
+            <b aria-hidden>*</b> {label}
+          </>
+        }
+      >
+        {id => (
+          <TextField
+            {...field}
+            id={id}
+            required
+            value={text}
+            onChange={setText}
+            onFocus={({ target }) => text === initialValue && target.select()}
+            suffix={<CharCounter count={text.length} max={field.maxLength} />}
+            onKeyDown={event => {
+              if (event.key !== 'Enter' || isComposingKey(event) || !isValid) return;
+              // Else the same press would click the button that gets the focus back.
+              event.preventDefault();
+              onConfirm(name);
+            }}
+          />
+        )}
+      </Field>
     </Modal>
   );
 }

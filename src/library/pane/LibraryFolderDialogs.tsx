@@ -1,4 +1,5 @@
 import { Chip } from '@/kit/controls/Chip';
+import { Field } from '@/kit/controls/Field';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { CUSTOM_CATEGORY_NAME_MAX, defaultLibraryCategory } from '@/storage/library/categories';
@@ -61,8 +62,7 @@ function MovePicker({ pane, folder, onClose }: DialogProps & { folder: LibraryFo
   return (
     <Modal open sub width={420} title={`移动到 · ${folder.name}`} onClose={onClose}>
       <div className={form.form}>
-        <div className={form.field}>
-          <span>分类</span>
+        <Field label="分类">
           <div className={form.chips}>
             {pane.categories.map(id => (
               <Chip key={id} onSelect={() => handleMoveFolderTo(null, id)}>
@@ -70,16 +70,15 @@ function MovePicker({ pane, folder, onClose }: DialogProps & { folder: LibraryFo
               </Chip>
             ))}
           </div>
-        </div>
-        <div className={form.field}>
-          <span>文件夹</span>
+        </Field>
+        <Field label="文件夹">
           <FolderTrees
             registry={registry}
             expanded={pane.expanded}
             canChoose={({ id }) => canMoveFolder(registry.folders, folder.id, id)}
             onChoose={({ id }) => handleMoveFolderTo(id)}
           />
-        </div>
+        </Field>
       </div>
     </Modal>
   );

@@ -1,10 +1,10 @@
 import { BookmarkPlus, Check } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
-import { Field } from '../Field';
 import form from '../form.module.css';
 import { RECIPE_CATEGORIES } from '../recipes/records';
 import frame from '../window/window.module.css';

@@ -2,6 +2,7 @@ import { Folder, Plus, Tag } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { CUSTOM_CATEGORY_NAME_MAX } from '@/storage/library/categories';
@@ -70,8 +71,7 @@ export function SaveTargetPicker({ categories, folderStore, target, onChange }: 
   }
 
   return (
-    <div className={form.field}>
-      <span>保存到</span>
+    <Field label="保存到">
       <div className={form.chips}>
         {categories.map(id => (
           <Chip key={id} {...choice({ kind: 'category', id })}>
@@ -117,6 +117,6 @@ export function SaveTargetPicker({ categories, folderStore, target, onChange }: 
           </span>
         </div>
       )}
-    </div>
+    </Field>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Chip } from '@/kit/controls/Chip';
+import { Field } from '@/kit/controls/Field';
 import { textAssetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import form from '../form.module.css';
 import { textCategories } from './categories';
@@ -18,11 +19,10 @@ function Preview({ text }: { text: string }) {
   const letters = [...text];
   const isCut = letters.length > previewLength;
   return (
-    <div className={form.field}>
-      <span>文本预览</span>
+    <Field label="文本预览">
       <p className={styles.excerpt}>{isCut ? `${letters.slice(0, previewLength).join('')}...` : text}</p>
       {isCut && <span className={form.note}>共 {letters.length} 个字符</span>}
-    </div>
+    </Field>
   );
 }
 
@@ -45,8 +45,7 @@ export function SaveTextAssetModal({
       pinyinPrefixOf={textAssetPinyinPrefix}
       onSaveMaterial={(name, pinyinPrefix) => onConfirm(name, category, pinyinPrefix)}
     >
-      <div className={form.field}>
-        <span>资产分类</span>
+      <Field label="资产分类">
         <div className={form.chips}>
           {textCategories.map(name => (
             <Chip key={name} selected={name === category} onSelect={() => setCategory(name)}>
@@ -54,7 +53,7 @@ export function SaveTextAssetModal({
             </Chip>
           ))}
         </div>
-      </div>
+      </Field>
     </SaveDialog>
   );
 }

@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
-import { Field } from '@/library/Field';
 import form from '@/library/form.module.css';
 import type { PromptEntry } from '@/storage/library/promptLibrary';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
@@ -113,10 +113,9 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
         </Field>
         <TopicChips value={intro} onChange={setIntro} limits={limits} />
         {isAgain && <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>}
-        <div className={form.field}>
-          <span>正文（只读，要改请回列表里改）</span>
+        <Field label="正文（只读，要改请回列表里改）">
           <p className={styles.text}>{entry.body}</p>
-        </div>
+        </Field>
         {error && <Banner variant="err">{error}</Banner>}
       </div>
     </Modal>

@@ -4,13 +4,13 @@ import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
-import { Field } from '@/library/Field';
 import form from '@/library/form.module.css';
 import { MediaTile } from '@/library/pane/MediaTile';
 import { inputsLabel, summarizeChain } from '@/library/recipes/chainSummary';
@@ -283,8 +283,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
         onConfirm={save}
       >
         {data.material.kind === 'prompt' ? (
-          <div className={form.field}>
-            <span>保存到</span>
+          <Field label="保存到">
             <div className={form.chips}>
               {textCategories.map(name => (
                 <Chip key={name} selected={name === textCategory} onSelect={() => setTextCategory(name)}>
@@ -292,7 +291,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
                 </Chip>
               ))}
             </div>
-          </div>
+          </Field>
         ) : (
           <SaveTargetPicker
             categories={mediaCategories}

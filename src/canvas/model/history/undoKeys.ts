@@ -1,4 +1,4 @@
-import { isComposingKey, takesText } from '@/kit/keys';
+import { historyCommandOf, takesText } from '@/kit/keys';
 import { keyOwner } from '@/kit/turns';
 
 const isInside = (target: EventTarget | null, root: string) =>
@@ -14,14 +14,12 @@ const isOwnField = (target: EventTarget | null, root: string) =>
  */
 export function listenToUndoKeys(root: string, history: { undo(): void; redo(): void }): () => void {
   function take(event: KeyboardEvent) {
-    const { target, ctrlKey, metaKey, altKey, shiftKey } = event;
-    if (event.defaultPrevented || isComposingKey(event) || !(ctrlKey || metaKey) || altKey) return;
-    const key = event.key.toLowerCase();
-    if ((key !== 'z' && key !== 'y') || isOwnField(target, root) || !isInside(target, root)) return;
+    const { target } = event;
+    const command = event.defaultPrevented ? undefined : historyCommandOf(event);
+    if (!command || isOwnField(target, root) || !isInside(target, root)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (key === 'z' && !shiftKey) history.undo();
-    else history.redo();
+    history[command]();
   }
   document.addEventListener('keydown', take, true);
   return () => document.removeEventListener('keydown', take, true);

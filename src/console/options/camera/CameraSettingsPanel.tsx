@@ -2,8 +2,8 @@ import { Camera } from 'lucide-react';
 import type { CameraSettings, PromptOption } from '@/generation/prompt/records';
 import { hasCameraSettings } from '@/generation/prompt/stylePrompt';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { Select, type SelectOption } from '@/kit/overlays/Select';
-import { Field } from '../panels/Field';
 import { OptionPanel } from '../panels/OptionPanel';
 import panel from '../panels/panel.module.css';
 import type { PanelControl } from '../panels/useConsolePanels';
@@ -60,13 +60,15 @@ export function CameraSettingsPanel({
         <div className={styles.selects}>
           {cameraFields.map(({ field, label, options }) => (
             <Field key={field} label={label}>
-              <Select
-                aria-label={label}
-                placement="top"
-                value={cameraSettings[field]}
-                options={selectOptionsOf(options, cameraSettings[field])}
-                onChange={id => onChange({ ...cameraSettings, [field]: id })}
-              />
+              {id => (
+                <Select
+                  id={id}
+                  placement="top"
+                  value={cameraSettings[field]}
+                  options={selectOptionsOf(options, cameraSettings[field])}
+                  onChange={id => onChange({ ...cameraSettings, [field]: id })}
+                />
+              )}
             </Field>
           ))}
         </div>

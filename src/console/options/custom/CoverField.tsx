@@ -3,6 +3,7 @@ import { ImagePlus } from 'lucide-react';
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { Spinner } from '@/kit/status/Loading';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { buildReferenceItem } from '../../references/selection/items';
@@ -20,8 +21,7 @@ export function CoverField({ cover }: { cover: Cover }) {
     void cover.onPick(url);
   }
   return (
-    <div className={panel.field}>
-      <span>封面（选填）</span>
+    <Field label="封面（选填）">
       <div className={styles.coverRow}>
         <button
           type="button"
@@ -45,7 +45,7 @@ export function CoverField({ cover }: { cover: Cover }) {
           {cover.error}
         </p>
       )}
-    </div>
+    </Field>
   );
 }
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import { moduleLabels, type PresetModule, presetFields } from '../dock/modules';
-import { Field } from '../panels/Field';
 import panel from '../panels/panel.module.css';
 import { CoverField } from './CoverField';
 import { type PresetDraft, type PresetTexts, saveDraft } from './drafts';
@@ -89,19 +89,29 @@ export function CustomPresetEditor({
     >
       <div className={panel.form}>
         <Field label="名称 *">
-          <TextField
-            {...fieldOf('name')}
-            autoFocus
-            placeholder="如：我的赛博"
-            error={isNameTaken && !submitting && `已有同名「${name}」，换一个名字`}
-          />
+          {id => (
+            <TextField
+              {...fieldOf('name')}
+              id={id}
+              autoFocus
+              placeholder="如：我的赛博"
+              error={isNameTaken && !submitting && `已有同名「${name}」，换一个名字`}
+            />
+          )}
         </Field>
         <Field label="描述（选填）">
-          <TextField {...fieldOf('description')} placeholder="面板底部的说明文字" />
+          {id => <TextField {...fieldOf('description')} id={id} placeholder="面板底部的说明文字" />}
         </Field>
         <CoverField cover={cover} />
         <Field label="提示词 *">
-          <TextArea {...fieldOf('prompt')} rows={4} placeholder="选中后注入最终提示词的正文，中英文均可" />
+          {id => (
+            <TextArea
+              {...fieldOf('prompt')}
+              id={id}
+              rows={4}
+              placeholder="选中后注入最终提示词的正文，中英文均可"
+            />
+          )}
         </Field>
       </div>
     </Modal>

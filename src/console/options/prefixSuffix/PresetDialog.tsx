@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
-import { Field } from '../panels/Field';
 import styles from '../panels/panel.module.css';
 import type { PrefixSuffixPreset } from './presets';
 
@@ -47,24 +47,43 @@ export function PresetDialog({ preset, onSave, onClose }: PresetDialogProps) {
     >
       <div className={styles.form}>
         <Field label="预设名称">
-          <TextField
-            autoFocus
-            value={name}
-            placeholder="请输入预设名称"
-            onChange={setName}
-            onKeyDown={event => {
-              if (event.key !== 'Enter' || isComposingKey(event)) return;
-              // The focus returns to the button that opened the dialog, and the key would press it.
-              event.preventDefault();
-              save();
-            }}
-          />
+          {id => (
+            <TextField
+              id={id}
+              autoFocus
+              value={name}
+              placeholder="请输入预设名称"
+              onChange={setName}
+              onKeyDown={event => {
+                if (event.key !== 'Enter' || isComposingKey(event)) return;
+                // The focus returns to the button that opened the dialog, and the key would press it.
+                event.preventDefault();
+                save();
+              }}
+            />
+          )}
         </Field>
         <Field label="前缀内容">
-          <TextArea rows={3} value={prefix} placeholder="添加在提示词前面的内容..." onChange={setPrefix} />
+          {id => (
+            <TextArea
+              id={id}
+              rows={3}
+              value={prefix}
+              placeholder="添加在提示词前面的内容..."
+              onChange={setPrefix}
+            />
+          )}
         </Field>
         <Field label="后缀内容">
-          <TextArea rows={3} value={suffix} placeholder="添加在提示词后面的内容..." onChange={setSuffix} />
+          {id => (
+            <TextArea
+              id={id}
+              rows={3}
+              value={suffix}
+              placeholder="添加在提示词后面的内容..."
+              onChange={setSuffix}
+            />
+          )}
         </Field>
       </div>
     </Modal>

@@ -1,10 +1,10 @@
 import { type FormEvent, useId, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { toast } from '@/kit/dialogs/toast';
 import { Select } from '@/kit/overlays/Select';
-import { Field } from '@/library/Field';
 import styles from '../referral.module.css';
 import { type PromoterRow, referralClient } from '../referralClient';
 import { useReferralData } from '../useReferralData';

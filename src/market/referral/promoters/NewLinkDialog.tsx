@@ -1,9 +1,9 @@
 import { type FormEvent, useId, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
-import { Field } from '@/library/Field';
 import { inviteLink } from '../figures';
 import styles from '../referral.module.css';
 import { type PromoterRow, referralClient } from '../referralClient';

@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, isTypingTarget, nameOfChord } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import type { EditorSession } from '../editorSession';
 
@@ -17,8 +17,7 @@ export function listenToEditorKeys(session: EditorSession): () => void {
   function press(event: KeyboardEvent) {
     if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
     if (session.state.getState().busy) return;
-    const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
-    const name = modifiers + event.key.toLowerCase();
+    const name = nameOfChord(event);
     const command = commands[name];
     // What is left of Escape closes the editor.
     if (name === 'escape' ? !session.letGo() : !command) return;

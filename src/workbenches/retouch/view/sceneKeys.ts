@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, isTypingTarget, nameOfChord } from '@/kit/keys';
 import { RETOUCH_TOOLS } from '../records';
 import type { RetouchScene } from '../scene/openScene';
 
@@ -19,8 +19,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
     const isOurs = target === document.body || (target instanceof Element && panel.contains(target));
     if (!isOurs || isComposingKey(event) || isTypingTarget(target)) return;
     const isFraming = scene.state.getState().framing !== undefined;
-    const modifiers = `${event.ctrlKey || event.metaKey ? 'mod+' : ''}${event.shiftKey ? 'shift+' : ''}`;
-    const name = modifiers + event.key.toLowerCase();
+    const name = nameOfChord(event);
     let command = isFraming ? undefined : commands[name];
     if (name === 'escape') {
       if (isFraming) command = scene.cancelFrame;

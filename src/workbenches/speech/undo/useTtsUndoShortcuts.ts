@@ -1,13 +1,6 @@
 import { type RefObject, useEffect } from 'react';
-import { isComposingKey } from '@/kit/keys';
+import { historyCommandOf } from '@/kit/keys';
 import type { TtsUndoHistory } from '../stores/speechDocument';
-
-function commandOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
-  if (isComposingKey(event) || event.altKey || !(event.ctrlKey || event.metaKey)) return undefined;
-  const key = event.key.toLowerCase();
-  if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
-  return key === 'y' && !event.shiftKey ? 'redo' : undefined;
-}
 
 /** The fields of a time span have an undo of their own, and so has whatever else the user may open over the editor. */
 function isForPage(target: EventTarget | null, scope: Element): boolean {
@@ -43,7 +36,7 @@ export function useTtsUndoShortcuts({
     const root = rootRef.current;
     if (!active || !root) return;
     const take = (event: KeyboardEvent) => {
-      const command = commandOf(event);
+      const command = historyCommandOf(event);
       if (!command || !isForPage(event.target, root.closest('[role=dialog]') ?? root)) return;
       if (rootFor(event.target) !== root) return;
       event.preventDefault();

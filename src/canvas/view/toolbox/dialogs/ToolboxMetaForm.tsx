@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Banner } from '@/kit/status/Banner';
@@ -68,17 +69,17 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
   return (
     <fieldset ref={form} className={styles.form} disabled={isSaving}>
       {error && <Banner variant="err">{error}</Banner>}
-      <div className={styles.field}>
-        <span>名称</span>
-        <TextField
-          aria-label="名称"
-          value={meta.name}
-          maxLength={toolboxLimits.name}
-          onChange={name => setMeta({ ...meta, name })}
-        />
-      </div>
-      <div className={styles.field}>
-        <span>封面</span>
+      <Field label="名称">
+        {id => (
+          <TextField
+            id={id}
+            value={meta.name}
+            maxLength={toolboxLimits.name}
+            onChange={name => setMeta({ ...meta, name })}
+          />
+        )}
+      </Field>
+      <Field label="封面">
         <CoverField
           value={cover}
           onChange={setCover}
@@ -86,9 +87,8 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
           candidates={coverCandidates}
           canvasNodes={props.canvasNodes}
         />
-      </div>
-      <div className={styles.field}>
-        <span>标签</span>
+      </Field>
+      <Field label="标签">
         <TagInput
           value={meta.tags}
           onChange={tags => setMeta({ ...meta, tags })}
@@ -96,17 +96,18 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
           onDraftChange={setDraft}
           suggestions={props.allTags}
         />
-      </div>
-      <div className={styles.field}>
-        <span>备注</span>
-        <TextArea
-          aria-label="备注"
-          rows={4}
-          value={meta.notes}
-          maxLength={toolboxLimits.notes}
-          onChange={notes => setMeta({ ...meta, notes })}
-        />
-      </div>
+      </Field>
+      <Field label="备注">
+        {id => (
+          <TextArea
+            id={id}
+            rows={4}
+            value={meta.notes}
+            maxLength={toolboxLimits.notes}
+            onChange={notes => setMeta({ ...meta, notes })}
+          />
+        )}
+      </Field>
     </fieldset>
   );
 }

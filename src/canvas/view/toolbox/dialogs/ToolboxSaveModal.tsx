@@ -1,6 +1,7 @@
 import { Boxes } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { Field } from '@/kit/controls/Field';
 import { Tabs } from '@/kit/controls/Tabs';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
@@ -107,8 +108,7 @@ function ToolboxUpdateList({ list, selectedId, onSelect }: ToolboxUpdateListProp
     return <EmptyState icon={<Boxes />} title="还没有工具箱" hint="请先在「创建新工具箱」中保存" />;
   }
   return (
-    <div className={styles.field}>
-      <span>用当前组的内容覆盖所选工具箱；名称、封面、标签与备注可在下方一并修改。</span>
+    <Field label="用当前组的内容覆盖所选工具箱；名称、封面、标签与备注可在下方一并修改。">
       <div className={styles.toolboxes}>
         {list.map(({ id, name, coverUrl }) => (
           <ImageCard
@@ -120,6 +120,6 @@ function ToolboxUpdateList({ list, selectedId, onSelect }: ToolboxUpdateListProp
           />
         ))}
       </div>
-    </div>
+    </Field>
   );
 }

@@ -1,7 +1,8 @@
 import { ImagePlus, Image as PictureIcon } from 'lucide-react';
-import { type ChangeEvent, useId, useRef, useState } from 'react';
+import { type ChangeEvent, useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
@@ -39,8 +40,7 @@ function IconField({ icon, onChange }: IconFieldProps) {
     }
   }
   return (
-    <div className={styles.field}>
-      <span>图标</span>
+    <Field label="图标">
       <div className={styles.icon}>
         <button
           type="button"
@@ -70,8 +70,12 @@ function IconField({ icon, onChange }: IconFieldProps) {
           />
         )}
       </div>
-      {problem && <p role="alert">{problem}</p>}
-    </div>
+      {problem && (
+        <p role="alert" className={styles.problem}>
+          {problem}
+        </p>
+      )}
+    </Field>
   );
 }
 
@@ -85,9 +89,7 @@ interface AssistantEditorDialogProps {
 /** Creates or changes an assistant of the user's own. */
 export function AssistantEditorDialog({ assistant, isNew, onSave, onClose }: AssistantEditorDialogProps) {
   const [draft, setDraft] = useState(assistant);
-  const id = useId();
   const bind = (field: 'name' | 'description' | 'systemPrompt') => ({
-    id: `${id}${field}`,
     value: draft[field],
     onChange: (value: string) => setDraft({ ...draft, [field]: value }),
   });
@@ -111,18 +113,13 @@ export function AssistantEditorDialog({ assistant, isNew, onSave, onClose }: Ass
     <Modal open width={460} title={isNew ? '新建助手' : '编辑助手'} footer={footer} onClose={onClose}>
       <div className={styles.fields}>
         <IconField icon={draft.icon} onChange={icon => setDraft(now => ({ ...now, icon }))} />
-        <div className={styles.field}>
-          <label htmlFor={`${id}name`}>名称</label>
-          <TextField {...bind('name')} placeholder="助手名称" />
-        </div>
-        <div className={styles.field}>
-          <label htmlFor={`${id}description`}>描述</label>
-          <TextField {...bind('description')} placeholder="简短描述" />
-        </div>
-        <div className={styles.field}>
-          <label htmlFor={`${id}systemPrompt`}>系统提示词</label>
-          <TextArea {...bind('systemPrompt')} rows={4} placeholder="输入系统提示词…" />
-        </div>
+        <Field label="名称">{id => <TextField id={id} {...bind('name')} placeholder="助手名称" />}</Field>
+        <Field label="描述">
+          {id => <TextField id={id} {...bind('description')} placeholder="简短描述" />}
+        </Field>
+        <Field label="系统提示词">
+          {id => <TextArea id={id} {...bind('systemPrompt')} rows={4} placeholder="输入系统提示词…" />}
+        </Field>
       </div>
     </Modal>
   );
