@@ -1,5 +1,6 @@
 import { onAccountKey } from '@/account/apiConfig';
 import { wait } from '@/common/async';
+import { connectProjectNeighbours } from '@/projects/neighbours';
 import { orderBook } from './services';
 
 /** First come those who wait for what they have ordered. */
@@ -18,9 +19,12 @@ export function startOrders(): () => void {
     }
   }
   look().catch(() => {});
-  const stop = onAccountKey(() => void orderBook.collectLeft(signal).catch(() => {}));
+  const stops = [
+    onAccountKey(() => void orderBook.collectLeft(signal).catch(() => {})),
+    connectProjectNeighbours({ forgetOrders: id => orderBook.giveUp(({ projectId }) => projectId === id) }),
+    () => controller.abort(),
+  ];
   return () => {
-    stop();
-    controller.abort();
+    for (const stop of stops) stop();
   };
 }

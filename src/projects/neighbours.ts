@@ -16,6 +16,9 @@ export interface ProjectNeighbours {
   /** The video editor keeps a record under the project's id. */
   deleteCutProject(projectId: string): void;
 
+  /** What was ordered for its nodes is fetched for nobody any more. */
+  forgetOrders(projectId: string): Promise<void>;
+
   /** Browser edition: the page's next save is based on the revision that is recorded for the local copy. */
   adoptLocalRevision(projectId: string): Promise<void>;
 }
@@ -26,6 +29,7 @@ const nobody: ProjectNeighbours = {
   forkCurrentProjectAsNew: async () => {},
   settleStaleTaskTelemetry: () => {},
   deleteCutProject: () => {},
+  forgetOrders: async () => {},
   adoptLocalRevision: async () => {},
 };
 

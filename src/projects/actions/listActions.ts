@@ -98,7 +98,8 @@ export function createListActions({
     saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
     index.persistProjectsIndex(readProjectsList());
     neighbours.deleteCutProject(project.id);
-    await forgetWork(project.id).catch(error => log.warn('等待中的结果未能清除', project.id, error));
+    const forgotten = Promise.all([forgetWork(project.id), neighbours.forgetOrders(project.id)]);
+    await forgotten.catch(error => log.warn('等待中的结果未能清除', project.id, error));
     return media;
   }
 
