@@ -1,5 +1,6 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import type { RunNodeData } from '../../records';
@@ -8,6 +9,7 @@ import { buildReferenceFields } from '../runRecord';
 import { getAcceptedReferenceKinds, type ReferenceSituation } from './acceptedKinds';
 import { collectNodeReferences } from './collectReferences';
 import { orderRunSourceIds } from './runReferences';
+import { sentReferences } from './sentReferences';
 
 const picture = (id: string, data = {}, rest = {}) => node(id, { image: `${id}.png`, ...data }, rest);
 const film = (id: string) => node(id, { video: `${id}.mp4` });
@@ -55,6 +57,22 @@ test.each([
     foldStacks,
   });
   expect(references.map(({ nodeId }) => nodeId)).toEqual(ids);
+});
+
+test('a mention sends the picture that its node has now, not the link by which it first showed', () => {
+  const file = 'asset:///root/images/a.png';
+  const mention = { assetId: 'canvas-node:a:0', nodeId: 'a', imageIndex: 0, name: '图1' };
+  const { references } = sentReferences(
+    {
+      activeMode: 'IMAGE',
+      selectedModelId: '',
+      prompt: boundMentionText('图1', mention.assetId),
+      mentionedAssets: [{ ...mention, source: 'canvas-node-image', imageUrl: 'https://gateway/expires.png' }],
+      config: {},
+    },
+    [node('a', { image: file })],
+  );
+  expect(references.images.map(({ imageUrl }) => imageUrl)).toEqual([file]);
 });
 
 test('a result is connected from the group or stack that stands for its references, and from no unused node', () => {

@@ -1,3 +1,4 @@
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
@@ -18,6 +19,18 @@ function refreshImage(reference: ImageReference, data: CanvasNodeData): ImageRef
   const imageUrl = slots[reference.imageIndex ?? -1] || shown;
   const imageIndex = slots.filter(Boolean).length > 1 ? slots.indexOf(imageUrl) : undefined;
   return withoutUndefined({ ...reference, imageUrl, imageIndex });
+}
+
+/** A mentioned picture as its node has it now: the mention may be as old as the link by which the picture first showed. */
+export function followMentionedImage(
+  mentioned: MentionedAsset,
+  nodes: readonly CanvasNode[],
+): MentionedAsset {
+  const { nodeId, imageIndex, imageUrl } = mentioned;
+  const node = nodeId && imageUrl ? nodesById(nodes).get(nodeId) : undefined;
+  if (!node || !imageUrl) return mentioned;
+  const now = refreshImage({ source: 'canvas-node', imageUrl, imageIndex }, node.data as CanvasNodeData);
+  return { ...mentioned, imageUrl: now.imageUrl };
 }
 
 /** Follows nodes whose image was replaced, and drops references to nodes that are gone. */
