@@ -68,7 +68,7 @@ test('a mention sends the picture that its node has now, not the link by which i
       selectedModelId: '',
       prompt: boundMentionText('图1', mention.assetId),
       mentionedAssets: [{ ...mention, source: 'canvas-node-image', imageUrl: 'https://gateway/expires.png' }],
-      config: {},
+      config: { sunoMode: 'custom' },
     },
     [node('a', { image: file })],
   );
