@@ -1,3 +1,5 @@
+import { wait } from '@/common/async';
+
 /** The named lock of the tab that may write a project. Whoever else writes projects looks whether it is held. */
 export const projectLockName = (projectId: string): string => `tavrel-project:${projectId}`;
 
@@ -27,13 +29,15 @@ export async function borrowProjectLock<Result>(
 ): Promise<Result | undefined> {
   const locks = globalThis.navigator?.locks;
   if (!locks) return work();
-  const soon = () => ({ signal: AbortSignal.timeout(handOverMs) });
+  const isFree = () =>
+    locks.request(projectLockName(projectId), { ifAvailable: true }, lock => lock !== null);
+  const patience = waits ? {} : { signal: AbortSignal.timeout(handOverMs) };
   let isGranted = false;
   try {
-    return await locks.request(workLockName(projectId), waits ? {} : soon(), async () => {
-      await locks.request(projectLockName(projectId), soon(), () => {});
+    return await locks.request(workLockName(projectId), patience, async () => {
       isGranted = true;
-      return work();
+      // Asked twice, not waited for: a page that is busy drawing would hear that the time is over before the grant.
+      return (await isFree()) || (await wait(handOverMs).then(isFree)) ? await work() : undefined;
     });
   } catch (error) {
     if (isGranted) throw error;
