@@ -38,6 +38,8 @@ export default defineConfig({
   test: {
     // What a passing test logs hides what a failing one says.
     silent: 'passed-only',
+    // Read here only. On a busy machine the first page takes over a minute, and a run that gives up tests nothing.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         resolve: { alias },
