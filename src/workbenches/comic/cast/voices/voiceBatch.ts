@@ -4,7 +4,7 @@ import { wait } from '@/common/async';
 import { currentProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope, scopeComic } from '../../project/chapters';
-import { appendComicLog, createComicLog, inPageOrder } from '../../project/comicProject';
+import { appendComicLog, createComicLog, findPage, inPageOrder, readComic } from '../../project/comicProject';
 import { currentComic, patchComic } from '../../project/patch';
 import { comicParts, doubtfulParts, startComicRun } from '../../project/runs';
 import type { ComicLogLevel, ComicPage, ComicPlace } from '../../records';
@@ -54,7 +54,7 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
       for (const [index, { id, pageNo }] of pages.entries()) {
         if (index > 0 && !isStopped()) await wait(pauseMs);
         // Nothing is ordered while the project is closed or read-only.
-        await whenPresent();
+        const comic = readComic(await whenPresent());
         if (isStopped()) {
           await log(
             'warn',
@@ -64,7 +64,9 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
           break;
         }
         change(key, { isSpeaking: true });
-        if (await voicePage(place, id)) done += 1;
+        // The user may have had it spoken by itself meanwhile, and pays for it once.
+        const page = findPage(comic, id);
+        if ((page && !isMute(page)) || (await voicePage(place, id))) done += 1;
         change(key, { isSpeaking: false, finished: index + 1 });
       }
       const { finished = 0, isStopping } = batches.getState()[key] ?? {};
