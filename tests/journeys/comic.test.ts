@@ -174,10 +174,12 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   await button(studio, '配音导出').click();
   await button(studio, '全部生成配音（2 页）').click();
   await button(studio, '停止配音排队（队列 1 页）').waitFor();
+  // Spoken by itself before its turn comes, the second page isn't paid for again.
+  await button(studio, '生成配音').last().click();
   await button(studio, '关闭一键漫画').click();
-  const spokenNow = async () =>
-    (await comicNow())?.pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
-  await expect.poll(spokenNow, patience).toBe(2);
+  const logged = async () => JSON.stringify((await comicNow())?.logs);
+  await expect.poll(logged, patience).toContain('批量配音结束：2 页全部成功');
+  expect((await comicNow())?.pages.filter(({ voiceoverAudio }) => voiceoverAudio)).toHaveLength(2);
   const said = await speeches();
   expect(said.slice(earlier).map(({ body }) => body)).toMatchObject(
     ['Lively_Girl', 'Deep_Voice_Man', 'Deep_Voice_Man'].map(voice_id => ({ extra: { voice_id } })),
