@@ -76,7 +76,9 @@ export async function startSandbox({
     site,
     objects,
     media: createMediaShelf({
-      ...{ router, objects, longestSide: longestMediaSide },
+      router,
+      objects,
+      longestSide: longestMediaSide,
       journal: openJournal(besideSite('media.jsonl'), address),
     }),
     tasks: createTaskBook({

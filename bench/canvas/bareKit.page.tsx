@@ -43,7 +43,11 @@ const nodeTypes = {
 
 function toCard({ id, position, data }: ContentNode): Card {
   return {
-    ...{ id, position, type: 'card', ...size, measured: size },
+    id,
+    position,
+    type: 'card',
+    ...size,
+    measured: size,
     data: { picture: data.image && `${id.slice(1)}.png`, text: data.prompt },
     handles: [
       { type: 'target', position: Position.Left, x: 0, y: 150 },
@@ -66,7 +70,11 @@ function Canvas({ cards, lines, viewport }: { cards: Card[]; lines: Edge[]; view
   bareKit.select = ids => setNodes(all => all.map(node => ({ ...node, selected: ids.includes(node.id) })));
   return (
     <ReactFlow
-      {...{ nodes, edges, nodeTypes, onNodesChange, onEdgesChange }}
+      nodes={nodes}
+      edges={edges}
+      nodeTypes={nodeTypes}
+      onNodesChange={onNodesChange}
+      onEdgesChange={onEdgesChange}
       defaultViewport={viewport}
       minZoom={0.01}
       onlyRenderVisibleElements

@@ -3,10 +3,15 @@ import { TextReader, Uint8ArrayWriter, ZipWriter } from '@zip.js/zip.js';
 
 export const experts = [
   {
-    ...{ id: 'storyboard-artist', version: 1, name: '分镜师', icon: 'clapperboard' },
+    id: 'storyboard-artist',
+    version: 1,
+    name: '分镜师',
+    icon: 'clapperboard',
     description: '把故事拆成一个个镜头',
     persona: '你是一位分镜师。把用户的故事拆成镜头，每个镜头写清景别、机位和动作。',
-    ...{ mode: 'one-shot', backend: 'spawn', enabled: true },
+    mode: 'one-shot',
+    backend: 'spawn',
+    enabled: true,
   },
 ];
 
@@ -33,18 +38,19 @@ export function packSkill(): Promise<Uint8Array> {
 
 export const listSkills = async (address: string) => [
   {
-    ...{ name: 'prompt-writing', version: 1, kind: 'inline', displayName: '提示词写作' },
+    name: 'prompt-writing',
+    version: 1,
+    kind: 'inline',
+    displayName: '提示词写作',
     content: '# 提示词写作\n\n先写主体，再写光线、镜头和风格。\n',
   },
   {
-    ...{
-      name: 'storyboard',
-      version: 1,
-      kind: 'package',
-      displayName: '分镜',
-      featured: true,
-      featuredOrder: 1,
-    },
+    name: 'storyboard',
+    version: 1,
+    kind: 'package',
+    displayName: '分镜',
+    featured: true,
+    featuredOrder: 1,
     package: {
       url: `${address}/agent/skills/storyboard.zip`,
       sha256: createHash('sha256')

@@ -265,7 +265,8 @@ test('a film from a storyboard is as long as its shots, in what is shown and in 
   useConsole.setState({
     omniStoryboardShots: [0, 1].map(place => ({
       ...createStoryboardShot(place),
-      ...{ camera: '近景', duration: '5' },
+      camera: '近景',
+      duration: '5',
     })),
   });
   shown();

@@ -47,7 +47,10 @@ function store(projectId: string): void {
     useConsole.getState();
   const { omniStoryboardShots, config } = state;
   const chosen = {
-    ...{ selectedApiProvider, selectedModelId, activeQuickFunctionId, omniStoryboardShots },
+    selectedApiProvider,
+    selectedModelId,
+    activeQuickFunctionId,
+    omniStoryboardShots,
     voice: voiceOf(config),
   };
   if (prompt.trim() || omniStoryboardShots.length > 0)

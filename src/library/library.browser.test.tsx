@@ -19,7 +19,14 @@ import { startLibrary } from './start';
 import { showPane } from './window/windowState';
 
 const item = (name: string, fields: Partial<LibraryItem>): LibraryItem => ({
-  ...{ id: name, name, type: 'image', url: '', category: '人物', pinyinPrefix: '', prompt: '', timestamp: 1 },
+  id: name,
+  name,
+  type: 'image',
+  url: '',
+  category: '人物',
+  pinyinPrefix: '',
+  prompt: '',
+  timestamp: 1,
   ...fields,
 });
 const picture = item('海边', { url: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=' });
@@ -123,7 +130,10 @@ test('a damaged database is handed to the fallback, and the items stay', async (
 test('a plaza recipe is marked while its work is gone, and used once it is back', async () => {
   let recipe: RecipeRecord = {
     ...item('雨夜', {}),
-    ...{ templateId: 'work', mode: 'image', coverUrl: null, paramsSummary: null },
+    templateId: 'work',
+    mode: 'image',
+    coverUrl: null,
+    paramsSummary: null,
   };
   function mark(invalid: RecipeRecord['invalid']) {
     recipe = { ...recipe, invalid };

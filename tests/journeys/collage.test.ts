@@ -74,8 +74,10 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   await page.mouse.click(middle, centre + 500 * zoom);
   await expect.poll(() => button(studio, '删除选中').isEnabled()).toBe(false);
   const paper = {
-    ...{ x: Math.round(middle - 960 * zoom), y: Math.round(centre - 540 * zoom) },
-    ...{ width: Math.floor(1920 * zoom), height: Math.floor(1080 * zoom) },
+    x: Math.round(middle - 960 * zoom),
+    y: Math.round(centre - 540 * zoom),
+    width: Math.floor(1920 * zoom),
+    height: Math.floor(1080 * zoom),
   };
   const shown = await page.screenshot({ clip: paper });
   const free = await savedCollage();

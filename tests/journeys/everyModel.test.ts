@@ -111,7 +111,11 @@ function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input 
   const videos = input.refVideoEntries?.length ?? 0;
   const clips = Math.min(videos, videoQuotePolicy(modelId)?.maxClips ?? videos);
   const run = {
-    ...{ mode, modelId, config, taskType: input.activeTaskType, text: input.prompt },
+    mode,
+    modelId,
+    config,
+    taskType: input.activeTaskType,
+    text: input.prompt,
     videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
     inputVideoSeconds: (videoQuotePolicy(modelId) && clips * filmSeconds) || undefined,
     refCounts: {

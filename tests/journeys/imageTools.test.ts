@@ -125,7 +125,10 @@ test('the agent uses the same tools, with the words of their panels', async () =
     page.evaluate(
       async args =>
         (await TavrelDeveloper?.generation())?.runCanvasCommand({
-          ...{ type: 'canvas.command', v: 1, id: 'c', name: 'nodeAction' },
+          type: 'canvas.command',
+          v: 1,
+          id: 'c',
+          name: 'nodeAction',
           args,
         }),
       { id: 'node-photo', action, params: { model: modelId, ...params } },

@@ -8,8 +8,12 @@ import runtime from './qel.mjs?raw';
 
 /** What releases bring along for the studio. */
 const consolePlugin = {
-  ...{ entryId: 'tavrel-console', packageName: 'tavrel-console', label: 'Tavrel 控制台' },
-  ...{ frame: true, settings: true, experts: true },
+  entryId: 'tavrel-console',
+  packageName: 'tavrel-console',
+  label: 'Tavrel 控制台',
+  frame: true,
+  settings: true,
+  experts: true,
 };
 
 /** The harness of a release: its files by their paths. */

@@ -29,7 +29,15 @@ export function AccountHub({ open, sub, request, onClose, moreSections = [] }: A
     </NavEntry>
   ));
   return (
-    <GlobalModal {...{ open, sub, onClose, nav }} title="账户与权益" width={1080} height={680}>
+    <GlobalModal
+      open={open}
+      sub={sub}
+      onClose={onClose}
+      nav={nav}
+      title="账户与权益"
+      width={1080}
+      height={680}
+    >
       <div key={shown.id} className={styles.page}>
         {isAccountFeatureEnabled() ? (
           <shown.Page onGoSection={goTo} onClose={onClose} />

@@ -98,7 +98,15 @@ export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalPro
     </span>
   );
   return (
-    <GlobalModal {...{ open, onClose, title, nav }} width={960} height={640} scrimClosable={false}>
+    <GlobalModal
+      open={open}
+      onClose={onClose}
+      title={title}
+      nav={nav}
+      width={960}
+      height={640}
+      scrimClosable={false}
+    >
       <div key={place.tab === 'api' ? `api-${provider}` : place.tab} className={styles.page}>
         {place.tab === 'api' ? keyPages[provider] : Page && <Page />}
       </div>

@@ -22,7 +22,8 @@ test('launchers that were cut off become config nodes, but not while the project
   const opened = document.nodes;
   let [isReadonly, tell] = [true, () => {}];
   startLauncherReset({
-    ...{ document, updateNodeData },
+    document,
+    updateNodeData,
     isReadonly: () => isReadonly,
     subscribeToReadonly(listener) {
       tell = listener;

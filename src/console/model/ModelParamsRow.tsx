@@ -14,13 +14,16 @@ import styles from './row.module.css';
 function ConsoleParams() {
   const chosen = useConsole(
     useShallow(({ selectedModelId, activeTaskType, omniStoryboardShots, config }) => ({
-      ...{ selectedModelId, activeTaskType, omniStoryboardShots, config },
+      selectedModelId,
+      activeTaskType,
+      omniStoryboardShots,
+      config,
     })),
   );
   const config = sentConfigOf(chosen);
   const ctx = paramsContextOf(chosen, useReferences());
   const menu = useConsoleMenu('params');
-  return ctx && <ParamsPopoverHost {...{ ctx, config }} {...menu} setConfig={updateConfig} />;
+  return ctx && <ParamsPopoverHost ctx={ctx} config={config} {...menu} setConfig={updateConfig} />;
 }
 
 /** The model in use, its task and its parameters. */

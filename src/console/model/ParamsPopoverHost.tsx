@@ -17,12 +17,12 @@ function SoundParams({ ctx: { model, counts }, ...settings }: ParamsProps) {
   const selectedAudioCount = counts.audio;
   if (isGatewayTtsModel(model.id)) return <TtsParamsPopover {...settings} />;
   if (isVoiceCloneModel(model.id))
-    return <VoiceCloneParamsPopover {...settings} {...{ selectedAudioCount }} />;
+    return <VoiceCloneParamsPopover {...settings} selectedAudioCount={selectedAudioCount} />;
   if (isKlingTtsModel(model.id)) return <KlingTtsParamsPopover {...settings} />;
   if (isSeedAudioModel(model.id)) return <SeedAudioParamsPopover {...settings} refCounts={counts} />;
   return (
     <ParamsPanel heading="参数设置 · 音乐">
-      <SunoParamsBar {...settings} {...{ selectedAudioCount }} selectedModelId={model.id} />
+      <SunoParamsBar {...settings} selectedAudioCount={selectedAudioCount} selectedModelId={model.id} />
     </ParamsPanel>
   );
 }
@@ -42,13 +42,13 @@ export function ParamsPopoverHost({ open, onOpenChange, ...params }: ParamsProps
   const { mode } = ctx.model;
   return (
     <>
-      <ParamsChip {...{ summary, open, onOpenChange }}>
+      <ParamsChip summary={summary} open={open} onOpenChange={onOpenChange}>
         {mode === 'IMAGE' && <ImageParamsPopover {...params} />}
-        {mode === 'VIDEO' && <VideoParamsPopover {...params} {...{ onOpenVoiceManager }} />}
+        {mode === 'VIDEO' && <VideoParamsPopover {...params} onOpenVoiceManager={onOpenVoiceManager} />}
         {mode === 'AUDIO' && <SoundParams {...params} />}
       </ParamsChip>
       {managesVoices && (
-        <KlingVoiceManager {...{ config, setConfig }} onClose={() => setManagesVoices(false)} />
+        <KlingVoiceManager config={config} setConfig={setConfig} onClose={() => setManagesVoices(false)} />
       )}
     </>
   );

@@ -165,7 +165,11 @@ it("each choice on offer makes another request of the maker's gateway", async ()
   await saveCredential(credentialNames.parloKey, gateways.key);
   const requestOf = ({ model, activeTaskType: taskType, counts }: ParamsContext, config: GenerationConfig) =>
     buildConsoleQuoteRequest({
-      ...{ mode: model.mode, modelId: model.id, taskType, activeModel: model, config },
+      mode: model.mode,
+      modelId: model.id,
+      taskType,
+      activeModel: model,
+      config,
       refCounts: { images: counts.image, videos: counts.video, audios: counts.audio },
       videoResolution: model.mode === 'VIDEO' ? config.videoSize : undefined,
     })?.request.body;

@@ -23,7 +23,10 @@ function Host() {
   return (
     <div style={{ position: 'fixed', bottom: 0 }}>
       <FeatureButtonsRow
-        {...{ panels, choices, onStore, onAppendPrompt }}
+        panels={panels}
+        choices={choices}
+        onStore={onStore}
+        onAppendPrompt={onAppendPrompt}
         onChange={change => setChoices({ ...choices, ...change })}
       />
       <input ref={promptInputRef} aria-label="正文" />

@@ -67,7 +67,10 @@ export function referenceFields(
   const images = ofKind(items, 'image').map(
     ({ nodeId, url: imageUrl, imageIndex, displayName }): ImageReference => ({
       source: 'canvas-node',
-      ...{ nodeId, imageUrl, imageIndex, displayName },
+      nodeId,
+      imageUrl,
+      imageIndex,
+      displayName,
     }),
   );
   return {
@@ -129,7 +132,8 @@ export function deriveReferences(inputs: ReferenceInputs) {
       {
         ...inputs,
         ...referenceFields(items, inputs),
-        ...{ textNodes, selectedNodes: [...soundSources] },
+        textNodes,
+        selectedNodes: [...soundSources],
         libraryAssets: mentions.mentionableAssets,
         canvasMentionItems: mentions.canvasMentionItems,
       },

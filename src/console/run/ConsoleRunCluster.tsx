@@ -20,7 +20,9 @@ export function ConsoleRunCluster() {
   const price = useConsolePrice();
   return (
     <RunCluster
-      {...{ count, loading, runStatus }}
+      count={count}
+      loading={loading}
+      runStatus={runStatus}
       {...price}
       modeLabel={taskType ? getTaskTypeLabel(taskType) : modeOptions.find(({ id }) => id === mode)?.name}
       showCountSelector={taskType !== 'LIP_SYNC'}

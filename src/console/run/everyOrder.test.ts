@@ -49,7 +49,9 @@ vi.mock('@/generation/services', async () => {
   const { openDocument: document } = await import('@/canvas/model/openDocument');
   const isReadonly = () => false;
   return createRuntime({
-    ...{ document, isReadonly, pageLoadedAt: 0 },
+    document,
+    isReadonly,
+    pageLoadedAt: 0,
     projectId: () => 'p',
     updateNodeData: createNodeUpdater({ document, isReadonly, recordMissedWrite() {} }),
     work: { landOutcome: async () => {}, isUpToDate: () => true, projectNow: id => id },

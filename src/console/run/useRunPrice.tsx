@@ -38,7 +38,12 @@ export function quoteItemOf(run: PricedRun, inputVideoSeconds?: number): QuoteIt
   if (mode === 'TEXT') return undefined;
   if (mode === 'AUDIO') return buildConsoleAudioQuoteRequest({ modelId, config, text: run.spokenText });
   return buildConsoleQuoteRequest({
-    ...{ apiProvider, modelId, mode, taskType, config, inputVideoSeconds },
+    apiProvider,
+    modelId,
+    mode,
+    taskType,
+    config,
+    inputVideoSeconds,
     activeModel: getCatalogModel(modelId),
     videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
     refCounts: { images: counts.image, videos: counts.video, audios: counts.audio },

@@ -101,7 +101,14 @@ export function TextModelPopover({
           {label}
         </Button>
       </span>
-      <Popover open={isOpen} onClose={close} anchorEl={anchor} {...{ placement, zIndex, group }}>
+      <Popover
+        open={isOpen}
+        onClose={close}
+        anchorEl={anchor}
+        placement={placement}
+        zIndex={zIndex}
+        group={group}
+      >
         <div
           role="dialog"
           aria-label={label}

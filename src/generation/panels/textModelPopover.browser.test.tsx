@@ -10,7 +10,8 @@ function Polish({ label }: { label: string }) {
   const choice = useTextModelChoice('speechPolish');
   return (
     <TextModelPopover
-      {...{ label, onRun }}
+      label={label}
+      onRun={onRun}
       {...choice}
       modelLabel="润色模型"
       modelAriaLabel="润色用的文本模型"

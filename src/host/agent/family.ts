@@ -48,11 +48,15 @@ export function registerQelHandlers(
   };
 
   const content = createContentSync({
-    ...{ homeDir, baseUrl, appVersion: version },
+    homeDir,
+    baseUrl,
+    appVersion: version,
     log: text => host.appendHostLog(text),
   });
   const host = createQelHost({
-    ...{ resolvePaths, readBundledPlugins, homeDir },
+    resolvePaths,
+    readBundledPlugins,
+    homeDir,
     workspaceDir: join(folder, 'workspace'),
     logFile: join(folder, 'qel.log'),
     parentEnv: process.env,
@@ -60,7 +64,8 @@ export function registerQelHandlers(
     syncContent: content.sync,
     onSpawned(child) {
       bridge = createCanvasBridge({
-        ...{ child, canvasInUse },
+        child,
+        canvasInUse,
         attachmentsDir: join(homeDir, 'attachments', 'v1', 'objects'),
         resolveLocalPath: address => storage.resolveLocalMediaPath(address),
         log: host.appendHostLog,
@@ -69,12 +74,16 @@ export function registerQelHandlers(
   });
   road.leadTo(() => host.readyLine()?.url);
   const plugins = createPlugins({
-    ...{ host, homeDir, resolvePaths },
+    host,
+    homeDir,
+    resolvePaths,
     storeDir: join(folder, 'packages'),
     onProgress: text => tellPages('qel.onInstallProgress', text),
   });
   const installations = createInstallations({
-    ...{ host, userData, resolvePaths },
+    host,
+    userData,
+    resolvePaths,
     describeRequest: async () => ({
       baseUrl,
       appVersion: version,

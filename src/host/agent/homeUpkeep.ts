@@ -20,9 +20,15 @@ export function expertsOf(assistants: unknown): ExpertRecord[] {
     known.add(id);
     return [
       {
-        ...{ id, version: 0, name: name.trim(), icon: 'bot' },
+        id,
+        version: 0,
+        name: name.trim(),
+        icon: 'bot',
         description: isText(description) ? description.trim() : name.trim(),
-        ...{ persona: systemPrompt, mode: 'one-shot', backend: 'spawn', enabled: true },
+        persona: systemPrompt,
+        mode: 'one-shot',
+        backend: 'spawn',
+        enabled: true,
       },
     ];
   });

@@ -41,7 +41,12 @@ export function ColorField({
       />
       {alpha < 1 && <span className={styles.share}>{Math.round(alpha * 100)}%</span>}
       <ColorPickerPopover
-        {...{ open, value, onChange, onChangeEnd, side, align }}
+        open={open}
+        value={value}
+        onChange={onChange}
+        onChangeEnd={onChangeEnd}
+        side={side}
+        align={align}
         anchorEl={swatch}
         onClose={() => setOpen(false)}
       />

@@ -40,7 +40,16 @@ export function SliderNumber({
       flushSync(() => setEditing(false));
       if (byKey) numberRef.current?.focus();
     };
-    return <SliderEditor {...{ value, range, name, onChange, onCommit }} onEnd={endEditing} />;
+    return (
+      <SliderEditor
+        value={value}
+        range={range}
+        name={name}
+        onChange={onChange}
+        onCommit={onCommit}
+        onEnd={endEditing}
+      />
+    );
   }
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {

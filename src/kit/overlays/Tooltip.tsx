@@ -69,7 +69,16 @@ function TriggerWithTooltip({
       })}
       {isShown &&
         createPortal(
-          <TooltipBubble {...{ id, anchor, placement, gap, zIndex, interactive, timer, phase }}>
+          <TooltipBubble
+            id={id}
+            anchor={anchor}
+            placement={placement}
+            gap={gap}
+            zIndex={zIndex}
+            interactive={interactive}
+            timer={timer}
+            phase={phase}
+          >
             {content}
           </TooltipBubble>,
           overlayRoot(),

@@ -71,7 +71,9 @@ export function MediaTile({ type, url, mediaState, isPublic }: MediaTileProps) {
   const arrivals = useArrivals(url);
   return (
     <span ref={setElement} className={styles.medium}>
-      {useInView(element) && <Medium key={arrivals} {...{ type, url, mediaState, isPublic }} />}
+      {useInView(element) && (
+        <Medium key={arrivals} type={type} url={url} mediaState={mediaState} isPublic={isPublic} />
+      )}
     </span>
   );
 }

@@ -13,8 +13,14 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const dialog = (name: string) => page.getByRole('dialog', { name });
 
 const asset = (name: string, type: LibraryItem['type'] = 'image'): LibraryItem => ({
-  ...{ id: `id-${name}`, name, type, url: `asset://${name}.png`, category: '人物' },
-  ...{ pinyinPrefix: '', prompt: '', timestamp: 1 },
+  id: `id-${name}`,
+  name,
+  type,
+  url: `asset://${name}.png`,
+  category: '人物',
+  pinyinPrefix: '',
+  prompt: '',
+  timestamp: 1,
 });
 
 const canvasNodes = [

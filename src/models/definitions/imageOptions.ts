@@ -44,7 +44,8 @@ export function imageInputsOf(upstreamModel: string): Partial<ModelConfig> {
     runningHubImageSchemas[upstreamModel] ?? {};
   const takesOne = singleImageInput || editPromptImageOnly;
   return {
-    ...{ promptMin, promptMax },
+    promptMin,
+    promptMax,
     ...(takesOne
       ? { referenceImageType: 'single', maxReferenceImages: 1 }
       : { referenceImageType: 'multiRef', maxReferenceImages: 10 }),

@@ -22,7 +22,10 @@ function setUp(config: Partial<TelemetryClientConfig> = {}, more: Partial<Teleme
     onFailure: () => 'transient',
     readConfig: () => ({ ...defaultFeatureConfigs['telemetry.client'], ...config }),
     appVersion: () => '2.0.0',
-    ...{ enqueue, onDrop, max: 1000, ...more },
+    enqueue,
+    onDrop,
+    max: 1000,
+    ...more,
   });
   return { client, sent, enqueue, onDrop };
 }

@@ -29,7 +29,11 @@ function canvasRecord(): StudioProject {
   const { nodes, connections, originality } = openDocument;
   const { project, cut } = useOpenProject.getState();
   return {
-    ...{ nodes, connections, projectName: project?.name ?? '', version: bodyVersion, timestamp: Date.now() },
+    nodes,
+    connections,
+    projectName: project?.name ?? '',
+    version: bodyVersion,
+    timestamp: Date.now(),
     ...(originality && { originality }),
     ...(cut && { cut }),
   };

@@ -47,8 +47,11 @@ test('a refusal is shown without its wrapping', () => {
 test('the agent gets the models that are meant for it, and none of an unusable catalogue', () => {
   const build = (rawTextModelsCfg: unknown) =>
     buildQelStartParams({
-      ...{ rawTextModelsCfg, apiKey: 'k', apiEndpoint: 'https://gateway.test//' },
-      ...{ shellEnabled: false, locale: 'zh' },
+      rawTextModelsCfg,
+      apiKey: 'k',
+      apiEndpoint: 'https://gateway.test//',
+      shellEnabled: false,
+      locale: 'zh',
     });
   const models = [
     { id: 'talk', name: 'Talk', scopes: ['chat'] },

@@ -13,7 +13,11 @@ const picture = (id: string): CollagePicture => ({
 const item = (place: Partial<BoardItem>): BoardItem => ({
   id: 'i',
   picture: picture('i'),
-  ...{ x: 2000, y: 1500, width: 400, height: 200, angle: 0 },
+  x: 2000,
+  y: 1500,
+  width: 400,
+  height: 200,
+  angle: 0,
   ...place,
 });
 

@@ -119,7 +119,10 @@ export function startCollage(nodeIds: readonly string[]) {
       const url = URL.createObjectURL(await toBitmapFile(file));
       const picture = {
         id: newId(),
-        ...{ url, sourceUrl: url, displayName: file.name, sourceLabel: '本地图片' },
+        url,
+        sourceUrl: url,
+        displayName: file.name,
+        sourceLabel: '本地图片',
       };
       setState(({ uploads }) => ({ uploads: [picture, ...uploads] }));
       return add(picture);

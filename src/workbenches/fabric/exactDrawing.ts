@@ -40,13 +40,20 @@ function drawStrip(
   const { viewportTransform, width, height: ownHeight, enableRetinaScaling } = canvas;
   Object.assign(canvas, {
     viewportTransform: [scale, 0, 0, scale, -region.left * scale, -region.top * scale - top],
-    ...{ width: size.width, height, skipControlsDrawing: true, enableRetinaScaling: false },
+    width: size.width,
+    height,
+    skipControlsDrawing: true,
+    enableRetinaScaling: false,
   });
   try {
     drawExactly(() => canvas.renderCanvas(strip, canvas.getObjects().filter(filter)));
   } finally {
     Object.assign(canvas, {
-      ...{ viewportTransform, width, height: ownHeight, skipControlsDrawing: false, enableRetinaScaling },
+      viewportTransform,
+      width,
+      height: ownHeight,
+      skipControlsDrawing: false,
+      enableRetinaScaling,
     });
     canvas.calcViewportBoundaries();
   }

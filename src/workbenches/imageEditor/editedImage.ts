@@ -26,7 +26,10 @@ export async function handleSaveEditedImage(
     addDerivedImageResult({
       sourceNodeId: source.id,
       image: blob,
-      ...{ suffix: '编辑', feature: '图片编辑', baseName: fileName || 'edited', size },
+      suffix: '编辑',
+      feature: '图片编辑',
+      baseName: fileName || 'edited',
+      size,
       ...(name && { data: { name } }),
     });
     return true;

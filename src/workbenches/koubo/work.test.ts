@@ -8,7 +8,11 @@ import { isOurs } from './work';
 beforeAll(() => void stubSettingsStore());
 
 const piece = (more: Partial<KouboSegment>): KouboSegment => ({
-  ...{ index: 0, start: 0, end: 50, durationSec: 50, status: 'running' },
+  index: 0,
+  start: 0,
+  end: 50,
+  durationSec: 50,
+  status: 'running',
   ...more,
 });
 

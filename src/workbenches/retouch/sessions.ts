@@ -66,7 +66,9 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const draft = drafts.read<Partial<Written>>(draftOf(nodeId, imageUrl), {});
   const { picture, marks } = drafts.read<Partial<DrawnMarks>>(marksOf(nodeId, imageUrl), {});
   return {
-    ...{ prompt: '', referenceImages: [], marks: isSamePicture(picture, imageUrl) ? marks : undefined },
+    prompt: '',
+    referenceImages: [],
+    marks: isSamePicture(picture, imageUrl) ? marks : undefined,
     ...(isSamePicture(draft.imageUrl, imageUrl) && draft),
     imageUrl,
   };

@@ -71,7 +71,12 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
           {streakEnabled && <Total label="连续签到（天）" value={streakDays} />}
         </dl>
         {streakEnabled && (
-          <StreakLadder tiers={streakTiers} {...{ streakDays, checkedInToday }} formatQuota={format} />
+          <StreakLadder
+            tiers={streakTiers}
+            streakDays={streakDays}
+            checkedInToday={checkedInToday}
+            formatQuota={format}
+          />
         )}
       </div>
       <CheckinCalendar

@@ -37,7 +37,7 @@ export function CheckinCard({ phase, award, formatQuota, onDrawEnd }: CheckinCar
         <div className={styles.front} aria-hidden>
           {label}
           {isDrawing ? (
-            <CountUp {...{ award, formatQuota, onDrawEnd }} />
+            <CountUp award={award} formatQuota={formatQuota} onDrawEnd={onDrawEnd} />
           ) : (
             <strong>{formatQuota(phase === 'done' ? quota : 0)}</strong>
           )}

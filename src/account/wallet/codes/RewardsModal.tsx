@@ -25,7 +25,8 @@ export function RewardsModal({ rewards, onClose }: { rewards: Reward[]; onClose(
   return (
     <Modal
       open
-      {...{ onClose, footer }}
+      onClose={onClose}
+      footer={footer}
       title="领取奖励"
       width={420}
       zIndex={zLayers.BLOCKER}

@@ -44,12 +44,13 @@ export function RebateClaimDialog({ open, sub, request, onClose }: RebateClaimDi
     </>
   );
   return (
-    <GlobalModal {...{ open, sub, onClose, footer }} title="领取返佣" width={560}>
+    <GlobalModal open={open} sub={sub} onClose={onClose} footer={footer} title="领取返佣" width={560}>
       <p className={styles.hint}>
         别人用你分享的模板生成时，你会得到返佣。点一下气泡收进余额，过期未领将失效。
       </p>
       <RebateField
-        {...{ legs, error }}
+        legs={legs}
+        error={error}
         states={claims.states}
         loading={!summary && !error}
         harvested={Boolean(claims.notice)}

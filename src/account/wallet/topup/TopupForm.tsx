@@ -43,7 +43,10 @@ export function TopupForm({ status, topupInfo, state, onPay }: TopupFormProps) {
   return (
     <>
       <TopupAmountPicker
-        {...{ presets, prices, symbol, choice }}
+        presets={presets}
+        prices={prices}
+        symbol={symbol}
+        choice={choice}
         minTopup={topupInfo.min_topup}
         disabled={isSubmitting}
         onChoose={setChoice}

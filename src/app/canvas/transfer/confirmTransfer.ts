@@ -63,7 +63,10 @@ export async function confirmTransfer(
   const { nodes, connections } = openDocument;
   const selectedNodeIds = isMove ? withRetouchDrafts(ids, nodes) : ids;
   const result = await transferNodesToProject({
-    ...{ sourceNodes: nodes, sourceConnections: connections, selectedNodeIds, isMove },
+    sourceNodes: nodes,
+    sourceConnections: connections,
+    selectedNodeIds,
+    isMove,
     targetProjectId: target.id,
   }).catch(error => ({ ok: false as const, error: errorMessage(error, '操作失败') }));
   if (!result.ok) return toast.error(result.error);

@@ -80,7 +80,10 @@ export function ApiKeyField({
         type={show ? 'text' : 'password'}
         autoComplete="off"
         data-guarded={value === kept ? 'saved' : 'unsaved'}
-        {...{ value, onChange, placeholder, disabled }}
+        value={value}
+        onChange={onChange}
+        placeholder={placeholder}
+        disabled={disabled}
         suffix={
           <button
             type="button"

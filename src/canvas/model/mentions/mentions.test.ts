@@ -58,8 +58,12 @@ describe('binding mentions', () => {
     '%s1 stays with its picture when that is taken away, under a number of its own',
     kind => {
       const [first, second] = ['a', 'b'].map(nodeId => ({
-        ...{ id: nodeImageKey(nodeId, 0), nodeId, imageIndex: 0, imageUrl: `asset://${nodeId}` },
-        ...{ displayName: '', searchText: '' },
+        id: nodeImageKey(nodeId, 0),
+        nodeId,
+        imageIndex: 0,
+        imageUrl: `asset://${nodeId}`,
+        displayName: '',
+        searchText: '',
       })) as [ReferenceMentionItem, ReferenceMentionItem];
       const both = [
         { ...first, name: `${kind}1` },

@@ -87,7 +87,13 @@ function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
 function Transport({ playback, disabled }: { playback: Playback; disabled: boolean }) {
   const { isPlaying, time, duration, toggle, seek } = playback;
   const button = (title: string, onClick: () => void, icon: ReactNode, look = styles.skip) => (
-    <button type="button" className={`nodrag nokey ${look}`} {...{ title, disabled, onClick }}>
+    <button
+      type="button"
+      className={`nodrag nokey ${look}`}
+      title={title}
+      disabled={disabled}
+      onClick={onClick}
+    >
       {icon}
     </button>
   );

@@ -16,7 +16,7 @@ export function SolutionDialog({ text, onClose, zIndex = zLayers.SUB_MODAL }: So
     </Button>
   );
   return (
-    <Modal open scrimClosable title="解决方案" width={440} {...{ zIndex, onClose, footer }}>
+    <Modal open scrimClosable title="解决方案" width={440} zIndex={zIndex} onClose={onClose} footer={footer}>
       <p className={styles.solution}>{text}</p>
     </Modal>
   );

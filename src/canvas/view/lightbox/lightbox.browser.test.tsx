@@ -22,7 +22,8 @@ function ThreePictures() {
   return (
     <MediaLightbox
       imageUrl={`data:image/png;base64,${index}`}
-      {...{ items, index }}
+      items={items}
+      index={index}
       onIndexChange={setIndex}
       onClose={() => {}}
     />

@@ -49,7 +49,10 @@ async function store(sourceUrl: string, projectId: string): Promise<CanvasNodeDa
     if (!kept) return { image: sourceUrl };
     const { source, cover, localFilePath, hash, fileName } = kept;
     return withoutUndefined({
-      ...{ image: source, thumbnail: cover, hash, fileName },
+      image: source,
+      thumbnail: cover,
+      hash,
+      fileName,
       localFilePath: localFilePath || undefined,
     });
   } catch (error) {

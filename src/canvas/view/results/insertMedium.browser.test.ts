@@ -67,7 +67,8 @@ test('five captures stand in two columns beside their scene', async () => {
   const saveImage = async ({ filename }: { filename: string }) => ({
     success: true as const,
     path: `/root/${filename}`,
-    ...{ hash: '', size: 0 },
+    hash: '',
+    size: 0,
   });
   enterDesktop({
     saveImage,
@@ -90,7 +91,8 @@ test('five captures stand in two columns beside their scene', async () => {
   ]);
   // The canvas leaves them the size that they were given.
   expect(openDocument.nodes.at(-1)).toMatchObject({
-    ...{ width: 340, height: 191 },
+    width: 340,
+    height: 191,
     data: { mediaBox: { width: 340, height: 191, sourceWidth: 160, sourceHeight: 90 } },
   });
   expect(openDocument.nodes.at(-1)?.data).toMatchObject({

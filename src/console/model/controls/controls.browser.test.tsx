@@ -11,7 +11,7 @@ function Wheel() {
   const options = [...'abcdefgh'].map(name => ({ value: name, label: name, disabled: name === 'd' }));
   return (
     <div style={{ width: 260 }}>
-      <SegmentedPicker scroll {...{ value, options }} onChange={setValue} />
+      <SegmentedPicker scroll value={value} options={options} onChange={setValue} />
     </div>
   );
 }

@@ -18,7 +18,9 @@ function MjSlider({ name, config, setConfig }: ConfigProps & { name: keyof typeo
   const { label, min, max } = mjParamRanges[name];
   return (
     <Slider
-      {...{ label, min, max }}
+      label={label}
+      min={min}
+      max={max}
       step={1}
       help={`范围 ${min}–${max}`}
       value={config[field]}

@@ -106,7 +106,7 @@ export function LipSyncCard() {
     <div className={styles.card}>
       {video ? (
         <div className={styles.sides}>
-          <VideoSide {...{ video, task }} />
+          <VideoSide video={video} task={task} />
           <AudioSide {...task} />
         </div>
       ) : (

@@ -10,7 +10,8 @@ export function LipSyncParams() {
   return (
     <ParamsChip summary={settings ? summarizeLipSync(settings) : '参数设置'} {...useConsoleMenu('params')}>
       <LipSyncParamsPopover
-        {...{ audioData, settings }}
+        audioData={audioData}
+        settings={settings}
         onSettingsChange={patch => audio && updateLipSyncSettings(audio.url, patch)}
       />
     </ParamsChip>

@@ -62,7 +62,10 @@ export function describeLipSync(state: LipSyncState, references: References, mod
   const audio = audios.length === 1 ? audios[0] : undefined;
   const audioSeconds = audio && state.seconds[audio.url];
   return {
-    ...{ video, audio, status: state.status, error: state.error },
+    video,
+    audio,
+    status: state.status,
+    error: state.error,
     videoCount: videos.length,
     audioCount: audios.length,
     choosesFace: modelId === klingLipSyncModelId,

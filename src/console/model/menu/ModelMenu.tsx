@@ -76,7 +76,7 @@ export function ModelMenu() {
         items={modeOptions.map(({ id, name, icon, color }) => ({
           key: id,
           label: name,
-          icon: <NamedIcon {...{ icon, color }} />,
+          icon: <NamedIcon icon={icon} color={color} />,
           selected: id === mode,
           onSelect: () => handleModeSelect(id),
         }))}

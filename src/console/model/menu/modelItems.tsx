@@ -45,7 +45,7 @@ export function modelItems(entries: readonly ModelMenuEntry[], options: ModelIte
     const tip = hasTooltips ? getCatalogModel(id)?.config.description : undefined;
     return {
       key: id,
-      label: <ItemLabel {...{ name, tip }} subLabel={description || describeTasks([id])} />,
+      label: <ItemLabel name={name} tip={tip} subLabel={description || describeTasks([id])} />,
       selected: id === selectedModelId,
       onSelect: () => onPick(version),
     };

@@ -8,5 +8,12 @@ export function ConsoleSunoBar() {
   const selectedModelId = useConsole(state => state.selectedModelId);
   const config = useConsole(state => state.config);
   const selectedAudioCount = useReferences(({ statusBarItems }) => ofKind(statusBarItems, 'audio').length);
-  return <SunoParamsBar {...{ selectedModelId, config, selectedAudioCount }} setConfig={updateConfig} />;
+  return (
+    <SunoParamsBar
+      selectedModelId={selectedModelId}
+      config={config}
+      selectedAudioCount={selectedAudioCount}
+      setConfig={updateConfig}
+    />
+  );
 }

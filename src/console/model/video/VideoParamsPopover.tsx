@@ -98,7 +98,7 @@ export function VideoParamsPopover(props: ParamsProps & { onOpenVoiceManager(): 
         (offered.isRatioLocked ? (
           <LockedRatio />
         ) : (
-          <RatioPicker {...{ config, setConfig }} ratios={offered.ratios} />
+          <RatioPicker config={config} setConfig={setConfig} ratios={offered.ratios} />
         ))}
     </ParamsPanel>
   );

@@ -34,5 +34,5 @@ export function CatalogVoiceSelect(props: Omit<VoicePickerProps, 'options' | 'ur
   const options = voices.map(optionOf);
   if (value && !voices.some(({ id }) => id === value))
     options.push({ value, label: miniMaxNameOf(value), group: otherGroup });
-  return <VoicePicker {...props} {...{ options, urlOf }} groupOrder={miniMaxGroupOrder} />;
+  return <VoicePicker {...props} options={options} urlOf={urlOf} groupOrder={miniMaxGroupOrder} />;
 }

@@ -41,5 +41,7 @@ export function VoicePicker({ urlOf, emptyOption, ...select }: VoicePickerProps)
     );
   }
   const leadingOption = emptyOption === undefined ? undefined : { value: '', label: emptyOption };
-  return <VoiceSelect {...select} {...{ preview, avatarOf, leadingOption }} searchable />;
+  return (
+    <VoiceSelect {...select} preview={preview} avatarOf={avatarOf} leadingOption={leadingOption} searchable />
+  );
 }

@@ -53,7 +53,7 @@ function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
         </button>
         {preview && (
           <span className={styles.previewSlot}>
-            <PreviewButton {...{ option, preview }} />
+            <PreviewButton option={option} preview={preview} />
           </span>
         )}
       </div>
@@ -101,7 +101,7 @@ export function VoiceSelect(props: VoiceSelectProps) {
     anchor?.focus();
   }
   return (
-    <Field {...{ label, disabled }}>
+    <Field label={label} disabled={disabled}>
       <div className={styles.trigger}>
         <button
           ref={setAnchor}

@@ -47,7 +47,13 @@ export function seedAudioLibraryVoices(overrides: PreviewMap): LibraryVoice[] {
   return getSeedAudioVoices().map(voice => {
     const { id, name, trait, line, gender, age, publishedAt } = voice;
     return {
-      ...{ id, name, trait, line, gender, age, publishedAt },
+      id,
+      name,
+      trait,
+      line,
+      gender,
+      age,
+      publishedAt,
       provider: 'seed-audio',
       avatar: voice.avatar || undefined,
       scenes: scenesOf(voice),
@@ -66,7 +72,13 @@ export function listLibraryVoices(provider: LibraryProvider, overrides: PreviewM
       ? getQwenVoices().map(voice => ({ ...voice, trait: voice.description, age: '', scenes: voice.tags }))
       : getCosyVoiceVoices(provider).map(voice => ({ ...voice, scenes: splitNames(voice.category) }));
   return voices.map(({ id, name, trait = '', gender, age = '', scenes, language }) => ({
-    ...{ id, name, provider, trait, gender, age, scenes },
+    id,
+    name,
+    provider,
+    trait,
+    gender,
+    age,
+    scenes,
     languages: language.map(languageName),
     accents: [],
     previewUrl: resolveVoicePreviewUrl({ id, provider }),

@@ -57,7 +57,9 @@ export function CustomPresets({ presets, selectedId, sharing, onSelect, onEdit }
               ]}
             >
               <PresetCard
-                {...{ name, description, prompt }}
+                name={name}
+                description={description}
+                prompt={prompt}
                 imageUrl={coverUrl}
                 active={id === selectedId}
                 onClick={() => onSelect(id)}

@@ -20,7 +20,11 @@ export function ConsoleTaskTypeMenu() {
   if (!model) return null;
   return (
     <TaskTypeMenu
-      {...{ model, activeTaskType, tabLocked, currentResolution, counts }}
+      model={model}
+      activeTaskType={activeTaskType}
+      tabLocked={tabLocked}
+      currentResolution={currentResolution}
+      counts={counts}
       {...menu}
       onPick={handleTaskTypeTabChange}
       onToggleTabLock={toggleTabLock}

@@ -21,7 +21,10 @@ export async function generateKlingLipSync(params: GenerationParams): Promise<st
   const hosting = { ...atMost(5, '对口型音频不能超过 5MB'), kind: 'audio' as const, onPhase };
   const [sound = ''] = await hostReferenceMedia(referenceAudios.slice(0, 1), hosting);
   const created = await LipSyncClient.createLipSync({
-    ...{ apiKey, apiEndpoint, order, debugResultId },
+    apiKey,
+    apiEndpoint,
+    order,
+    debugResultId,
     session_id: lipSync.sessionId,
     face_choose: [faceChoiceOf(lipSync.faceId, sound, lipSync)],
   });

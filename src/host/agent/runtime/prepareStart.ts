@@ -138,7 +138,9 @@ export async function prepareStart(
   signal.throwIfAborted();
   accept(
     checkComposedConfig(dump, {
-      ...{ patchPath, legacyHarness, plugins },
+      patchPath,
+      legacyHarness,
+      plugins,
       shellEnabled: params.shellEnabled,
       warn: text => log.log('host', text),
     }),

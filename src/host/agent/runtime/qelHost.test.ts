@@ -130,7 +130,8 @@ test.each([
   const file = join(release, 'harness', name);
   await writeFile(file, (await readFile(file, 'utf8')).replace(from, to));
   expect(await host.start(params)).toMatchObject({
-    ...{ phase: 'failed', url: null },
+    phase: 'failed',
+    url: null,
     error: expect.stringContaining(error),
   });
   await expect(pid()).rejects.toThrow('ENOENT');

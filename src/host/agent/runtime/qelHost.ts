@@ -35,8 +35,11 @@ export interface QelHostOptions {
 }
 
 const stopped = {
-  ...{ phase: 'stopped', url: null, port: null },
-  ...{ incompatiblePlugins: [], configFingerprint: null },
+  phase: 'stopped',
+  url: null,
+  port: null,
+  incompatiblePlugins: [],
+  configFingerprint: null,
 } satisfies Partial<QelState>;
 
 /** So long a start waits for new skills. */
@@ -52,7 +55,9 @@ export function createQelHost(options: QelHostOptions) {
   const listeners = new Set<(state: QelState) => void>();
   let state: QelState = {
     ...stopped,
-    ...{ error: null, runtimeVersion: null, devUi: parentEnv.TAVREL_QEL_DEV_UI === '1' },
+    error: null,
+    runtimeVersion: null,
+    devUi: parentEnv.TAVREL_QEL_DEV_UI === '1',
   };
   let child: ChildProcess | undefined;
   let ready: ReadyLine | undefined;
@@ -120,7 +125,8 @@ export function createQelHost(options: QelHostOptions) {
     const { nodeBin, qelEntry } = paths;
     const args = [qelEntry, 'web', '--patch', patchPath, '--host', '127.0.0.1', '--port', '0', '--no-open'];
     const launched = spawnGroup(nodeBin, args, {
-      ...{ cwd: workspaceDir, env },
+      cwd: workspaceDir,
+      env,
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
     child = launched;
@@ -171,8 +177,15 @@ export function createQelHost(options: QelHostOptions) {
       setState({ runtimeVersion: paths.version, configFingerprint });
       const plugins = await options.readBundledPlugins(paths);
       const { env, patchPath } = await prepareStart({
-        ...{ params, configFingerprint, paths, plugins },
-        ...{ homeDir, workspaceDir, parentEnv, log, signal },
+        params,
+        configFingerprint,
+        paths,
+        plugins,
+        homeDir,
+        workspaceDir,
+        parentEnv,
+        log,
+        signal,
       });
       // Only they read it.
       const readsContent = plugins.length > 0;
@@ -182,7 +195,11 @@ export function createQelHost(options: QelHostOptions) {
       const launched = launch(paths, env, patchPath);
       const profileDir = profileFolder(homeDir);
       const { line, incompatiblePlugins } = await watchStart(launched, {
-        ...{ plugins, profileDir, readyTimeoutMs, log, signal },
+        plugins,
+        profileDir,
+        readyTimeoutMs,
+        log,
+        signal,
       });
       signal.throwIfAborted();
       log.log('host', `就绪，端口 ${line.port}；不兼容插件 ${incompatiblePlugins.length} 个`);

@@ -99,7 +99,10 @@ async function prune(
 
 /** With what a release is tried. Nothing is asked of a model. */
 const trialParams: QelStartParams = {
-  ...{ apiKey: 'trial', gatewayBaseUrl: 'http://127.0.0.1/v1', shellEnabled: false, locale: null },
+  apiKey: 'trial',
+  gatewayBaseUrl: 'http://127.0.0.1/v1',
+  shellEnabled: false,
+  locale: null,
   models: [{ id: 'trial', api: 'openai-chat' }],
 };
 
@@ -118,7 +121,11 @@ async function tryRelease(
   const homeDir = join(paths.runtimeDir, 'trial-home');
   try {
     await prepareStart({
-      ...{ params: trialParams, configFingerprint: 'trial', paths, homeDir, signal },
+      params: trialParams,
+      configFingerprint: 'trial',
+      paths,
+      homeDir,
+      signal,
       plugins: await readBundledPlugins(paths),
       workspaceDir: join(homeDir, 'workspace'),
       parentEnv: process.env,

@@ -34,8 +34,15 @@ test('a release is installed beside the one that works, and only whole', async (
   const whileStopped = vi.fn(work => work());
   const install = (running: string | null, signal = new AbortController().signal) =>
     installRuntime({
-      ...{ baseUrl, appVersion: '1.0.0', installId: 'practice', accountId: null, userData },
-      ...{ signal, whileStopped, runningVersion: () => running, log: () => {} },
+      baseUrl,
+      appVersion: '1.0.0',
+      installId: 'practice',
+      accountId: null,
+      userData,
+      signal,
+      whileStopped,
+      runningVersion: () => running,
+      log: () => {},
       onProgress: ({ stage }) => stages.at(-1) === stage || stages.push(stage),
     });
   const version = async () => (await resolveRuntimePaths(userData, undefined))?.version;
@@ -126,7 +133,9 @@ test('plugins are installed and removed with the runtime’s own package manager
   await mkdir(homeDir);
   const onProgress = vi.fn();
   const plugins = createPlugins({
-    ...{ homeDir, storeDir: join(folder, 'packages'), onProgress },
+    homeDir,
+    storeDir: join(folder, 'packages'),
+    onProgress,
     host: { getState: () => ({ phase: 'stopped' }) as never, readyLine: () => undefined },
     resolvePaths: () => pathsOfRelease(join(folder, 'release'), '1.0.0'),
   });

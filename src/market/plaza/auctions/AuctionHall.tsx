@@ -70,7 +70,10 @@ export function AuctionHall({ active, onOpenDetail }: AuctionHallProps) {
       {active && <PanelUse />}
       <PlazaFilterBar
         module="auction"
-        {...{ state, updateState, categories, presetTags }}
+        state={state}
+        updateState={updateState}
+        categories={categories}
+        presetTags={presetTags}
         resultCount={list.items.length}
         total={list.total}
         trailing={isFolded && <AuctionRulesPopover config={config} onPin={() => foldRules(false)} />}
@@ -84,7 +87,10 @@ export function AuctionHall({ active, onOpenDetail }: AuctionHallProps) {
           open={isDrawerOpen}
         />
         <ListBody
-          {...{ list, active, density, renderCard }}
+          list={list}
+          active={active}
+          density={density}
+          renderCard={renderCard}
           heightOf={heightOfAuctionCard}
           emptyText="当前没有进行中的竞价"
         />

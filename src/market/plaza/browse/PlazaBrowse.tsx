@@ -78,7 +78,8 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
       <PlazaFilterBar
         module={board}
         {...catalogue}
-        {...{ state, updateState }}
+        state={state}
+        updateState={updateState}
         resultCount={list.items.length}
         total={list.total}
         trailing={<RebatePill />}
@@ -116,7 +117,10 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
             </div>
           )}
           <ListBody
-            {...{ list, active, density, renderCard }}
+            list={list}
+            active={active}
+            density={density}
+            renderCard={renderCard}
             heightOf={heightOfTemplateCard}
             emptyText={emptyTextOf(state, matched)}
           />

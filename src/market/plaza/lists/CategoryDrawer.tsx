@@ -67,7 +67,13 @@ export function CategoryDrawer(props: CategoryDrawerProps) {
             </button>
           </span>
           {tree.childrenOf(null).map(category => (
-            <CategoryDrawerItem key={category.id} {...{ category, tree, selectedId, onSelect }} />
+            <CategoryDrawerItem
+              key={category.id}
+              category={category}
+              tree={tree}
+              selectedId={selectedId}
+              onSelect={onSelect}
+            />
           ))}
         </nav>
       )}
@@ -113,7 +119,13 @@ function CategoryDrawerItem({ category, tree, selectedId, onSelect }: CategoryDr
       {isExpanded && children.length > 0 && (
         <div className={styles.children}>
           {children.map(child => (
-            <CategoryDrawerItem key={child.id} {...{ category: child, tree, selectedId, onSelect }} />
+            <CategoryDrawerItem
+              key={child.id}
+              category={child}
+              tree={tree}
+              selectedId={selectedId}
+              onSelect={onSelect}
+            />
           ))}
         </div>
       )}

@@ -69,7 +69,13 @@ export function ListBody<Item extends { id: string | number }>(props: ListBodyPr
       {!isLoading && !hasItems && !error && <PlazaStatusBlock status="empty" message={emptyText} />}
       {!isLoading && hasItems && (
         <>
-          <MasonryGrid {...{ items, scroller, density, heightOf, renderCard }} />
+          <MasonryGrid
+            items={items}
+            scroller={scroller}
+            density={density}
+            heightOf={heightOf}
+            renderCard={renderCard}
+          />
           <ListEnd list={list} active={active} />
         </>
       )}

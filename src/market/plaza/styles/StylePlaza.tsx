@@ -99,7 +99,12 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
         <div className={styles.row}>
           {isPlaza && (
             <>
-              <CategoryEntry {...{ categories, selectedId }} showsPath onClear={() => chooseCategory(null)} />
+              <CategoryEntry
+                categories={categories}
+                selectedId={selectedId}
+                showsPath
+                onClear={() => chooseCategory(null)}
+              />
               <KeywordInput
                 value={choice.keyword}
                 placeholder="搜索风格 / 作者…"
@@ -140,10 +145,18 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
       </div>
       <div className={styles.body}>
         {isPlaza && (
-          <CategoryDrawer {...{ categories, selectedId }} onSelect={chooseCategory} open={isDrawerOpen} />
+          <CategoryDrawer
+            categories={categories}
+            selectedId={selectedId}
+            onSelect={chooseCategory}
+            open={isDrawerOpen}
+          />
         )}
         <ListBody
-          {...{ list, active, density, renderCard }}
+          list={list}
+          active={active}
+          density={density}
+          renderCard={renderCard}
           heightOf={heightOfStyleCard}
           emptyText="没有找到风格"
         />

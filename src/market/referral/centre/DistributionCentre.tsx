@@ -56,7 +56,7 @@ export function DistributionCentre() {
     <>
       <Tabs value={tab} tabs={tabs} onChange={goTo} />
       <LoadFailure error={error} onRetry={reload} />
-      {panel('overview', <Overview {...{ summary, agentView, isLegacy }} />)}
+      {panel('overview', <Overview summary={summary} agentView={agentView} isLegacy={isLegacy} />)}
       {panel('invitees', <InviteeTable summary={summary} agentView={agentView} />)}
       {panel('logs', <RebateLog agentView={agentView} isLegacy={isLegacy} />)}
     </>

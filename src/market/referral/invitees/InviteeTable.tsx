@@ -113,7 +113,7 @@ export function InviteeTable({ summary, agentView }: { summary: InviteRebateSumm
   function detailOf(invitee: Invitee) {
     if (opened?.id !== invitee.user_id) return undefined;
     if (opened.what === 'rebates') return <InviteeRebates inviteeId={invitee.user_id} />;
-    return <RatioEditor {...{ invitee, summary }} onClose={() => setOpened(undefined)} />;
+    return <RatioEditor invitee={invitee} summary={summary} onClose={() => setOpened(undefined)} />;
   }
   return (
     <SectionCard title={agentView ? '我的下级用户' : '我的下级'}>

@@ -86,7 +86,9 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
           {items.map((bid, index) => (
             <AwardBidRow
               key={bid.id}
-              {...{ bid, index, award }}
+              bid={bid}
+              index={index}
+              award={award}
               isTop={bid.id === topBidId}
               isAwarding={bid.id === awardingId}
               isBlocked={awardingId !== undefined || error !== undefined}

@@ -94,9 +94,12 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       {ownBid && (
         <OwnBid
           bid={ownBid}
-          {...{ phase, now, acting }}
+          phase={phase}
+          now={now}
+          acting={acting}
           isBlocked={refreshError !== null}
-          {...{ pay, withdraw }}
+          pay={pay}
+          withdraw={withdraw}
         />
       )}
       {refreshError && (

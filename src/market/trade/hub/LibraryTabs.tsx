@@ -99,7 +99,8 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
           return (
             <WorkRow
               key={favorite.id}
-              {...{ id, title }}
+              id={id}
+              title={title}
               icon={<FileText size={18} />}
               isClosed={unavailable}
               status={
@@ -160,7 +161,9 @@ function PurchasesTab({ onUsed }: { onUsed(): void }) {
             <WorkRow
               key={id}
               id={work}
-              {...{ title, mode, cover }}
+              title={title}
+              mode={mode}
+              cover={cover}
               status={isPaid ? { label: '已购买', tone: 'ok' } : { label: '状态待服务端确认', tone: 'idle' }}
               actions={
                 isPaid && (

@@ -36,7 +36,9 @@ export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: stri
             <WorkRow
               key={id}
               id={template_id}
-              {...{ title, mode, status }}
+              title={title}
+              mode={mode}
+              status={status}
               cover={cover_url}
               urgent={canAward}
               actions={

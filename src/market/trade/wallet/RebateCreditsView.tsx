@@ -56,7 +56,7 @@ export function RebateCreditsView() {
         <small>不可提现 · 与交易资金隔离</small>
       </header>
       {summary ? (
-        <Summary {...{ summary, hasClaimable, claimableTotal }} />
+        <Summary summary={summary} hasClaimable={hasClaimable} claimableTotal={claimableTotal} />
       ) : (
         <EmptyState
           size="sm"

@@ -57,13 +57,11 @@ test('lip-sync finds a face, lets it speak, and answers its failures', async () 
     sessionId: found.session_id,
     faceId: found.faces[0].face_id,
     faceImageUrl: found.faces[0].face_image,
-    ...{
-      soundStartTime: 0,
-      soundEndTime: 2345.6,
-      soundInsertTime: 0,
-      soundVolume: 1,
-      originalAudioVolume: 0,
-    },
+    soundStartTime: 0,
+    soundEndTime: 2345.6,
+    soundInsertTime: 0,
+    soundVolume: 1,
+    originalAudioVolume: 0,
   });
   if (!created.success) throw new Error(created.error);
   expect(await GatewayLipSyncClient.pollLipSyncResult(created.task_id, call.apiKey)).toMatchObject({

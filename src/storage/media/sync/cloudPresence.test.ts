@@ -57,7 +57,9 @@ test('what doesn’t come in four sweeps was left behind, until it comes; withou
   const { cloud, inCloud, presence } = setUp();
   const onLeftBehind = vi.fn();
   presence.watchCloudPresence({
-    ...{ hash: 'a', slow: false, retryMs: 30_000 },
+    hash: 'a',
+    slow: false,
+    retryMs: 30_000,
     onPresent: () => {},
     onLeftBehind,
   });

@@ -131,9 +131,16 @@ test('a waveform shows the beeps where a trimmed, faster clip plays them; a fail
   );
   const summary = await cache.getSourceSummary({ sourceKey, sourceFile: await make(BEEPS) });
   const bars = layoutWaveformBars({
-    ...{ clipLeftPx: 0, clipRightPx: 120, barCount: 6, barStepPx: 20, pixelsPerSecond: 100 },
-    ...{ clipDurationSec: 0.9, sourceStartSec: 0.35, retime: { rate: 2 } },
-    ...{ sampleRate: summary.sampleRate, maxSampleExclusive: summary.totalSamples },
+    clipLeftPx: 0,
+    clipRightPx: 120,
+    barCount: 6,
+    barStepPx: 20,
+    pixelsPerSecond: 100,
+    clipDurationSec: 0.9,
+    sourceStartSec: 0.35,
+    retime: { rate: 2 },
+    sampleRate: summary.sampleRate,
+    maxSampleExclusive: summary.totalSamples,
   });
   expect(bars.map(range => Math.round(rangeAmplitude({ summary, range }) * 10))).toEqual([0, 6, 0, 0, 6, 0]);
 });

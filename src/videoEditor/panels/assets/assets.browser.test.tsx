@@ -159,7 +159,12 @@ test('an import dialog tells of a failed listing, and imports nothing once it wa
   const { bridge, nextCall } = waitingBridge();
   const onFilesSelected = vi.fn();
   const dialog = (open: boolean) => (
-    <CanvasImportDialog {...{ bridge, open, onFilesSelected }} onOpenChange={() => {}} />
+    <CanvasImportDialog
+      bridge={bridge}
+      open={open}
+      onFilesSelected={onFilesSelected}
+      onOpenChange={() => {}}
+    />
   );
   const view = await render(dialog(true));
   await text('加载中…').toBeVisible();

@@ -85,7 +85,7 @@ function TracksArea({ children }: { children: ReactNode }) {
   return (
     <div role="none" className={styles.tracks} onContextMenu={openAtPointer} {...createDropHandlers(view)}>
       {children}
-      <PointerMenu aria-label="时间线菜单" {...{ at, onClose, items }} />
+      <PointerMenu aria-label="时间线菜单" at={at} onClose={onClose} items={items} />
     </div>
   );
 }

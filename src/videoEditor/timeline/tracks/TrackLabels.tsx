@@ -181,7 +181,15 @@ export function TrackLabels() {
               data-track-id={trackId}
               data-selected={selectedTrackIds.has(trackId) || undefined}
             >
-              <TrackControls {...{ trackId, type, locked, muted, hidden, index, mainIndex }} />
+              <TrackControls
+                trackId={trackId}
+                type={type}
+                locked={locked}
+                muted={muted}
+                hidden={hidden}
+                index={index}
+                mainIndex={mainIndex}
+              />
               {lanes.map(path => (
                 <div
                   key={path}

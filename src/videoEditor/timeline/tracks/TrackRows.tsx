@@ -79,7 +79,9 @@ const TimelineTrackRow = memo(function TimelineTrackRow({
     >
       {sketched.length > 0 && <SketchedBlocks type={track.type} spans={sketched} mounted={mounted} />}
       {blocks}
-      {!!track.transitions?.length && <TransitionMarkers {...{ track, zoomLevel, mounted }} />}
+      {!!track.transitions?.length && (
+        <TransitionMarkers track={track} zoomLevel={zoomLevel} mounted={mounted} />
+      )}
     </section>
   );
 });
@@ -93,5 +95,7 @@ export function TrackRows() {
   const assets = useMemo(() => new Map(list.map(asset => [asset.id, asset])), [list]);
   return rows
     .filter(({ track, top, height }) => (top < to && top + height > from) || dragged?.trackIds.has(track.id))
-    .map(({ track, top, height }) => <TimelineTrackRow key={track.id} {...{ track, top, height, assets }} />);
+    .map(({ track, top, height }) => (
+      <TimelineTrackRow key={track.id} track={track} top={top} height={height} assets={assets} />
+    ));
 }

@@ -24,8 +24,11 @@ async function installFirst(): Promise<string | undefined> {
   const startedAt = Date.now();
   const { failure, code } = await install(undefined, '安装失败，请重试');
   trackEvent('op.settle', {
-    ...{ feature_key: 'assistant.qel', op: 'runtime_install', value: Date.now() - startedAt },
-    ...{ status: code ? 'failed' : 'success', ...(code && { error_code: code }) },
+    feature_key: 'assistant.qel',
+    op: 'runtime_install',
+    value: Date.now() - startedAt,
+    status: code ? 'failed' : 'success',
+    ...(code && { error_code: code }),
   });
   return failure;
 }

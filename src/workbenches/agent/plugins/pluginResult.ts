@@ -16,7 +16,9 @@ export function describePluginOpResult(
       return { kind, message: '安装完成。重启TavrelAgent 后生效。', action: 'restart' };
     case 'not-a-plugin':
       return {
-        ...{ kind, name, action: 'remove' },
+        kind,
+        name,
+        action: 'remove',
         message: `${name} 装上了，但它没有声明 qel.bundle，不是一个TavrelAgent 插件，不会生效。`,
       };
     case 'pnpm-missing':

@@ -18,8 +18,11 @@ interface Operation {
 }
 
 const none: Operation = {
-  ...{ isRunning: false, isCancelled: false, lines: [] },
-  ...{ result: undefined, refusal: undefined },
+  isRunning: false,
+  isCancelled: false,
+  lines: [],
+  result: undefined,
+  refusal: undefined,
 };
 
 /** There is one at a time. It goes on when the panel closes, and the next panel tells how it went. */
@@ -81,7 +84,11 @@ export function usePluginOperations() {
   );
 
   return {
-    ...{ plugins, isBusy, lines, result, refusal },
+    plugins,
+    isBusy,
+    lines,
+    result,
+    refusal,
     /** Answers whether the name could be one. */
     install(input: string): boolean {
       const checked = checkPluginTarget(input);

@@ -17,7 +17,10 @@ function modelSpecs(catalogue: TextModelCatalog): QelModelSpec[] {
   return listAgentTextModels(catalogue).map(({ id, name, protocol = {} }) => {
     const { api = 'openai-chat', reasoningEfforts, thinkingFormat } = protocol;
     return {
-      ...{ id, api, name, supportsImage: getModelFileCapabilities(id, catalogue).supports.image },
+      id,
+      api,
+      name,
+      supportsImage: getModelFileCapabilities(id, catalogue).supports.image,
       ...(reasoningEfforts && { reasoningEfforts }),
       ...(thinkingFormat && { thinkingFormat }),
     };

@@ -6,8 +6,15 @@ export interface QelViewState extends QelState {
 }
 
 export const unknownState: QelViewState = {
-  ...{ phase: 'stopped', url: null, port: null, error: null, runtimeVersion: null },
-  ...{ incompatiblePlugins: [], configFingerprint: null, devUi: false, runtimeInstalled: false },
+  phase: 'stopped',
+  url: null,
+  port: null,
+  error: null,
+  runtimeVersion: null,
+  incompatiblePlugins: [],
+  configFingerprint: null,
+  devUi: false,
+  runtimeInstalled: false,
 };
 
 export function normalizeQelViewState(answer: Partial<QelStateAnswer>): QelViewState {

@@ -58,7 +58,8 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   const incompatible = state.incompatiblePlugins.length > 0 && !actions.ignoreIncompatible;
   const body = selectWorkspaceBody({
     ...state,
-    ...{ installing, incompatible },
+    installing,
+    incompatible,
     isStarting: request === 'start' || request === 'restart',
   });
   const toggleLogs = () => setLogsOpen(!areLogsOpen);
@@ -145,7 +146,11 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   return (
     <div className={styles.workspace}>
       <QelWorkspaceToolbar
-        {...{ state, isFullscreen, areLogsOpen, onBack, onFullscreen }}
+        state={state}
+        isFullscreen={isFullscreen}
+        areLogsOpen={areLogsOpen}
+        onBack={onBack}
+        onFullscreen={onFullscreen}
         hasWarning={body === 'incompatible'}
         resetting={actions.resetting}
         isBusy={isBusy}

@@ -43,7 +43,7 @@ export function ClipRow({ clip, index, isLast, onMove, onRemove }: ClipRowProps)
   const { playingId, toggle } = useVoicePreview(() => preview?.url);
   const { row, handle } = useSortableRow(id);
   const button = (label: string, icon: ReactNode, onClick: () => void, disabled = false) => (
-    <IconButton size="sm" title={label} label={`${label}：${name}`} {...{ disabled, onClick }}>
+    <IconButton size="sm" title={label} label={`${label}：${name}`} disabled={disabled} onClick={onClick}>
       {icon}
     </IconButton>
   );

@@ -128,5 +128,5 @@ export function NodeTrimWindow({ node: { id } }: { node: NodeView }) {
     return () => window.removeEventListener('keydown', setEdgeByKey);
   }, []);
   if (!selection || !duration) return null;
-  return <TrimWindowOverlay {...{ selection, duration }} onChange={setSelection} />;
+  return <TrimWindowOverlay selection={selection} duration={duration} onChange={setSelection} />;
 }

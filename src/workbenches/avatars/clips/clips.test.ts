@@ -217,8 +217,12 @@ test("a stage's report names what a technician needs", () => {
     materials: { sourceVideo: film.originUrl },
     params: { avatar: { lipsync: { sessionId: 'abcd12345678' } } },
     stages: {
-      ...{ script: stage, voice: { ...stage, output: { durationSec: 0.8 } }, subtitle: stage, final: stage },
-      ...{ avatar: { ...stage, lastTaskId: 't:1' }, cover: stage },
+      script: stage,
+      voice: { ...stage, output: { durationSec: 0.8 } },
+      subtitle: stage,
+      final: stage,
+      avatar: { ...stage, lastTaskId: 't:1' },
+      cover: stage,
     },
   };
   const report = (name: keyof typeof koubo.stages, maskedRaw?: string) =>

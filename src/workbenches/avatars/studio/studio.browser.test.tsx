@@ -126,7 +126,9 @@ test('a new look: pose stands alone, tags write the sentence until the user does
     updatedAt: 1,
   };
   const onSubmit = vi.fn(() => ({ ok: false, message: '请先在设置中配置Parlo API Key' }) as const);
-  await render(<RestyleDialog {...{ avatar, models, onSubmit }} onClose={() => {}} />, { wrapper });
+  await render(<RestyleDialog avatar={avatar} models={models} onSubmit={onSubmit} onClose={() => {}} />, {
+    wrapper,
+  });
   const kind = (name: string) => page.getByRole('checkbox', { name });
   await kind('服装').click();
   await kind('动作').click();

@@ -9,10 +9,18 @@ const leastZoom = 0.1;
 const mostZoom = 5;
 
 const handles: Partial<ImageProps> = {
-  ...{ cornerStyle: 'circle' as const, cornerSize: 11, transparentCorners: false, borderScaleFactor: 2 },
-  ...{ cornerColor: '#ffffff', cornerStrokeColor: '#3b82f6', borderColor: '#3b82f6' },
-  ...{ originX: 'center' as const, originY: 'center' as const, lockScalingFlip: true },
-  ...{ strokeWidth: 0, objectCaching: false },
+  cornerStyle: 'circle' as const,
+  cornerSize: 11,
+  transparentCorners: false,
+  borderScaleFactor: 2,
+  cornerColor: '#ffffff',
+  cornerStrokeColor: '#3b82f6',
+  borderColor: '#3b82f6',
+  originX: 'center' as const,
+  originY: 'center' as const,
+  lockScalingFlip: true,
+  strokeWidth: 0,
+  objectCaching: false,
 };
 
 function checkers(): CanvasPattern | string {
@@ -85,8 +93,11 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
 
   function place(image: FabricImage, { x, y, width, height, angle }: BoardItem) {
     image.set({
-      ...{ left: x, top: y, angle },
-      ...{ scaleX: width / image.width, scaleY: height / image.height },
+      left: x,
+      top: y,
+      angle,
+      scaleX: width / image.width,
+      scaleY: height / image.height,
     });
     image.setCoords();
   }

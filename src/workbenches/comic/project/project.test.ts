@@ -70,7 +70,10 @@ describe('the summary', () => {
 
   test('counts and shows a novel through its chapters', () => {
     const chapters = [2, 1].map(chapterNo => ({
-      ...{ id: `c${chapterNo}`, chapterNo, title: '', content: '' },
+      id: `c${chapterNo}`,
+      chapterNo,
+      title: '',
+      content: '',
       status: 'done' as const,
     }));
     const pages = [1, 2].flatMap(no =>

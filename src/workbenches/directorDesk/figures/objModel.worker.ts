@@ -12,7 +12,8 @@ answerWorkerJobs<Blob, ObjModel>(async file => {
     return {
       groups,
       attributes: Object.entries(attributes).map(([name, { array, itemSize }]) => ({
-        ...{ name, itemSize },
+        name,
+        itemSize,
         array: array as Float32Array<ArrayBuffer>,
       })),
     };

@@ -29,7 +29,15 @@ function Backdrop({ onFailure }: { onFailure(hasFailed: boolean): void }) {
   const panoramaAsset = useDirectorStore(({ project: { assets, panoramaAssetId } }) =>
     assets.find(({ id }) => id === panoramaAssetId),
   );
-  return <PanoramaBackdrop {...{ backgroundColor, panoramaRadius, panoramaYaw, panoramaAsset, onFailure }} />;
+  return (
+    <PanoramaBackdrop
+      backgroundColor={backgroundColor}
+      panoramaRadius={panoramaRadius}
+      panoramaYaw={panoramaYaw}
+      panoramaAsset={panoramaAsset}
+      onFailure={onFailure}
+    />
+  );
 }
 
 /** The scene in 3D. A frame is drawn only when something changed. */

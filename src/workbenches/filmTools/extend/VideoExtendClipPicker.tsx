@@ -130,7 +130,8 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
           {describe(clip)}
         </output>
         <ClipStrip
-          {...{ pictures, names }}
+          pictures={pictures}
+          names={names}
           emptyText="抽帧中…"
           duration={view.end - view.start}
           range={inView(clip)}

@@ -121,7 +121,9 @@ export function SelectionTrack({ pictures, duration, fps, clock, selection, onSe
             ))}
           </div>
           <ClipStrip
-            {...{ pictures, duration, names }}
+            pictures={pictures}
+            duration={duration}
+            names={names}
             range={selection}
             keyStep={Math.max(1, Math.round(fps / 10)) / fps}
             clampEdge={(edge, time, { start, end }) =>

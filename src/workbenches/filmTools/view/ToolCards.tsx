@@ -41,7 +41,7 @@ export function ToolCards({ nodeId, videoUrl, ...player }: ToolCardsProps) {
   return (
     <>
       <h3>TOOLS · 工具任务卡</h3>
-      <FrameCard {...{ nodeId, videoUrl }} {...player} />
+      <FrameCard nodeId={nodeId} videoUrl={videoUrl} {...player} />
       <TaskCard
         name="视频超分"
         place="云端"

@@ -172,9 +172,20 @@ export function VideoEditor({
     >
       <div className={styles.editor}>
         <div ref={stage} tabIndex={-1} className={styles.film}>
-          <FilmPlayer {...{ source, video, setVideo, clock, fps, duration, isWaiting }} />
+          <FilmPlayer
+            source={source}
+            video={video}
+            setVideo={setVideo}
+            clock={clock}
+            fps={fps}
+            duration={duration}
+            isWaiting={isWaiting}
+          />
           <SelectionTrack
-            {...{ pictures, duration, fps, clock }}
+            pictures={pictures}
+            duration={duration}
+            fps={fps}
+            clock={clock}
             selection={selection.range}
             onSelect={selection.select}
           />
@@ -196,9 +207,10 @@ export function VideoEditor({
           </footer>
         </div>
         <aside className={styles.tools}>
-          <ToolCards {...{ nodeId, videoUrl, video, clock, fps }} />
+          <ToolCards nodeId={nodeId} videoUrl={videoUrl} video={video} clock={clock} fps={fps} />
           <JoinList
-            {...{ nodeId, videoUrl }}
+            nodeId={nodeId}
+            videoUrl={videoUrl}
             isBusy={work !== undefined}
             isJoining={work === 'join'}
             onJoin={clips => run('join', () => joinClips({ nodeId, videoUrl, clips }))}

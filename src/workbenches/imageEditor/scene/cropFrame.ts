@@ -10,11 +10,24 @@ export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
   removeCropFrame(canvas);
   const { width, height } = canvas.sheet;
   const frame: FabricObject = new Rect({
-    ...{ left: width / 2, top: height / 2, originX: 'center', originY: 'center' },
-    ...{ width: width * share, height: height * share },
-    ...{ fill: 'rgba(0, 0, 0, 0.2)', stroke: '#ffffff', strokeWidth: 2, strokeDashArray: [5, 5] },
-    ...{ strokeUniform: true, objectCaching: false, lockRotation: true, excludeFromHistory: true },
-    ...{ cornerStyle: 'circle', cornerColor: '#ffffff', cornerStrokeColor: '#000000', cornerSize: 12 },
+    left: width / 2,
+    top: height / 2,
+    originX: 'center',
+    originY: 'center',
+    width: width * share,
+    height: height * share,
+    fill: 'rgba(0, 0, 0, 0.2)',
+    stroke: '#ffffff',
+    strokeWidth: 2,
+    strokeDashArray: [5, 5],
+    strokeUniform: true,
+    objectCaching: false,
+    lockRotation: true,
+    excludeFromHistory: true,
+    cornerStyle: 'circle',
+    cornerColor: '#ffffff',
+    cornerStrokeColor: '#000000',
+    cornerSize: 12,
     transparentCorners: false,
   });
   frame.setControlVisible('mtr', false);

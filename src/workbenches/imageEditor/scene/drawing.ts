@@ -25,13 +25,22 @@ const shapes: Partial<Record<EditorTool, Shape>> = {
   rect: (fabric, from, to, style) => rectangle(fabric, from, to, look(style)),
   circle: ({ Ellipse }, from, to, style) =>
     new Ellipse({
-      ...{ left: from.x, top: from.y, originX: 'center', originY: 'center' },
-      ...{ rx: Math.abs(to.x - from.x), ry: Math.abs(to.y - from.y), ...still, ...look(style) },
+      left: from.x,
+      top: from.y,
+      originX: 'center',
+      originY: 'center',
+      rx: Math.abs(to.x - from.x),
+      ry: Math.abs(to.y - from.y),
+      ...still,
+      ...look(style),
     }),
   arrow: createArrow,
   mosaic: (fabric, from, to) =>
     rectangle(fabric, from, to, {
-      ...{ fill: 'rgba(0, 0, 0, 0.1)', stroke: '#fff', strokeWidth: 1, strokeDashArray: [4, 4] },
+      fill: 'rgba(0, 0, 0, 0.1)',
+      stroke: '#fff',
+      strokeWidth: 1,
+      strokeDashArray: [4, 4],
       excludeFromHistory: true,
     }),
 };

@@ -55,8 +55,13 @@ export async function createMosaic(
   });
   element.getContext('2d')?.putImageData(blocks, 0, 0);
   return newPicture(fabric, element, {
-    ...{ left, top, width: width / blockSize, height: height / blockSize },
-    ...{ scaleX: blockSize, scaleY: blockSize },
-    ...{ isImageEditorMosaic: true, mosaicBlockSize: blockSize },
+    left,
+    top,
+    width: width / blockSize,
+    height: height / blockSize,
+    scaleX: blockSize,
+    scaleY: blockSize,
+    isImageEditorMosaic: true,
+    mosaicBlockSize: blockSize,
   });
 }

@@ -52,8 +52,13 @@ const cutOffShade = 'rgba(0, 0, 0, 0.6)';
 
 /** They leave what they belong to in sight. */
 const handles = {
-  ...{ cornerStyle: 'circle', cornerSize: 10, transparentCorners: false, padding: 6 },
-  ...{ cornerColor: '#ffffff', cornerStrokeColor: '#3b82f6', borderColor: '#3b82f6' },
+  cornerStyle: 'circle',
+  cornerSize: 10,
+  transparentCorners: false,
+  padding: 6,
+  cornerColor: '#ffffff',
+  cornerStrokeColor: '#3b82f6',
+  borderColor: '#3b82f6',
 } as const;
 
 /** The canvas fills the stage, so that handles show beside the picture too. */

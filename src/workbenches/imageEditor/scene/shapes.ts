@@ -35,7 +35,13 @@ export function arrowParts(object: FabricObject): { line: FabricObject; head: Fa
 }
 
 const limb = (width: number, height: number, radius: number, x: number, y: number, angle = 0) => ({
-  ...{ width, height, rx: radius, ry: radius, left: x, top: y, angle },
+  width,
+  height,
+  rx: radius,
+  ry: radius,
+  left: x,
+  top: y,
+  angle,
 });
 
 const limbs = [
@@ -66,12 +72,19 @@ export function createMannequin(
   },
 ): Group {
   const look = {
-    ...{ fill: color, stroke: 'rgba(15, 23, 42, 0.55)', strokeWidth: 2 },
-    ...{ selectable: false, evented: false, ...centred },
+    fill: color,
+    stroke: 'rgba(15, 23, 42, 0.55)',
+    strokeWidth: 2,
+    selectable: false,
+    evented: false,
+    ...centred,
   };
   const head = new Circle({ ...look, radius: 18, left: 0, top: -78 });
   const figure = new Group([head, ...limbs.map(part => new Rect({ ...look, ...part }))], {
-    ...{ ...centred, scaleX: scale, scaleY: scale, subTargetCheck: false },
+    ...centred,
+    scaleX: scale,
+    scaleY: scale,
+    subTargetCheck: false,
   });
   figure.set({ left, top, isImageEditorMannequin: true, mannequinColor: color, mannequinName: name });
   figure.setCoords();

@@ -30,8 +30,14 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   function addText({ x, y }: Point) {
     addObject(
       new fabric.IText('输入文字', {
-        ...{ left: x, top: y, originX: 'center', originY: 'center', fill: state.getState().strokeColor },
-        ...{ fontFamily: '"SimHei", "Microsoft YaHei", sans-serif', fontWeight: 'bold', fontSize: 40 },
+        left: x,
+        top: y,
+        originX: 'center',
+        originY: 'center',
+        fill: state.getState().strokeColor,
+        fontFamily: '"SimHei", "Microsoft YaHei", sans-serif',
+        fontWeight: 'bold',
+        fontSize: 40,
       }),
     );
   }
@@ -76,9 +82,14 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   const follow = () => showSelection(scene);
   const take = () => syncSelectionStyles(scene);
   canvas.on({
-    ...{ 'path:created': saveHistory, 'object:modified': saveHistory },
-    ...{ 'object:moving': follow, 'object:scaling': follow, 'object:rotating': follow },
-    ...{ 'selection:created': take, 'selection:updated': take, 'selection:cleared': follow },
+    'path:created': saveHistory,
+    'object:modified': saveHistory,
+    'object:moving': follow,
+    'object:scaling': follow,
+    'object:rotating': follow,
+    'selection:created': take,
+    'selection:updated': take,
+    'selection:cleared': follow,
     'mouse:down': press,
     'mouse:move': ({ scenePoint: { x, y } }) => drawing?.moveTo({ x, y }),
     'mouse:up': () => void (drawing && finishShape(drawing.end())),

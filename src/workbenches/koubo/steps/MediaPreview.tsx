@@ -53,7 +53,11 @@ export function KouboMediaPreview({ url, kind, height = 88, controls = true }: P
   if (kind === 'audio') return <KouboAudioPlayer src={url} />;
   return (
     <span className={styles.preview}>
-      {kind === 'image' ? <Picture url={url} height={height} /> : <Film {...{ url, height, controls }} />}
+      {kind === 'image' ? (
+        <Picture url={url} height={height} />
+      ) : (
+        <Film url={url} height={height} controls={controls} />
+      )}
     </span>
   );
 }

@@ -8,7 +8,10 @@ type Span = Pick<KouboOverlay, 'start' | 'end'>;
 export const createOverlay = (index: number, duration: number): KouboOverlay => ({
   id: `ov-${Date.now()}-${index}`,
   kind: 'image',
-  ...{ x: '60%', y: '8%', width: '32%', height: 'auto' },
+  x: '60%',
+  y: '8%',
+  width: '32%',
+  height: 'auto',
   opacity: 1,
   start: 0,
   end: duration > 0 ? Math.min(5, duration) : 5,

@@ -138,7 +138,11 @@ export function buildKouboPresetCatalog(userPresets: readonly KouboUserPreset[])
       .filter(preset => preset.kind === kind)
       .toSorted((a, b) => a.createdAt - b.createdAt)
       .map(({ presetKey, title, ...preset }) => ({
-        ...{ presetKey, title, preset, tags: [], sort: Number.MAX_SAFE_INTEGER },
+        presetKey,
+        title,
+        preset,
+        tags: [],
+        sort: Number.MAX_SAFE_INTEGER,
         source: 'user' as const,
       }));
   return {

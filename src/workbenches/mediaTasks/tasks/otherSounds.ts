@@ -28,7 +28,12 @@ function nodeFor(url: string, index: number, total: number, first: ContentNode, 
   const { mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds } = first.data;
   const prompt = separatedParts[index] ?? `音轨 ${index + 1}`;
   const data: CanvasNodeData = {
-    ...{ mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds },
+    mode,
+    apiModel,
+    modelName,
+    paramsSummary,
+    refVideos,
+    refVideoNodeIds,
     prompt,
     status: 'success',
     audio: url,

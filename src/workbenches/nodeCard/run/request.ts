@@ -95,7 +95,10 @@ export function buildCardRequest({
     ...looks
   } = decorationsOf(card, functionPrompt);
   const composed = composeWorkbenchPrompt({
-    ...{ basePrompt, prefixPrompt, suffixPrompt, prompts },
+    basePrompt,
+    prefixPrompt,
+    suffixPrompt,
+    prompts,
     ...looks,
     movementPrompt: basePrompt.includes(movementPrompt) ? '' : movementPrompt,
     upstreamPrefix: [refs.prefixPrompt, ownText].filter(Boolean).join('\n'),

@@ -21,8 +21,16 @@ function snapshotOf(state: CardState): WorkbenchSnapshot {
   const { prompt, activeQuickFunctionId, videoMovementShot, manualTaskType, taskTypeLocked } = state;
   const { config, choices, assetRefs, focusCrops, incomingSources } = state;
   return {
-    ...{ prompt, activeQuickFunctionId, videoMovementShot, manualTaskType, taskTypeLocked },
-    ...{ config, choices, assetRefs, focusCrops, incomingSources },
+    prompt,
+    activeQuickFunctionId,
+    videoMovementShot,
+    manualTaskType,
+    taskTypeLocked,
+    config,
+    choices,
+    assetRefs,
+    focusCrops,
+    incomingSources,
     apiModel: state.model?.id,
   };
 }

@@ -145,7 +145,14 @@ export function readCardNode(sources: {
   const [all, takes] = [countAll({ refs, assetRefs, focusCrops }), kindsTakenBy(model)];
   const { prefixPrompt, suffixPrompt, ...looks } = readWorkbenchExtras(data);
   return {
-    ...{ mode, models, model, pinnedTaskType, clip, refs, assetRefs, focusCrops },
+    mode,
+    models,
+    model,
+    pinnedTaskType,
+    clip,
+    refs,
+    assetRefs,
+    focusCrops,
     choices: { ...looks, prefixSuffix: { prefixPrompt, suffixPrompt } },
     incomingSources: connectedSourceIds(nodeId, connections),
     mentionItems: listReferenceMentionCandidates(

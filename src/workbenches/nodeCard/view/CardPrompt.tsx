@@ -93,7 +93,11 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
   return (
     <div className={`winput ${styles.input}`}>
       <PromptField
-        {...{ prompt, tokens, inputRef, commands, onSubmit }}
+        prompt={prompt}
+        tokens={tokens}
+        inputRef={inputRef}
+        commands={commands}
+        onSubmit={onSubmit}
         label="节点提示词"
         contentClassName="wprompt-ed"
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}

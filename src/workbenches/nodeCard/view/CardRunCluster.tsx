@@ -44,7 +44,10 @@ export function CardRunCluster({
   const spoken = useStore(card.store, ({ prompt }) => (mode === 'AUDIO' ? prompt.trim() : ''));
   const counts = sentCounts(state);
   const price = useRunPrice({
-    ...{ mode, taskType, config, counts },
+    mode,
+    taskType,
+    config,
+    counts,
     apiProvider: 'parlo',
     modelId: model?.id ?? '',
     videoUrls: counts.video > 0 ? refs.refVideos : [],

@@ -68,7 +68,9 @@ export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: Men
       </button>
       {position && (
         <MentionPicker
-          {...{ ...offered, position, selectedIndex }}
+          {...offered}
+          position={position}
+          selectedIndex={selectedIndex}
           filter=""
           onSelectedIndexChange={setSelectedIndex}
           onSelect={asset => pick({ asset })}

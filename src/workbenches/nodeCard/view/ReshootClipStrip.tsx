@@ -56,7 +56,10 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
         </output>
       </header>
       <ClipStrip
-        {...{ pictures: pictures.length === 10 ? pictures : [], duration, range, names }}
+        pictures={pictures.length === 10 ? pictures : []}
+        duration={duration}
+        range={range}
+        names={names}
         emptyText="抽帧中…"
         clampEdge={(edge, time, { start, end }) =>
           edge === 'start' ? clampStart(time, end) : clampEnd(time, start, duration)

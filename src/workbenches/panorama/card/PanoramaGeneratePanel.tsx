@@ -166,7 +166,11 @@ export function PanoramaGeneratePanel({
   const quote = useMemo(
     () =>
       buildImageToolQuoteRequest({
-        ...{ modelId, apiProvider, taskType, aspectRatio: ratio, imageSize: '4K' },
+        modelId,
+        apiProvider,
+        taskType,
+        aspectRatio: ratio,
+        imageSize: '4K',
         imageCount: guide ? 1 : 0,
       }),
     [modelId, apiProvider, taskType, ratio, guide],
@@ -177,8 +181,14 @@ export function PanoramaGeneratePanel({
   function start() {
     if (!model) return;
     const isStarted = offerWindowEvent('orvex_generate_panorama_scene', {
-      ...{ nodeId, panoramaMode: mode, userPrompt: prompt.trim(), sceneType, aspectRatio: ratio },
-      ...{ model: model.id, modelName: model.name, imageSize: '4K' },
+      nodeId,
+      panoramaMode: mode,
+      userPrompt: prompt.trim(),
+      sceneType,
+      aspectRatio: ratio,
+      model: model.id,
+      modelName: model.name,
+      imageSize: '4K',
       requestId: `panorama-${nodeId}-${Date.now()}`,
       ...(guide && { referenceImage: guide.url, referenceName: guide.name, referenceMode }),
     });
@@ -274,7 +284,10 @@ export function PanoramaGeneratePanel({
             {isPreviewOpen && (
               <pre className={styles.preview}>
                 {buildPanoramaPrompt({
-                  ...{ userPrompt: prompt, sceneType, panoramaMode: mode, referenceMode },
+                  userPrompt: prompt,
+                  sceneType,
+                  panoramaMode: mode,
+                  referenceMode,
                   hasReferenceImage: Boolean(guide),
                 })}
               </pre>

@@ -30,7 +30,9 @@ export async function describePanorama(source: string, origin: PanoramaOrigin = 
       panoramaStatus: 'ready',
       panoramaStage: fits ? 'ready' : 'review',
       ...(sourceType === 'generated' && {
-        ...{ wideImageSource: source, wideImageWidth: size.width, wideImageHeight: size.height },
+        wideImageSource: source,
+        wideImageWidth: size.width,
+        wideImageHeight: size.height,
       }),
     });
   } catch {

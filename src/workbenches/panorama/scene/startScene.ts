@@ -44,14 +44,17 @@ export function startPanoramaScene(request: SceneRequest): boolean {
     mode: 'IMAGE',
     originalPrompt: userPrompt,
     prompt: buildPanoramaPrompt({
-      ...{ userPrompt, sceneType, panoramaMode },
+      userPrompt,
+      sceneType,
+      panoramaMode,
       hasReferenceImage: Boolean(reference),
       referenceMode: referenceMode || undefined,
     }),
     apiModel: model,
     modelName: request.modelName ?? getModelConfig(model)?.name,
     taskType: reference ? 'IMG2IMG' : 'TXT2IMG',
-    ...{ aspectRatio, imageSize },
+    aspectRatio,
+    imageSize,
   };
   const settings: CanvasNodeData = {
     ...noResult,

@@ -30,7 +30,8 @@ export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongS
       return openStrip(element, {
         source: viewer.source,
         yaw: viewer.yaw,
-        ...{ isMirrored, canEdit },
+        isMirrored,
+        canEdit,
         onYawChange(yaw) {
           showHud(stripHud(yaw));
           onYaw(yaw);

@@ -46,7 +46,12 @@ export function createMannequins(scene: Scene) {
 
   function add(actor: LongStripActor, name: string, color: string, size: number, opacity = 1) {
     const material = new SpriteMaterial({
-      ...{ map: texture, color, opacity, transparent: true, depthTest: false, depthWrite: false },
+      map: texture,
+      color,
+      opacity,
+      transparent: true,
+      depthTest: false,
+      depthWrite: false,
       rotation: (-actor.rotationDeg * Math.PI) / 180,
     });
     const sprite = new Sprite(material);

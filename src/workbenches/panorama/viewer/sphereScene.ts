@@ -122,7 +122,10 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
     const pixels = captureSize(stage.bufferSize(), size, factor);
     return (turn = 0) =>
       stage.capture({
-        ...{ ...pixels, fov, type: 'image/png', shape: frameShapes[frame] },
+        ...pixels,
+        fov,
+        type: 'image/png',
+        shape: frameShapes[frame],
         direction: directionOf({ yaw: yaw + turn, pitch }),
       });
   }

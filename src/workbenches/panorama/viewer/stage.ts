@@ -92,7 +92,11 @@ export function openStage(element: HTMLElement, fov: number): Stage {
   resize();
 
   return {
-    ...{ renderer, scene, camera, canvas, draw },
+    renderer,
+    scene,
+    camera,
+    canvas,
+    draw,
     bufferSize: () => ({
       width: Math.round(element.clientWidth * restRatio),
       height: Math.max(1, Math.round(element.clientHeight * restRatio)),

@@ -130,8 +130,14 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
       mannequins.setHalo(false);
       try {
         return await stage.capture({
-          ...{ width, height, fov, srgb: true, type: 'image/jpeg', quality: 0.94 },
-          ...{ shape: frameShapes[frame], direction: directionOf(start + turn) },
+          width,
+          height,
+          fov,
+          srgb: true,
+          type: 'image/jpeg',
+          quality: 0.94,
+          shape: frameShapes[frame],
+          direction: directionOf(start + turn),
         });
       } finally {
         mannequins.setHalo(true);

@@ -112,7 +112,12 @@ export function useViewerScene<Scene extends ViewerScene>(
   }
 
   const shell = {
-    ...{ stage, hud, error, busy, frame, isMirrored },
+    stage,
+    hud,
+    error,
+    busy,
+    frame,
+    isMirrored,
     isReady: Boolean(scene),
     canCapture: canEdit,
     onFrame: setFrame,

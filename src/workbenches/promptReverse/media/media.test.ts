@@ -27,8 +27,12 @@ test('frames are numbered through all sheets, and cells take their shape', () =>
   const { sheets, manifest } = planSheets(frames(9), { ...motionLayout, rowsPerSheet: 2 });
   expect(sheets.map(({ rows }) => rows)).toEqual([2, 1]);
   expect(manifest[8]).toEqual({
-    ...{ sheet_number: 2, cell: 1, frame_number: 9, sequence_order: 9 },
-    ...{ timestamp_ms: 6000, attached_image_number: 2 },
+    sheet_number: 2,
+    cell: 1,
+    frame_number: 9,
+    sequence_order: 9,
+    timestamp_ms: 6000,
+    attached_image_number: 2,
   });
   expect(sheets[1]?.cells[0]?.label).toBe('F09  6.00s');
   expect(planSheets([], motionLayout)).toMatchObject({ sheets: [], manifest: [] });
@@ -64,8 +68,13 @@ test('music is told from speech and silence by where the sound is loud', async (
     return [music_status, music_confidence];
   };
   expect(measureWavSignal(steady, [])).toMatchObject({
-    ...{ music_status: 'present', music_confidence: 0.98, duration_ms: 10_000, energy: '高' },
-    ...{ longest_non_speech_active_ms: 10_000, rms_dbfs: -9, peak_dbfs: -6 },
+    music_status: 'present',
+    music_confidence: 0.98,
+    duration_ms: 10_000,
+    energy: '高',
+    longest_non_speech_active_ms: 10_000,
+    rms_dbfs: -9,
+    peak_dbfs: -6,
   });
   expect(judge(steady, speech([0, 9400]))).toEqual(['uncertain', 0.2]);
   expect(judge(await wav(10, second => (second < 4 ? 0.5 : 0)), speech([0, 4000]))).toEqual(['absent', 1]);

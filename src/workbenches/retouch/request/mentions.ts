@@ -19,7 +19,11 @@ export function tokenizeReferenceMentions(prompt: string, referenceCount: number
     const number = Number(digits);
     plain(last, start);
     tokens.push({
-      ...{ text, isMention: true, start, end, mentionName: text.slice(1) },
+      text,
+      isMention: true,
+      start,
+      end,
+      mentionName: text.slice(1),
       matched: number >= 1 && number <= referenceCount,
       mentionAssetId: String(number),
     });

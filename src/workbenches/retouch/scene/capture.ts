@@ -53,7 +53,9 @@ async function capture(core: CaptureCore, region: Rect, { marks }: { marks: bool
   const lossless = await renderImagePlan(await createImageBitmap(new ImageData(1, 1)), {
     extraSources: pictures.map(({ file }) => file),
     plan: () => ({
-      ...{ ...size, type: 'image/png', background: '#ffffff' },
+      ...size,
+      type: 'image/png',
+      background: '#ffffff',
       pieces: pictures.map(({ part: rect, dest }, at) => ({ source: at + 1, rect, dest })),
     }),
     overlay: () =>

@@ -85,9 +85,13 @@ export function openStage({ canvas, state }: Pick<SceneCore, 'canvas' | 'state'>
 }
 
 const handles = {
-  ...{ transparentCorners: false, cornerStyle: 'circle', cornerSize: 12 },
-  ...{ cornerColor: '#ffffff', cornerStrokeColor: '#007aff' },
-  ...{ borderColor: '#007aff', borderScaleFactor: 2 },
+  transparentCorners: false,
+  cornerStyle: 'circle',
+  cornerSize: 12,
+  cornerColor: '#ffffff',
+  cornerStrokeColor: '#007aff',
+  borderColor: '#007aff',
+  borderScaleFactor: 2,
 } as const;
 
 /** An empty canvas in `stage`, and a state that follows it. */
@@ -97,7 +101,8 @@ export async function openCore(
 ) {
   const fabric = await loadFabric();
   const canvas = new fabric.Canvas(stage.appendChild(document.createElement('canvas')), {
-    ...{ width: stage.clientWidth, height: stage.clientHeight },
+    width: stage.clientWidth,
+    height: stage.clientHeight,
     preserveObjectStacking: true,
     selectionColor: 'rgba(0, 122, 255, 0.08)',
     selectionBorderColor: '#007aff',
@@ -132,8 +137,12 @@ export const addImage = (
   marks: object = {},
 ): FabricImage => {
   const image = new fabric.FabricImage(element, {
-    ...{ left: place.left, top: place.top, strokeWidth: 0, objectCaching: false },
-    ...{ scaleX: place.width / element.naturalWidth, scaleY: place.height / element.naturalHeight },
+    left: place.left,
+    top: place.top,
+    strokeWidth: 0,
+    objectCaching: false,
+    scaleX: place.width / element.naturalWidth,
+    scaleY: place.height / element.naturalHeight,
     ...marks,
   });
   canvas.add(image);

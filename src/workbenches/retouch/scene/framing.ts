@@ -38,14 +38,18 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
       held = canvas.getObjects().filter(object => object.evented);
       for (const object of held) object.set({ evented: false, selectable: false });
       const box = new fabric.Rect({
-        ...{
-          left: left - line / 2,
-          top: top - line / 2,
-          width: Math.max(1, width),
-          height: Math.max(1, height),
-        },
-        ...{ fill: looks[framing], stroke: '#ffffff', strokeWidth: line, strokeDashArray: [6, 4] },
-        ...{ strokeUniform: true, excludeFromExport: true, objectCaching: false, lockRotation: true },
+        left: left - line / 2,
+        top: top - line / 2,
+        width: Math.max(1, width),
+        height: Math.max(1, height),
+        fill: looks[framing],
+        stroke: '#ffffff',
+        strokeWidth: line,
+        strokeDashArray: [6, 4],
+        strokeUniform: true,
+        excludeFromExport: true,
+        objectCaching: false,
+        lockRotation: true,
         isFrameBox: true,
       });
       box.setControlVisible('mtr', false);

@@ -76,19 +76,27 @@ export function createArrow(
   );
   const centre = arrow.getCenterPoint();
   arrow.set({
-    ...{ isAnnotation: true, annId: crypto.randomUUID() },
-    ...{ annTailX: tail.x - centre.x, annTailY: tail.y - centre.y },
-    ...{ annTipX: tip.x - centre.x, annTipY: tip.y - centre.y },
+    isAnnotation: true,
+    annId: crypto.randomUUID(),
+    annTailX: tail.x - centre.x,
+    annTailY: tail.y - centre.y,
+    annTipX: tip.x - centre.x,
+    annTipY: tip.y - centre.y,
   });
   return arrow;
 }
 
 export function createBox({ Rect }: Fabric, from: Point, to: Point, style: MarkStyle): RectObject {
   return new Rect({
-    ...{ left: Math.min(from.x, to.x), top: Math.min(from.y, to.y) },
-    ...{ width: Math.abs(to.x - from.x), height: Math.abs(to.y - from.y) },
-    ...{ ...lineLook(style), fill: 'transparent', rx: style.cornerRadius, ry: style.cornerRadius },
-    ...{ isAnnotation: true },
+    left: Math.min(from.x, to.x),
+    top: Math.min(from.y, to.y),
+    width: Math.abs(to.x - from.x),
+    height: Math.abs(to.y - from.y),
+    ...lineLook(style),
+    fill: 'transparent',
+    rx: style.cornerRadius,
+    ry: style.cornerRadius,
+    isAnnotation: true,
   });
 }
 
@@ -99,7 +107,10 @@ export function createText(
   place: Record<string, unknown>,
 ): IText {
   return new IText(text, {
-    ...{ fill: color, fontSize, fontWeight: '600', isAnnotation: true },
+    fill: color,
+    fontSize,
+    fontWeight: '600',
+    isAnnotation: true,
     fontFamily: '"PingFang SC", "Microsoft YaHei", sans-serif',
     ...place,
   });
@@ -112,7 +123,11 @@ export function createNote(fabric: Fabric, arrow: Group, tail: Point, tip: Point
   const side = tail.x >= tip.x ? 'left' : 'right';
   return createText(fabric, '', style, {
     // What is typed grows away from the side to which it is aligned.
-    ...{ left: at.x, top: at.y, originY: 'center', originX: side, textAlign: side },
+    left: at.x,
+    top: at.y,
+    originY: 'center',
+    originX: side,
+    textAlign: side,
     annOwner: marksOf(arrow).annId,
   });
 }

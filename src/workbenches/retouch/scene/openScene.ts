@@ -123,7 +123,10 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
   function placeCopy(source: FabricImage): FabricImage {
     const { left, top, width, height } = boxOf(source);
     const copy = addImage(core, source.getElement() as HTMLImageElement, {
-      ...{ left: left + width + 24, top, width, height },
+      left: left + width + 24,
+      top,
+      width,
+      height,
     });
     canvas.setActiveObject(copy);
     history.record();

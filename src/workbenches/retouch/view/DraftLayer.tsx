@@ -19,7 +19,7 @@ export function DraftLayer({ scene, items }: { scene: RetouchScene; items: reado
   return items.map(item => {
     const rect = placeOfDraft(item.nodeId, items, { baseRect, draftPlaces }, scene.isBoard);
     return item.status !== 'success' && rect ? (
-      <DraftCard key={item.nodeId} {...{ scene, item, rect }} />
+      <DraftCard key={item.nodeId} scene={scene} item={item} rect={rect} />
     ) : null;
   });
 }

@@ -67,8 +67,13 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
     if (!guard.passThrottle(nodeId))
       return toast.warning(tooFastText, { duration: 1000, position: 'center' });
     const request = buildRetouchRequest({
-      ...{ nodeId, modelId, shot, referenceImages },
-      ...{ userHint: prompt, textModelId: textModel.modelId, imageSize: resolution },
+      nodeId,
+      modelId,
+      shot,
+      referenceImages,
+      userHint: prompt,
+      textModelId: textModel.modelId,
+      imageSize: resolution,
     });
     if (offerWindowEvent('orvex_retouch_request', request)) forgetWritten(nodeId, work.imageUrl);
   }

@@ -71,7 +71,7 @@ export function RetouchPanel({
     >
       <div className={styles.panel}>
         <div ref={stage} className={styles.canvas} />
-        {scene && <OpenPanel {...{ nodeId, scene, work, model }} />}
+        {scene && <OpenPanel nodeId={nodeId} scene={scene} work={work} model={model} />}
       </div>
     </WorkbenchFrame>
   );
@@ -159,7 +159,14 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
           onChange={setTab}
         />
         {tab === 'params' ? (
-          <ParamsTab {...{ nodeId, scene, work, model, capturing }} onCapture={scene.beginSnapshot} />
+          <ParamsTab
+            nodeId={nodeId}
+            scene={scene}
+            work={work}
+            model={model}
+            capturing={capturing}
+            onCapture={scene.beginSnapshot}
+          />
         ) : (
           <HistoryList items={items} onReuse={reuse} onPreview={preview} onInsert={insertResult} />
         )}

@@ -58,5 +58,5 @@ interface OneVoiceActionsProps extends Omit<ActionBarProps, 'document' | 'text' 
 export function OneVoiceActions({ document, ...bar }: OneVoiceActionsProps) {
   const { text, voice } = useStore(document.store);
   const canGenerate = !bar.isGenerating && voice !== '' && plainScript(text).trim() !== '';
-  return <ActionBar {...bar} {...{ document, text, canGenerate }} />;
+  return <ActionBar {...bar} document={document} text={text} canGenerate={canGenerate} />;
 }

@@ -65,7 +65,9 @@ export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied
       >
         <Ellipsis />
       </IconButton>
-      {anchor && <EntryMenu {...{ entry, anchor, onApplied }} onClose={() => setAnchor(null)} />}
+      {anchor && (
+        <EntryMenu entry={entry} anchor={anchor} onApplied={onApplied} onClose={() => setAnchor(null)} />
+      )}
     </article>
   );
 }

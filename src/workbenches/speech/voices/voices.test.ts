@@ -38,8 +38,16 @@ test('services get names that they take', () => {
 });
 
 const voice = (id: string, fields: Partial<LibraryVoice> = {}): LibraryVoice => ({
-  ...{ id, name: id, provider: 'seed-audio', trait: '', gender: 'female', age: '' },
-  ...{ scenes: [], languages: [], accents: [], ...fields },
+  id,
+  name: id,
+  provider: 'seed-audio',
+  trait: '',
+  gender: 'female',
+  age: '',
+  scenes: [],
+  languages: [],
+  accents: [],
+  ...fields,
 });
 
 test('facets come by number, then by name; a voice passes with one value of each', () => {
@@ -58,7 +66,11 @@ test('facets come by number, then by name; a voice passes with one value of each
 
 test('the picker wants every tag, and with the heart a favourite too', () => {
   const preset = (id: string, ...tags: string[]): PickerVoice => ({
-    ...{ id, name: id, gender: 'male', language: ['zh'], tags },
+    id,
+    name: id,
+    gender: 'male',
+    language: ['zh'],
+    tags,
   });
   const voices = [preset('a', '男', '温柔'), preset('b', '男'), preset('c', '温柔')];
   const found = (...tags: string[]) =>

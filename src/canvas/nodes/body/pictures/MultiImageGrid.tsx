@@ -24,7 +24,12 @@ export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadH
         // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place, also while it is empty
         <div key={index} className={styles.cell} style={{ animationDelay: `${index * 0.05}s` }}>
           {image ? (
-            <GridImageCard {...{ node, image, index }} onLoad={index === shapeGiver ? onLoad : undefined} />
+            <GridImageCard
+              node={node}
+              image={image}
+              index={index}
+              onLoad={index === shapeGiver ? onLoad : undefined}
+            />
           ) : (
             <EmptySlot nodeId={node.id} />
           )}

@@ -72,7 +72,7 @@ export function ServiceQrDialog({
     </Button>
   );
   return (
-    <Modal open scrimClosable width={340} {...{ zIndex, onClose, footer }}>
+    <Modal open scrimClosable width={340} zIndex={zIndex} onClose={onClose} footer={footer}>
       <FeedbackQrBlock qr={qr} hint={hint} />
     </Modal>
   );

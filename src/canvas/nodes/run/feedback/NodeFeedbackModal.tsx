@@ -27,7 +27,9 @@ export function NodeFeedbackModal(props: NodeFeedbackModalProps) {
   const [submitting, setSubmitting] = useState(false);
   const [errorText, setErrorText] = useState('');
   if (successQr)
-    return <ServiceQrDialog qr={successQr} hint={thanks} closeLabel="完成" {...{ zIndex, onClose }} />;
+    return (
+      <ServiceQrDialog qr={successQr} hint={thanks} closeLabel="完成" zIndex={zIndex} onClose={onClose} />
+    );
 
   async function submit() {
     setSubmitting(true);

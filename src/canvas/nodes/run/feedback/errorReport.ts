@@ -75,7 +75,12 @@ export function buildNodeErrorReport({
   const { modelName, mode, paramsSummary, errorMessage, errorRawMessage, errorRawDetails } = run;
   return buildFeatureErrorReport({
     ...given,
-    ...{ modelName, mode, paramsSummary, errorMessage, errorRawMessage, errorRawDetails },
+    modelName,
+    mode,
+    paramsSummary,
+    errorMessage,
+    errorRawMessage,
+    errorRawDetails,
     modelId: run.apiModel,
     feature: run.viewModeName || chosenLooks(run).viewMode || mode || '',
     taskType: run.taskType ?? '',

@@ -18,7 +18,12 @@ export function ColorAdjustmentsSection({ element, trackId }: ElementProps) {
           重置
         </Button>
       </TabHeader>
-      <ElementParamsSection {...{ element, trackId }} paramKeys={COLOR_PARAM_KEYS} sectionKey="color" />
+      <ElementParamsSection
+        element={element}
+        trackId={trackId}
+        paramKeys={COLOR_PARAM_KEYS}
+        sectionKey="color"
+      />
     </>
   );
 }

@@ -79,7 +79,7 @@ export function BookmarkStrip() {
   return (
     <div className={styles.strip} style={{ height: BOOKMARK_STRIP_HEIGHT }}>
       {bookmarks?.map(bookmark => (
-        <BookmarkMarker key={bookmark.time} {...{ bookmark, zoomLevel }} />
+        <BookmarkMarker key={bookmark.time} bookmark={bookmark} zoomLevel={zoomLevel} />
       ))}
     </div>
   );

@@ -104,5 +104,5 @@ export function ElementKeyframes(props: ElementKeyframesProps) {
   const hasLanes = useTimelineSettingsStore(state => state.expandedElementIds.has(element.id));
   const hasMarks =
     isSelected && timeToPixels(element.duration, zoomLevel) >= KEYFRAME_MARKER_MIN_BLOCK_WIDTH_PX;
-  return (hasMarks || hasLanes) && <KeyframeDiamonds {...props} {...{ hasMarks, hasLanes }} />;
+  return (hasMarks || hasLanes) && <KeyframeDiamonds {...props} hasMarks={hasMarks} hasLanes={hasLanes} />;
 }

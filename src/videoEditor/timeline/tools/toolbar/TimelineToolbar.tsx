@@ -44,7 +44,12 @@ const factsOf = (editor: EditorCore) => ({
 });
 
 const actionButton = (icon: LucideIcon, tooltip: string, action: EditorAction, isEnabled: boolean) => (
-  <ToolbarIconButton {...{ icon, tooltip }} disabled={!isEnabled} onClick={() => invokeAction(action)} />
+  <ToolbarIconButton
+    icon={icon}
+    tooltip={tooltip}
+    disabled={!isEnabled}
+    onClick={() => invokeAction(action)}
+  />
 );
 
 function BookmarkButton() {
@@ -139,7 +144,12 @@ export function TimelineToolbar() {
       <BookmarkButton />
       <CurveEditorPopover />
       {isRangeOpen && element && isAudibleElement(element) && mediaAsset && (
-        <SourceRangeDialog {...{ trackId, element, mediaAsset }} onClose={() => setRangeOpen(false)} />
+        <SourceRangeDialog
+          trackId={trackId}
+          element={element}
+          mediaAsset={mediaAsset}
+          onClose={() => setRangeOpen(false)}
+        />
       )}
       <ReverseProgressDialog />
     </div>

@@ -95,10 +95,19 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
         data-faded={props.isDropTarget || (element.type !== 'audio' && element.hidden) || undefined}
         onMouseDown={event => (isLocked ? event.stopPropagation() : pressElement(view, event, ref))}
       >
-        {isDetailed && <ElementContent {...{ element, trackId, asset, zoomLevel, visible, isStretched }} />}
+        {isDetailed && (
+          <ElementContent
+            element={element}
+            trackId={trackId}
+            asset={asset}
+            zoomLevel={zoomLevel}
+            visible={visible}
+            isStretched={isStretched}
+          />
+        )}
       </div>
       {isDetailed && element.type === 'audio' && (
-        <ClipSoundLines {...{ element, trackId, zoomLevel, isLocked }} />
+        <ClipSoundLines element={element} trackId={trackId} zoomLevel={zoomLevel} isLocked={isLocked} />
       )}
       {hasHandles &&
         (['left', 'right'] as const).map(side => (
@@ -112,7 +121,15 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
             onMouseDown={event => pressTrimHandle(view, event, ref, side)}
           />
         ))}
-      {element.animations && <ElementKeyframes {...{ element, trackId, zoomLevel, isSelected, isLocked }} />}
+      {element.animations && (
+        <ElementKeyframes
+          element={element}
+          trackId={trackId}
+          zoomLevel={zoomLevel}
+          isSelected={isSelected}
+          isLocked={isLocked}
+        />
+      )}
     </div>
   );
 });

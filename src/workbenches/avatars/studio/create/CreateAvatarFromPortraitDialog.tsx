@@ -130,7 +130,9 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
           </div>
         </div>
         <DriverField
-          {...{ driver, motion, resolution }}
+          driver={driver}
+          motion={motion}
+          resolution={resolution}
           onDriverChange={chosen => change({ driver: chosen })}
           onMotionChange={text => change({ motion: text })}
           onResolutionChange={chosen => change({ resolution: chosen })}

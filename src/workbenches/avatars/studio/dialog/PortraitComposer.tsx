@@ -49,7 +49,9 @@ export function PortraitComposer(props: PortraitComposerProps) {
             canUpload={canUploadAvatarMedia()}
             onRemove={() => change({ refUrl: undefined })}
             onUpload={file => void studio.uploadReference(file)}
-            {...{ hasCanvas, onPreview, onPick }}
+            hasCanvas={hasCanvas}
+            onPreview={onPreview}
+            onPick={onPick}
           />
           <TextArea
             ref={field}
@@ -76,9 +78,9 @@ export function PortraitComposer(props: PortraitComposerProps) {
           ))}
         </div>
         <h3>基础设置</h3>
-        <ModelChoice {...{ models, params, onChange }} />
-        <PersonChoice {...{ params, onChange }} />
-        <PictureChoice {...{ models, params, onChange }} />
+        <ModelChoice models={models} params={params} onChange={onChange} />
+        <PersonChoice params={params} onChange={onChange} />
+        <PictureChoice models={models} params={params} onChange={onChange} />
       </div>
       <footer className={styles.composerFoot}>
         {studio.error && <Banner variant="warn">{studio.error}</Banner>}

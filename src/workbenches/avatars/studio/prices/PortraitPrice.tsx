@@ -33,7 +33,9 @@ export function PortraitPrice({ models, params, hasReference, hideLabel }: Portr
         imageCount: hasReference ? 1 : 0,
         runs: count,
       })}
-      {...{ taskType, resolution, hideLabel }}
+      taskType={taskType}
+      resolution={resolution}
+      hideLabel={hideLabel}
     />
   );
 }

@@ -38,5 +38,5 @@ export function StudioPriceEstimate(props: StudioPriceEstimateProps) {
     );
   }
   const total = display && estimatedTotal(display, taskType, multiplier);
-  return <StudioPriceNote {...line} {...{ display, total }} recommend={table?.recommend} />;
+  return <StudioPriceNote {...line} display={display} total={total} recommend={table?.recommend} />;
 }

@@ -34,7 +34,7 @@ export function StudioPriceNote(props: StudioPriceNoteProps) {
   if (!display && !total) return null;
   return (
     <PriceLine hideLabel={hideLabel}>
-      {display && <PricePill {...{ display, recommend, zIndex }} />}
+      {display && <PricePill display={display} recommend={recommend} zIndex={zIndex} />}
       <span>{total ? `${unitNote} · ${total}` : unitNote}</span>
     </PriceLine>
   );

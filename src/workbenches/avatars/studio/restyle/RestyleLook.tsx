@@ -59,8 +59,8 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
         </div>
         <div className={styles.params}>
           <PortraitPrice models={models} params={params} hasReference hideLabel />
-          <ModelChoice {...{ models, params }} onChange={onParams} />
-          <PictureChoice {...{ models, params }} onChange={onParams} />
+          <ModelChoice models={models} params={params} onChange={onParams} />
+          <PictureChoice models={models} params={params} onChange={onParams} />
         </div>
       </div>
       <div className={styles.tags}>

@@ -43,7 +43,9 @@ export function TextPolishControl({ disabled = false, onPolish }: TextPolishCont
           setError('');
           onModelChange(model);
         }}
-        {...{ modelId, options, disabled }}
+        modelId={modelId}
+        options={options}
+        disabled={disabled}
       />
       {error && (
         <span role="alert" className={styles.error}>

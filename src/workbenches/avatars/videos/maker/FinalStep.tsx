@@ -135,7 +135,10 @@ export function FinalStep({ job, state, onPlace, onClose }: MakerStepProps) {
             {stages.avatar.output && <FinalVideoPlayer url={stages.avatar.output.videoUrl} />}
             <SampleLine
               text={titleOfScript(stages.script.output?.text ?? '') || '字幕效果'}
-              {...{ width, height, styleId, colour }}
+              width={width}
+              height={height}
+              styleId={styleId}
+              colour={colour}
             />
           </>
         )}

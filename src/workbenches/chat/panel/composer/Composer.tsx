@@ -102,7 +102,10 @@ export function Composer() {
     <footer className={styles.composer}>
       {problem && <p role="alert">{problem}</p>}
       <ComposerChips
-        {...{ files, mentions, ownMentions, reading }}
+        files={files}
+        mentions={mentions}
+        ownMentions={ownMentions}
+        reading={reading}
         byName={sentByName(files, mentions, currentModel)}
       />
       <TextArea

@@ -38,7 +38,8 @@ export function composePageImagePrompt(
     styleCore,
     composePageBlock(page, comic.characters, styleName).trim(),
     composeReferenceBlock(comic, {
-      ...{ styleName, styleCore },
+      styleName,
+      styleCore,
       pageText: pageTextOf(page),
       pictures: pageReferencesOf(page, comic),
     }).trim(),

@@ -85,7 +85,7 @@ export function StyleChoice() {
           更换
         </Button>
       </div>
-      {isOpen && <StylePicker {...{ presets, currentId }} onClose={() => setOpen(false)} />}
+      {isOpen && <StylePicker presets={presets} currentId={currentId} onClose={() => setOpen(false)} />}
     </section>
   );
 }

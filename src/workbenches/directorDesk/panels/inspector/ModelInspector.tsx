@@ -12,7 +12,9 @@ export function ModelInspector() {
       <TransformFields
         key={id}
         subject="模型"
-        {...{ name, color, transform }}
+        name={name}
+        color={color}
+        transform={transform}
         onRename={next => director.updateObjectName(id, next)}
         onRecolor={next => director.updateObjectColor(id, next)}
         onTransform={parts => director.updateObjectTransform(id, parts)}

@@ -27,7 +27,9 @@ function SceneRange({ setting, label, name }: { setting: keyof typeof ranges; la
   const value = useDirectorStore(desk => desk.project.scene[setting]);
   return (
     <RangeField
-      {...{ label, name, value }}
+      label={label}
+      name={name}
+      value={value}
       range={ranges[setting]}
       isOpenEnded={setting === 'groundOpacity'}
       onChange={next => director.updateScene({ [setting]: next })}

@@ -34,7 +34,8 @@ export function CrowdPanel({ onClose }: { onClose(): void }) {
       {counts.map(({ key, label, value }) => (
         <Slider
           key={key}
-          {...{ label, value }}
+          label={label}
+          value={value}
           min={1}
           max={mostInRow}
           step={1}

@@ -65,7 +65,10 @@ export function takePictures(
       canvas.height,
     );
     paintCaptureLabels(context, {
-      ...{ camera, region, labels, scale: ratio },
+      camera,
+      region,
+      labels,
+      scale: ratio,
       viewWidth: size.width,
       viewHeight: size.height,
     });

@@ -83,7 +83,11 @@ test('a stop while the voice is on its way orders nothing; what is ordered at th
 });
 
 const piece = (index: number, more: Partial<KouboSegment>): KouboSegment => ({
-  ...{ index, start: index * 50, end: index * 50 + 50, durationSec: 50, status: 'running' },
+  index,
+  start: index * 50,
+  end: index * 50 + 50,
+  durationSec: 50,
+  status: 'running',
   ...more,
 });
 
@@ -101,7 +105,10 @@ test('a run that goes on follows what it has ordered, whatever was spoken or cho
   expect(portrait.state.stages.avatar).toMatchObject({ status: 'stale', output: { kind: 'infinitetalk' } });
 
   const ledger = {
-    ...{ audioUrl: 'asset://then.wav', totalSec: 100, sourceVideo: 'asset://then.mp4', startedAt: 5 },
+    audioUrl: 'asset://then.wav',
+    totalSec: 100,
+    sourceVideo: 'asset://then.mp4',
+    startedAt: 5,
     segments: [piece(0, { taskId: 'koubo-lipsync:a' }), piece(1, { taskId: 'koubo-lipsync:b' })],
   };
   const long = production({
@@ -127,7 +134,10 @@ test('a run that goes on follows what it has ordered, whatever was spoken or cho
 test('a run that was cut off before it had ordered shows no film of an earlier voice', async () => {
   const done = { status: 'done', videoUrl: 'asset://old.mp4' } as const;
   const ledger = {
-    ...{ audioUrl: 'asset://then.wav', totalSec: 100, sourceVideo: 'asset://then.mp4', startedAt: 4 },
+    audioUrl: 'asset://then.wav',
+    totalSec: 100,
+    sourceVideo: 'asset://then.mp4',
+    startedAt: 4,
     segments: [piece(0, done), piece(1, done)],
   };
   const cutOff = { status: 'running', fingerprint: 'now', startedAt: 5, segments: ledger } as const;

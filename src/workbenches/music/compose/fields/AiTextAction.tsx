@@ -49,7 +49,10 @@ export function AiTextAction(props: AiTextActionProps) {
   return (
     <TextModelPopover
       {...choice}
-      {...{ label, actionLabel, modelLabel, disabled }}
+      label={label}
+      actionLabel={actionLabel}
+      modelLabel={modelLabel}
+      disabled={disabled}
       modelAriaLabel={modelLabel}
       priceModelId={choice.modelId}
       variant="ghost"

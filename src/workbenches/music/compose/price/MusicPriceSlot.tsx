@@ -39,5 +39,5 @@ export function PriceLine({ text, note, noteWithoutPrice = false }: PriceLinePro
 /** What a run costs, beside the button that starts it. */
 export function MusicPriceSlot({ estimate }: { estimate: MusicPriceEstimate }) {
   const { note, noteWithoutPrice } = estimate;
-  return <PriceLine text={useMusicPrice(estimate)} {...{ note, noteWithoutPrice }} />;
+  return <PriceLine text={useMusicPrice(estimate)} note={note} noteWithoutPrice={noteWithoutPrice} />;
 }

@@ -95,7 +95,12 @@ export function planSheets(frames: readonly ExtractedFrame[], layout: SheetLayou
       .map((frame, position) => ({ frame, position, number: sheet * perSheet + position + 1 }));
     const rows = Math.ceil(shown.length / columns);
     return {
-      ...{ cellWidth, imageHeight, labelHeight, columns, rows, labelOffset },
+      cellWidth,
+      imageHeight,
+      labelHeight,
+      columns,
+      rows,
+      labelOffset,
       width: columns * cellWidth,
       height: rows * grid.rowHeight,
       background: '#090b10',
@@ -134,7 +139,11 @@ export function planWindowSheet(frames: readonly ExtractedFrame[], count: number
   const rows = Math.ceil(shown.length / columns);
   const grid = { columns, cellWidth, rowHeight: imageHeight + labelHeight };
   return {
-    ...{ cellWidth, imageHeight, labelHeight, columns, rows },
+    cellWidth,
+    imageHeight,
+    labelHeight,
+    columns,
+    rows,
     width: columns * cellWidth,
     height: rows * grid.rowHeight,
     background: '#111318',

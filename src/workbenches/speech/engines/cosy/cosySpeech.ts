@@ -77,13 +77,25 @@ function createCosySpeech(model: CosyVoiceModel) {
     await run.start(
       async orders => {
         const params = {
-          ...{ text, model, enableTimestamp, voiceId: voice, enableSsml: ssmlMode, instruction: said },
+          text,
+          model,
+          enableTimestamp,
+          voiceId: voice,
+          enableSsml: ssmlMode,
+          instruction: said,
           // The markup says the same of itself.
           ...(!ssmlMode && { rate, pitch, volume, languageHints: [...languageHints] }),
         };
         const config = {
-          ...{ subMode: mode, bodyText: script, instructText: said, languageHints, ssmlMode },
-          ...{ rate, pitch, volume, ssmlParams: doc.ssmlParams },
+          subMode: mode,
+          bodyText: script,
+          instructText: said,
+          languageHints,
+          ssmlMode,
+          rate,
+          pitch,
+          volume,
+          ssmlParams: doc.ssmlParams,
         };
         const entry = { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, config } as const;
         return orderSpeech(orders, params, async order => ({

@@ -52,7 +52,9 @@ export async function generateQwenSpeech(): Promise<void> {
   await qwenRun.start(
     async orders => {
       const params = {
-        ...{ text, languageType, voiceId: voice },
+        text,
+        languageType,
+        voiceId: voice,
         model: mode === 'instruct' ? 'qwen3-tts-instruct-flash' : 'qwen3-tts-flash',
         ...(hasInstruction && { instructions: instruction, optimizeInstructions: true }),
       };

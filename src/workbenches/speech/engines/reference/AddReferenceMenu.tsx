@@ -93,7 +93,10 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
           onPick={([choice]) =>
             choice &&
             void add({
-              ...{ id: choice.id, kind, name: choice.name, url: choice.url },
+              id: choice.id,
+              kind,
+              name: choice.name,
+              url: choice.url,
               nodeId: openDocument.nodes.find(({ id }) => choice.id === `canvas-${id}`)?.id,
             })
           }

@@ -96,7 +96,11 @@ function describeFailure(error: unknown, input: SeedGenerationInput, startedAt: 
   const voice = refItems.find(({ kind }) => kind === 'voice');
   const sounds = refItems.filter(({ kind }) => kind !== 'image');
   const failure = describeSpeechFailure(error, 'generate', {
-    ...{ page, startedAt, action: 'generate', modelId: seedModelId, modelName: '豆包 Seed Audio' },
+    page,
+    startedAt,
+    action: 'generate',
+    modelId: seedModelId,
+    modelName: '豆包 Seed Audio',
     mode: String(input.historyExtra?.speechMode ?? mode),
     params: [
       `音色：${voice?.name ?? '未选择'}`,

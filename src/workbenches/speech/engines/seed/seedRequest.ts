@@ -55,7 +55,13 @@ export function seedParams(
   const { refItems, text, format, sampleRate, speechRate, loudnessRate, pitchRate, enableSubtitle } = input;
   const image = refItems.find(({ kind }) => kind === 'image');
   return {
-    ...{ text, format, sampleRate, speechRate, loudnessRate, pitchRate, enableSubtitle },
+    text,
+    format,
+    sampleRate,
+    speechRate,
+    loudnessRate,
+    pitchRate,
+    enableSubtitle,
     imageUrl: image && addressOf(image),
     audioRefs: image
       ? []

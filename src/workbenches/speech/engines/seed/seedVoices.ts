@@ -15,7 +15,10 @@ export interface SeedVoice extends PickerVoice {
 }
 
 const ownVoice = ({ id, name, description, previewUrl }: MyVoice): SeedVoice => ({
-  ...{ id, name, previewUrl, trait: description },
+  id,
+  name,
+  previewUrl,
+  trait: description,
   gender: 'neutral',
   category: '我的音色',
   tags: ['我的音色'],
@@ -33,7 +36,12 @@ export function useSeedVoices(): readonly SeedVoice[] {
     const overrides = getTtsPreviewOverrides();
     const preset = getSeedAudioVoices(catalog).map(
       ({ id, name, trait, gender, avatar, scene, langLabel, langDetail }): SeedVoice => ({
-        ...{ id, name, trait, gender, avatar: avatar || undefined, category: langLabel },
+        id,
+        name,
+        trait,
+        gender,
+        avatar: avatar || undefined,
+        category: langLabel,
         tags: splitNames(scene),
         language: [langLabel],
         languages: parseVoiceLanguages(langDetail),
@@ -49,6 +57,12 @@ export function useSeedVoices(): readonly SeedVoice[] {
 export const seedVoiceOf = (voices: readonly SeedVoice[], id: string): SeedVoice | undefined =>
   id
     ? (voices.find(voice => voice.id === id) ?? {
-        ...{ id, name: id, gender: 'neutral', tags: [], language: [], languages: [], accents: [] },
+        id,
+        name: id,
+        gender: 'neutral',
+        tags: [],
+        language: [],
+        languages: [],
+        accents: [],
       })
     : undefined;

@@ -44,7 +44,10 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
         <h4>基础参数</h4>
         <div className={styles.sliders}>
           <SpeechSliders
-            {...{ rate, pitch, volume, disabled }}
+            rate={rate}
+            pitch={pitch}
+            volume={volume}
+            disabled={disabled}
             volumeKind="ssml"
             onChange={change => onChange({ ...params, ...change })}
           />

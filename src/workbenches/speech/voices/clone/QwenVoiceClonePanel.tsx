@@ -72,7 +72,9 @@ export function QwenVoiceClonePanel({
       )}
       <ClonedVoiceList
         {...cloned}
-        {...{ active, selectedVoice, onVoiceSelect }}
+        active={active}
+        selectedVoice={selectedVoice}
+        onVoiceSelect={onVoiceSelect}
         onVoiceDeleted={voiceId => voiceId === cloneDocument.read().shownVoice && show(null)}
       />
     </div>
