@@ -63,6 +63,7 @@ export default defineConfig({
           testTimeout: 45_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
+          setupFiles: ['tests/emptyBrowser.ts'],
           browser: {
             enabled: true,
             headless: true,
