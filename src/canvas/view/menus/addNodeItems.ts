@@ -41,6 +41,6 @@ export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: 
   const id = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!id) return;
   selectNodes([id]);
-  // The others open a card, which brings them into view. A workbench's would stay under the console.
-  if (data.nodeKind) revealRect({ ...newNodeSize, ...position });
+  // The others open a card, which brings them into view. A workbench's has none, nor has a text while the console is used.
+  if (data.nodeKind || data.mode === 'TEXT') revealRect({ ...newNodeSize, ...position });
 }
