@@ -10,7 +10,7 @@ export function sumQuotes(items: readonly QuoteItem[], quotes: readonly (Quote |
   return {
     status: 'ok',
     total: priced.reduce((sum, { amount, multiplier }) => sum + amount * multiplier, 0),
-    exact: priced.every(({ exact }) => exact),
+    exact: priced.every(({ exact, isRough }) => exact && !isRough),
     unitAmount: first.amount,
     multiplier: first.multiplier,
     unit: first.unit,

@@ -75,6 +75,7 @@ it('adds up a run, and shows no part of a price as the whole', () => {
     '≈¥1.30',
     '共 5 张',
   ]);
+  expect(shown([{ ...item(1, '段'), isRough: true }], [quote])[0]).toBe('≈¥0.20');
   expect(shown([item(4, '张'), item(1, '条')], [quote, quote])[1]).toBe('共 2 步');
   expect(sumQuotes([item(1, '张'), item(1, '张')], [quote, undefined])).toEqual({ status: 'unavailable' });
 });

@@ -17,6 +17,8 @@ export interface QuoteItem {
   /** How many such requests the run sends. */
   multiplier: number;
   unit: QuoteUnit;
+  /** The request leaves out something that will count, such as a length that isn't known yet. */
+  isRough?: boolean;
 }
 
 export interface QuoteSum {
