@@ -1,3 +1,4 @@
+import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ChainNodeData, RecipeChain } from './records';
 
 export type ChainMediumKind = 'image' | 'video' | 'audio';
@@ -58,4 +59,19 @@ export function mapChainMedia(chain: RecipeChain, map: (url: string) => string):
     nodes: chain.nodes.map(node => ({ ...node, data: mapData(node.data) })),
     assets: chain.assets.map(asset => ({ ...asset, cosUrl: map(asset.cosUrl) })),
   };
+}
+
+/**
+ * The chain with files in the place of the links by which pictures were first shown: those expire, and a reference that
+ * was recorded by one would count as another picture. Of several pictures a node doesn't tell whose link it has kept.
+ */
+export function followFetchedMedia(chain: RecipeChain, nodes: readonly CanvasNode[]): RecipeChain {
+  const files = new Map(
+    nodes
+      .filter(isContent)
+      .flatMap(({ data: { sourceUrl, image, images } }): [string, string][] =>
+        typeof sourceUrl === 'string' && image && !images?.[1] ? [[sourceUrl, image]] : [],
+      ),
+  );
+  return mapChainMedia(chain, url => files.get(url) ?? url);
 }

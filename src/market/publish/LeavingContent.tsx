@@ -2,7 +2,7 @@ import { Check, Film, Music } from 'lucide-react';
 import { useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { mediaOfChain } from '../chain/chainMedia';
+import { followFetchedMedia, mediaOfChain } from '../chain/chainMedia';
 import type { RecipeChain } from '../chain/records';
 import { modeLabels } from '../formats';
 import { CoverMedia } from '../plaza/media/CoverMedia';
@@ -40,7 +40,9 @@ export function LeavingContent({ chain, nodes, kind }: LeavingContentProps) {
     .map(({ id, data }) => ({ id, text: promptOf(data) }))
     .filter(({ text }) => text);
   const small = chain.nodes.map(({ data }) => data.output?.thumbnail);
-  const attachments = mediaOfChain(chain).filter(({ url }) => url !== cover && !small.includes(url));
+  const attachments = mediaOfChain(followFetchedMedia(chain, nodes)).filter(
+    ({ url }) => url !== cover && !small.includes(url),
+  );
   const visibility = kind === 'sale' ? '成交后可见' : '所有人可见';
   return (
     <aside className={styles.leaving}>

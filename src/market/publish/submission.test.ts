@@ -4,6 +4,7 @@ import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
+import { followFetchedMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
 import type { MktWork } from '../records';
 import { isGeneratedResult } from './isGeneratedResult';
@@ -32,6 +33,19 @@ test('another picture of the same recipe is a work of its own, and the same one 
     computeWorkHash(chainOf({ prompt: '猫', output: { image } }), place);
   const hashes = await Promise.all([hashOf('1', 'a'), hashOf('1', 'a'), hashOf('2', 'a'), hashOf('1', 'b')]);
   expect(new Set(hashes).size).toBe(3);
+});
+
+test('a reference that was recorded by its link leaves as the file that its node has now', () => {
+  const [link, file] = ['https://gateway/expires.png', 'asset:///root/images/a.png'];
+  const chain = chainOf({
+    refImages: [link],
+    references: [{ nodeId: 'a', url: link }],
+    output: { image: file },
+  });
+  const mediaWith = (data: CanvasNodeData) =>
+    mediaOfChain(followFetchedMedia(chain, [node('a', { image: file, sourceUrl: link, ...data })]));
+  expect(mediaWith({})).toEqual([{ url: file, kind: 'image' }]);
+  expect(mediaWith({ images: [file, 'asset:///root/images/b.png'] })).toHaveLength(2);
 });
 
 test('published prompts read as their author reads them', () => {

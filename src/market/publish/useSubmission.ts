@@ -5,6 +5,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { followFetchedMedia } from '../chain/chainMedia';
 import type { RecipeChain } from '../chain/records';
 import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
 import { type CreatedWork, createTemplate } from '../requests/publish';
@@ -51,7 +52,7 @@ async function send(
   form: SubmissionForm,
   contentHash: string,
 ): Promise<CreatedWork> {
-  const hosted = await rehostChainMedia(chain);
+  const hosted = await rehostChainMedia(followFetchedMedia(chain, nodes));
   return createTemplate(
     buildCreatePayload({
       ...form,
