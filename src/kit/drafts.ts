@@ -18,6 +18,9 @@ interface StoredDraft {
 const mostStored = 200;
 /** The settings store holds 5 MB for everything. A larger draft lasts as long as the page. */
 const mostCharacters = 200_000;
+/** Drawings: many of them would leave the other settings no room. */
+const mostLarge = 16;
+const isLarge = (key: string) => (readSetting(key)?.length ?? 0) > 20_000;
 
 const pauseMs = 300;
 
@@ -35,17 +38,18 @@ const draftAt = (key: string) =>
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
 /** Nobody comes back to all of them. */
-function forgetOldest() {
-  const keys = listSettings(settingsPrefixes.draft);
-  if (keys.length < mostStored) return;
+function forgetOldest(keys: readonly string[], most: number) {
+  if (keys.length < most) return;
   const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
-  for (const { key } of ages.slice(0, mostStored / 4)) removeSetting(key);
+  for (const { key } of ages.slice(0, most / 4)) removeSetting(key);
 }
 
 function store() {
   clearTimeout(timer);
   timer = undefined;
-  if (waiting.size > 0) forgetOldest();
+  const stored = waiting.size > 0 ? listSettings(settingsPrefixes.draft) : [];
+  forgetOldest(stored, mostStored);
+  forgetOldest(stored.filter(isLarge), mostLarge);
   for (const [key, draft] of waiting) {
     const text = JSON.stringify(draft);
     if (text.length <= mostCharacters && writeSetting(key, text)) waiting.delete(key);
