@@ -64,9 +64,8 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     onRestored: () => drafts.realign(),
     onChange(text) {
       const photo = base();
-      const box = photo && pool.sourceOf(photo)?.box;
       // Of a photo that has been cropped, what was drawn before that is kept.
-      if (!photo || box?.x !== 0 || box.y !== 0) return;
+      if (!photo || pool.sourceOf(photo)?.isCropped !== false) return;
       const objects = (JSON.parse(text) as { type: string }[]).filter(({ type }) => type !== 'Image');
       onMarks?.(objects.length > 0 ? { photo: boxOf(photo), objects: JSON.stringify(objects) } : undefined);
     },

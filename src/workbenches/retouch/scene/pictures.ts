@@ -10,6 +10,7 @@ const log = createLog('RetouchCanvas');
 interface PictureSource {
   address: string | Blob;
   box: PixelRect;
+  isCropped: boolean;
   /** The part as the canvas shows it. */
   shown: Blob;
 }
@@ -51,7 +52,7 @@ export function createPicturePool() {
     if (isReleased) throw new Error('画布已关闭');
     const element = new Image();
     element.src = URL.createObjectURL(shown);
-    sources.set(element.src, { address, box: part, shown });
+    sources.set(element.src, { address, box: part, isCropped: box !== undefined, shown });
     elements.set(element.src, element);
     await element.decode();
     return element;
