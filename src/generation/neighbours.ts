@@ -8,14 +8,14 @@ export interface GenerationNeighbours {
   refreshCreditsSilently(): void;
   /** A tool's result has come after its run had ended: the node's record tells what the tool would have done to it. */
   finishLateResult(data: CanvasNodeData, result: RunResult): Promise<RunResult>;
-  /** Brings pictures up to date that nodes draw themselves. Answers their new addresses by those that they had. */
-  drawPictures(): Promise<ReadonlyMap<string, string>>;
+  /** Brings the pictures up to date that these nodes draw themselves. Answers what has become of an address that one of them had. */
+  drawPictures(nodeIds: readonly string[]): Promise<(address: string, nodeId?: string) => string>;
 }
 
 const nobody: GenerationNeighbours = {
   refreshCreditsSilently: () => {},
   finishLateResult: async (_, result) => result,
-  drawPictures: async () => new Map(),
+  drawPictures: async () => address => address,
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

@@ -3,11 +3,11 @@ import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { mapTexts } from '@/canvas/model/workbenchFields';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { handleRun } from '@/generation/launch/handleRun';
 import { tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { referencedNodeIds } from '@/generation/launch/runRecord';
 import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
@@ -32,14 +32,18 @@ const isLipSyncTask = () => useConsole.getState().activeTaskType === 'LIP_SYNC';
 
 async function run(): Promise<void> {
   if (isLipSyncTask()) return runLipSync();
-  const lastRunNodeIds = nodeIdsOf(useReferences.getState().statusBarItems);
+  const { statusBarItems, sent } = useReferences.getState();
+  const lastRunNodeIds = nodeIdsOf(statusBarItems);
   const input = currentRunInput();
   const originId = currentProject()?.id;
-  const redrawn = await neighbours.drawPictures();
+  const latest = await neighbours.drawPictures(referencedNodeIds(sent));
   // Its results would land, and be paid for, in the project that the user has opened meanwhile.
   if (leftOriginProject(originId)) return;
-  const latest = redrawn.size > 0 ? mapTexts(input, text => redrawn.get(text) ?? text) : input;
-  if (await handleRun(latest)) useCandidates.setState({ lastRunNodeIds });
+  const orderedReferenceItems = input.orderedReferenceItems?.map(item => ({
+    ...item,
+    imageUrl: latest(item.imageUrl, item.nodeId),
+  }));
+  if (await handleRun({ ...input, orderedReferenceItems })) useCandidates.setState({ lastRunNodeIds });
 }
 
 /** The run button and Enter. */

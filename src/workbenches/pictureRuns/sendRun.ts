@@ -126,8 +126,9 @@ export const sendRun =
   async (deps, request) => {
     const { actualResultId: nodeId, data } = request;
     deps.beginLoadingState(request.resultId);
-    const redrawn = await neighbours.drawPictures();
-    const image = typeof given.image === 'string' ? (redrawn.get(given.image) ?? given.image) : given.image;
+    const { sourceNodeId } = given;
+    const latest = await neighbours.drawPictures([sourceNodeId]);
+    const image = typeof given.image === 'string' ? latest(given.image, sourceNodeId) : given.image;
     const order = { ...given, image, ...(await drawing) };
     if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });
     const keeping = keepOrder(deps, nodeId, order, inputs);

@@ -71,10 +71,14 @@ async function rerun(
   const { sourceNodeId: nodeId, runInPlace, overrideData } = request;
   const recipe = readRecipe(data, request);
   if (!recipe) return refuse('未选择生成模型，请在工作台中选择模型后重试');
-  await neighbours.drawPictures();
-  const { nodes, connections } = openDocument;
   const followsConnections = !runInPlace && !overrideData;
-  const references = collectRerunReferences({ nodeId, recipe, nodes, connections, followsConnections });
+  const collect = () => {
+    const { nodes, connections } = openDocument;
+    return collectRerunReferences({ nodeId, recipe, nodes, connections, followsConnections });
+  };
+  await neighbours.drawPictures(referencedNodeIds(collect()));
+  const { nodes, connections } = openDocument;
+  const references = collect();
 
   const draft = withReferences(recipe, references);
   const config = configOfRecord(draft);

@@ -28,7 +28,7 @@ test('a layer that is worked on is drawn once a run needs its picture', async ()
   const before = pictureNow() as string;
   selectLayer('stack', layer.id);
   changeLayers('stack', stack => patchLayer(stack, layer.id, { x: 0.5 }));
-  const redrawn = await neighbours.drawPictures();
+  const latest = await neighbours.drawPictures(['stack']);
   expect(pictureNow()).not.toBe(before);
-  expect([...redrawn]).toEqual([[before, pictureNow()]]);
+  expect(latest(before, 'stack')).toBe(pictureNow());
 });

@@ -2,6 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
+import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
@@ -48,8 +49,6 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
 const outdated: string[] = [];
 const mostOutdated = 20;
 
-const atRest = Promise.resolve(new Map<string, string>());
-
 /**
  * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work on them rests, and
  * at once for a run that sends it.
@@ -57,17 +56,21 @@ const atRest = Promise.resolve(new Map<string, string>());
 export function startComposites(): () => void {
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Stacks that were looked at and need no drawing, or can't be drawn. */
-  const done = new WeakSet<LayerStack>();
-  let drawing = atRest;
+  /** What was drawn last for each node, or couldn't be. A copy has the same layers, and a picture of its own. */
+  const done = new Map<string, LayerStack>();
+  /** A node's later drawing lands last. */
+  const inTurn = createSerialQueue();
+  /** The layers of each node that has some. */
+  let seen = new Map<string, unknown>();
 
-  /** Answers the new picture's address. */
-  async function draw(nodeId: string, stack: LayerStack): Promise<string | undefined> {
+  async function draw(nodeId: string, stack: LayerStack) {
     const projectId = currentProject()?.id;
     const layersDrawn = drawingKey(stack);
     const picture = await flattenLayerStack(stack);
     const saved = await persistImageBlob(picture, { projectId: projectId ?? '', baseName: '分层' });
-    if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return undefined;
+    if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return;
+    const before = contentNode(nodeId)?.data;
+    if (before?.image && before.layersDrawn) outdated.push(before.image);
     // A later change is drawn in its turn.
     changeWorkbench(nodeId, data =>
       readLayerStack(data)
@@ -76,36 +79,21 @@ export function startComposites(): () => void {
     );
     // So that they show at once when the node is selected.
     for (const { image } of visibleLayers(stack)) void smallPictures.find(image);
-    return saved.image;
   }
 
-  /** Answers the pictures that have taken the place of others. */
-  async function drawStale() {
-    const replaced = new Map<string, string>();
-    for (const { id } of openDocument.nodes) {
-      if (isStopped || peekCanvasReadonly()) break;
-      const data = contentNode(id)?.data;
-      const stack = undrawnLayers(data);
-      if (!stack || done.has(stack) || stack.status === 'splitting') continue;
-      done.add(stack);
-      const image = await draw(id, stack).catch(error => log.error('合成图重算失败:', error));
-      if (!data?.image || !image) continue;
-      replaced.set(data.image, image);
-      if (data.layersDrawn) outdated.push(data.image);
-    }
-    return replaced;
+  const drawIfStale = (nodeId: string) =>
+    inTurn(nodeId, async () => {
+      const stack = undrawnLayers(contentNode(nodeId)?.data);
+      if (!stack || stack === done.get(nodeId) || stack.status === 'splitting') return;
+      if (isStopped || peekCanvasReadonly()) return;
+      done.set(nodeId, stack);
+      await draw(nodeId, stack);
+    }).catch(error => log.error('合成图重算失败:', error));
+
+  async function drawAll() {
+    for (const nodeId of seen.keys()) await drawIfStale(nodeId);
   }
 
-  function drawInTurn() {
-    const turn = drawing.then(drawStale);
-    drawing = turn;
-    void turn.then(() => {
-      if (drawing === turn) drawing = atRest;
-    });
-    return turn;
-  }
-
-  let seen = new Map<string, unknown>();
   /** Progress, drags and other nodes' changes come by here too, and cost a look at the identities only. */
   function look() {
     const stacks = new Map<string, unknown>();
@@ -118,20 +106,20 @@ export function startComposites(): () => void {
 
   function drawSoon() {
     clearTimeout(timer);
-    timer = setTimeout(drawInTurn, layerSelectionStore.getState().layerId ? atWorkMs : settleMs);
+    timer = setTimeout(drawAll, layerSelectionStore.getState().layerId ? atWorkMs : settleMs);
   }
 
   look();
   const stops = [
     openDocument.subscribe('nodes', look),
     // The node's own tools take its picture from now on.
-    layerSelectionStore.subscribe((now, before) => before.layerId && !now.layerId && void drawInTurn()),
+    layerSelectionStore.subscribe((now, before) => before.layerId && !now.layerId && void drawAll()),
     connectGenerationNeighbours({
-      async drawPictures() {
-        // What is being drawn may have changed once more.
-        const [before, replaced] = await Promise.all([drawing, drawInTurn()]);
-        for (const [address, next] of before) replaced.set(address, replaced.get(next) ?? next);
-        return replaced;
+      async drawPictures(nodeIds) {
+        const pictureOf = (nodeId: string) => contentNode(nodeId)?.data.image;
+        const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
+        await Promise.all([...before.keys()].map(drawIfStale));
+        return (address, nodeId = '') => (before.get(nodeId) === address && pictureOf(nodeId)) || address;
       },
     }),
   ];
