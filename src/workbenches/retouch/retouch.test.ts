@@ -8,7 +8,7 @@ import { referenceQuota } from './request/quota';
 import { placeOfDraft } from './scene/drafts';
 import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
 import type { KeptScene } from './scene/openScene';
-import { keepSession, takeSession } from './sessions';
+import { keepMarks, keepSession, keepWritten, takeSession } from './sessions';
 
 test.each([
   ['润色后的提示词：「把窗户换成木门」', '把窗户换成木门'],
@@ -92,4 +92,17 @@ test('marks stay however many photos are opened after theirs; photos that were o
   // Another picture of the same node has none.
   expect(ids.filter(id => takeSession(id, 'b').scene)).toEqual([]);
   expect(ids.filter(id => !takeSession(id, 'a').scene)).toEqual(['seen']);
+});
+
+test('a look at the picture that has taken the place of a marked one leaves the marks for an undo', () => {
+  const marks = { photo: { left: 0, top: 0, width: 4, height: 3 }, objects: '["arrow"]' };
+  openDocument.change({ nodes: () => [node('photo')] });
+  keepMarks('photo', 'old', marks);
+  keepWritten('photo', { imageUrl: 'old', prompt: '换成木门', referenceImages: [] });
+  const { prompt, referenceImages } = takeSession('photo', 'new');
+  keepWritten('photo', { imageUrl: 'new', prompt, referenceImages });
+  keepMarks('photo', 'new', undefined);
+  expect(takeSession('photo', 'old')).toMatchObject({ marks, prompt: '换成木门' });
+  keepMarks('photo', 'old', undefined);
+  expect(takeSession('photo', 'old').marks).toBeUndefined();
 });

@@ -74,16 +74,22 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   };
 }
 
+/** An undo may bring back the picture that the node had before, so what belongs to that stays. */
+function removeDraft(place: string, imageUrl: string): void {
+  const { picture, imageUrl: owner = picture } = drafts.read<Partial<DrawnMarks & Written>>(place, {});
+  if (isSamePicture(owner, imageUrl)) drafts.remove(place);
+}
+
 /** Apart from the words: a large drawing is too much for a draft. */
 export function keepMarks(nodeId: string, picture: string, marks: StoredMarks | undefined): void {
   const place = marksOf(nodeId, picture);
   if (marks) drafts.write(place, { picture, marks } satisfies DrawnMarks);
-  else drafts.remove(place);
+  else removeDraft(place, picture);
 }
 
 /** It was sent, and the run can be taken up again. */
 export const forgetWritten = (nodeId: string, imageUrl: string): void =>
-  drafts.remove(draftOf(nodeId, imageUrl));
+  removeDraft(draftOf(nodeId, imageUrl), imageUrl);
 
 export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages }: Written): void {
   if (prompt || referenceImages.length > 0)
