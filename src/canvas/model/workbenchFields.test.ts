@@ -7,11 +7,13 @@ import { mapWorkbenchMedia, remapWorkbenchNodes } from './workbenchFields';
 
 const link = 'https://example.com/share/1';
 const film = 'https://example.com/film';
+const photo = 'https://example.com/photo';
 const data: CanvasNodeData = {
   prompt: 'asset:///own.png',
   directorDeskProject: JSON.stringify({ assets: [{ url: 'asset:///room.fbx', nodeId: 'source' }] }),
   koubo: { stages: { script: { output: { sourceUrl: link, text: link } }, final: { videoUrl: film } } },
   layerStack: { layers: [{ repaintHistory: [{ image: 'asset:///earlier.png' }] }] },
+  imageOverlay: JSON.stringify({ objects: [], picture: photo }),
 };
 
 it('media are found in every record, also in JSON text; a link that the user has pasted is none', () => {
@@ -21,7 +23,7 @@ it('media are found in every record, also in JSON text; a link that the user has
     return url;
   });
   expect(isSame).toBe(data);
-  expect(found.sort()).toEqual(['asset:///earlier.png', 'asset:///room.fbx', film]);
+  expect(found.sort()).toEqual(['asset:///earlier.png', 'asset:///room.fbx', film, photo]);
   const moved = mapWorkbenchMedia(data, url => url.replace('room', 'hall'));
   expect(moved.directorDeskProject).toBe('{"assets":[{"url":"asset:///hall.fbx","nodeId":"source"}]}');
   expect(moved.koubo).toBe(data.koubo);

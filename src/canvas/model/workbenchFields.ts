@@ -104,7 +104,7 @@ function mapRecords(data: CanvasNodeData, map: MapText): CanvasNodeData {
 /** Addresses that name a stored medium wherever they stand. */
 const isFile = (text: string) => /^(asset|corvane-package):\/\/|^data:(image|video|audio)\//.test(text);
 /** A web address may as well be a link that the user has pasted: its field tells. */
-const mediaFieldPattern = /(image|video|audio|cover|pages|url|src|path|identifiedFor)$/i;
+const mediaFieldPattern = /(image|picture|video|audio|cover|pages|url|src|path|identifiedFor)$/i;
 const isWebMedium = (text: string, field: string) =>
   /^(https?|blob):/.test(text) && field !== 'sourceUrl' && mediaFieldPattern.test(field);
 
