@@ -1,7 +1,7 @@
 import { useViewportStore } from '@xyflow/react';
 import { X } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useEffect, useState } from 'react';
-import { shownImageOf } from '@/canvas/model/nodeContent';
+import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
@@ -33,6 +33,7 @@ function usePictureSize(url: string | undefined): PixelSize | undefined {
 /** Lies over a picture while the user marks what to split out of it. */
 export function RegionStage({ node }: { node: NodeView }) {
   const imageUrl = shownImageOf(node.data);
+  const thumbnail = hasSeveralImages(node.data) ? undefined : node.data.thumbnail;
   const frame = pictureFrame(node.size, usePictureSize(imageUrl));
   return (
     <>
@@ -46,7 +47,7 @@ export function RegionStage({ node }: { node: NodeView }) {
         <RegionBoxLayer frame={frame} />
       </div>
       <FloatingBox side="below">
-        <LayerSplitPanel nodeId={node.id} imageUrl={imageUrl} thumbnail={node.data.thumbnail} />
+        <LayerSplitPanel nodeId={node.id} imageUrl={imageUrl} thumbnail={thumbnail} />
       </FloatingBox>
     </>
   );
