@@ -19,6 +19,7 @@ import { type CanvasNode, type CanvasNodeData, isContent, type NodeMode } from '
 import { sendWindowEvent } from '@/common/windowEvents';
 import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { currentChannel } from '@/generation/launch/readiness';
+import { neighbours } from '@/generation/neighbours';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
 import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
@@ -41,8 +42,11 @@ function withNodes<Needed>(
   const neededOf = (node?: CanvasNode) => node && isContent(node) && find(node.data);
   return {
     isAvailable: target => Boolean(neededOf(shownNode(target))),
-    run(target) {
-      const node = shownNode(target);
+    async run(target) {
+      const shown = shownNode(target);
+      // While a layer is worked on, its node's picture waits to be drawn.
+      if (shown?.data.layerStack) await neighbours.drawPictures([shown.id]);
+      const node = openDocument.node(shown?.id ?? '') ?? shown;
       const needed = neededOf(node);
       return node && needed && run(node.id, needed);
     },
