@@ -15,7 +15,8 @@ export const nameOfChord = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent):
 
 /** What a press asks of a history. */
 export function historyCommandOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
-  if (isComposingKey(event) || event.altKey) return undefined;
+  // A field that the browser fills in tells of a press without a key.
+  if (!event.key || isComposingKey(event) || event.altKey) return undefined;
   const chord = nameOfChord(event);
   if (chord === 'mod+z') return 'undo';
   return chord === 'mod+shift+z' || chord === 'mod+y' ? 'redo' : undefined;
