@@ -345,6 +345,40 @@ test('what nobody waits for is brought home before its links expire', async () =
   expect([...device.orders.values()]).toMatchObject([{ state: 'fetched', product: 'asset://task-1' }]);
 });
 
+test('who asks for what is being fetched for nobody has it at once, also while no file of it can be stored', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  const { book } = device.openPage();
+  const keep = vi.fn(() => Promise.reject(new Error('存储目录无法访问')));
+  book.registerKinds({ 'test.film': async () => ({ ...service.film, keep }) });
+  void book.collectLeft(signal());
+  await vi.waitFor(() => expect(keep).toHaveBeenCalled());
+  const shown = { ...service.film, keep: undefined };
+  const film = book.during(somePlace, { signal: signal() }, run => run.order(shown, service.wish()));
+  await expect(film).resolves.toBe('https://cdn/task-1');
+  expect(service.charged).toHaveLength(1);
+});
+
+test('what is just being stored for nobody is stored once, also when somebody asks for it then', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  const page = device.openPage();
+  page.book.registerKinds({ 'test.film': async () => service.film });
+  let store = (_: string) => {};
+  once(service.film.keep, () => new Promise<string>(resolve => (store = resolve)));
+  void page.book.collectLeft(signal());
+  await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalled());
+  const film = make(page, service);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  store('asset://task-1');
+  await expect(film).resolves.toBe('asset://task-1');
+  expect(service.film.keep).toHaveBeenCalledOnce();
+});
+
 test('what has failed while nobody waited for it leaves no note that it goes on', async () => {
   const device = orderDevice();
   const service = upstream();

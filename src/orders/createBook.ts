@@ -145,6 +145,8 @@ export function createBook(collaborators: BookCollaborators) {
     collaborators;
   const { placeNow } = collaborators;
   const kinds = new Map<string, () => Promise<AnyKind>>();
+  /** What this page fetches though nobody waits for it, by the order's id. */
+  const unawaited = new Map<string, AbortController>();
 
   const find = async (id: string) => (await progress.all()).find(record => record.id === id);
 
@@ -274,7 +276,7 @@ export function createBook(collaborators: BookCollaborators) {
     record: OrderRecord,
     kind: AnyKind,
     signal: AbortSignal,
-    onTried = () => {},
+    { onTried = () => {}, pausing = signal }: { onTried?(): void; pausing?: AbortSignal } = {},
   ): Promise<unknown> {
     let expired: unknown;
     /** What was waited since it was there: a computer that sleeps between two questions has asked only twice. */
@@ -312,9 +314,18 @@ export function createBook(collaborators: BookCollaborators) {
         // Where nobody waits, a long film needn't be tried each half minute.
         const pauseMs = (pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0) * (record.isShown ? 10 : 1);
         missedMs = isEndpointMissing(error) || isDeadLink(error) ? missedMs + pauseMs : 0;
-        await wait(pauseMs, signal);
+        await wait(pauseMs, pausing);
       }
     }
+  }
+
+  /**
+   * Its pauses end when somebody asks for the order: he fetches it himself, and may need no file of it. A try that is under way is left alone, since what it stores would be there twice.
+   */
+  async function fetchUnawaited(id: string, work: (pausing: AbortSignal) => Promise<unknown>) {
+    const controller = new AbortController();
+    unawaited.set(id, controller);
+    await work(controller.signal).finally(() => unawaited.delete(id));
   }
 
   function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
@@ -378,6 +389,7 @@ export function createBook(collaborators: BookCollaborators) {
     function order<Task, Made, Product>(kind: OrderKind<Task, Made, Product>, wish: Wish<Task, Made>) {
       followRun(run);
       const id = orderId(run, wish.wish);
+      unawaited.get(id)?.abort();
       const work = hold(id, () => fulfil(kind, wish, id, askedAt));
       return untilAborted(signal, work) as Promise<Product>;
     }
@@ -408,7 +420,7 @@ export function createBook(collaborators: BookCollaborators) {
         await advance(record, { state: 'made', task: latest?.task, made, isShown: true });
         const { signal: pageLife } = new AbortController();
         await new Promise<void>(resolve => {
-          hold(record.id, () => bring(record, kind, pageLife, resolve))
+          hold(record.id, () => bring(record, kind, pageLife, { onTried: resolve }))
             .catch(error => log.error(`${kind.name}: 没有取回`, error))
             .finally(resolve);
         });
@@ -510,7 +522,7 @@ export function createBook(collaborators: BookCollaborators) {
       signal: AbortSignal,
       isMeant: (record: OrderRecord) => unknown = () => true,
     ): Promise<void> {
-      async function look(id: string) {
+      async function look(id: string, asked: AbortSignal) {
         const record = await find(id);
         if (!record || signal.aborted) return;
         const ageMs = now() - record.changedAt;
@@ -520,12 +532,17 @@ export function createBook(collaborators: BookCollaborators) {
         const isOpen = record.state === 'accepted' || record.state === 'made';
         // A link can be followed whoever is logged in.
         if (!load || !isOpen || !(record.isShown || hasAccess(record.accountId))) return;
-        await bring(record, await load(), signal).catch(error => log.warn('还没有取回，稍后再试', error));
+        const pausing = AbortSignal.any([signal, asked]);
+        await bring(record, await load(), signal, { pausing }).catch(error =>
+          log.warn('还没有取回，稍后再试', error),
+        );
         // Nobody waits any more, however it has ended.
         onNote(record.place, undefined);
       }
       const left = (await progress.all()).filter(isMeant);
-      await Promise.all(left.map(({ id }) => unlessHeld(id, () => look(id))));
+      await Promise.all(
+        left.map(({ id }) => unlessHeld(id, () => fetchUnawaited(id, asked => look(id, asked)))),
+      );
     },
   };
 }
