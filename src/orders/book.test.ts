@@ -379,6 +379,17 @@ test('what is just being stored for nobody is stored once, also when somebody as
   expect(service.film.keep).toHaveBeenCalledOnce();
 });
 
+test('a file that is still to come is tried no further once its order was given up', async () => {
+  const { book } = orderDevice().openPage();
+  const keep = vi.fn(() => Promise.reject(new RefusedMediaError('HTTP 503', 503)));
+  const kind = { name: 'test.file', keep };
+  await book.during(somePlace, { signal: signal() }, run => run.keepShown(kind, 'https://cdn/film'));
+  await book.giveUp(({ projectId }) => projectId === 'p');
+  const tries = keep.mock.calls.length;
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(keep).toHaveBeenCalledTimes(tries);
+});
+
 test('what has failed while nobody waited for it leaves no note that it goes on', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -320,7 +320,8 @@ export function createBook(collaborators: BookCollaborators) {
   }
 
   /**
-   * Its pauses end when somebody asks for the order: he fetches it himself, and may need no file of it. A try that is under way is left alone, since what it stores would be there twice.
+   * Its pauses end when the order is given up, or when somebody asks for it: he fetches it himself, and may need no file of
+   * it. A try that is under way is left alone, since what it stores would be there twice.
    */
   async function fetchUnawaited(id: string, work: (pausing: AbortSignal) => Promise<unknown>) {
     const controller = new AbortController();
@@ -418,9 +419,10 @@ export function createBook(collaborators: BookCollaborators) {
         // The next order of the same must not be taken for this one.
         const record = newRecord(run, kind, `${latest?.wish} ${crypto.randomUUID()}`);
         await advance(record, { state: 'made', task: latest?.task, made, isShown: true });
-        const { signal: pageLife } = new AbortController();
         await new Promise<void>(resolve => {
-          hold(record.id, () => bring(record, kind, pageLife, { onTried: resolve }))
+          hold(record.id, () =>
+            fetchUnawaited(record.id, end => bring(record, kind, end, { onTried: resolve })),
+          )
             .catch(error => log.error(`${kind.name}: 没有取回`, error))
             .finally(resolve);
         });
@@ -498,6 +500,7 @@ export function createBook(collaborators: BookCollaborators) {
     /** The user has read that it is paid for and doesn't want it, or its place is gone for good. */
     async giveUp(isMeant: (place: OrderPlace) => boolean): Promise<void> {
       const given = (await progress.all()).filter(({ place }) => isMeant(place));
+      for (const { id } of given) unawaited.get(id)?.abort();
       await progress.remove(given.map(({ id }) => id));
       for (const { id, place } of await runs.loadAll()) if (isMeant(place)) await runs.remove(id);
     },
