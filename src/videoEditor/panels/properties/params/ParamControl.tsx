@@ -68,8 +68,14 @@ function ParamTextField({ label, value, ...edit }: EditHandlers<string> & { labe
     supportsExpressions: false,
   });
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** The letters of a word that an input method still asks about are no words of the title. */
+  const isComposing = useRef(false);
   const stopWaiting = () => clearTimeout(pause.current);
   useEffect(() => () => clearTimeout(pause.current), []);
+  function commitSoon() {
+    stopWaiting();
+    if (!isComposing.current) pause.current = setTimeout(edit.onCommit, TYPING_PAUSE_MS);
+  }
   return (
     <TextArea
       aria-label={label}
@@ -78,8 +84,14 @@ function ParamTextField({ label, value, ...edit }: EditHandlers<string> & { labe
       value={displayValue}
       onChange={text => {
         onChange({ target: { value: text } });
-        stopWaiting();
-        pause.current = setTimeout(edit.onCommit, TYPING_PAUSE_MS);
+        commitSoon();
+      }}
+      onCompositionStart={() => {
+        isComposing.current = true;
+      }}
+      onCompositionEnd={() => {
+        isComposing.current = false;
+        commitSoon();
       }}
       onFocus={onFocus}
       onBlur={() => {
