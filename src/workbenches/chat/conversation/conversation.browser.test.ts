@@ -167,12 +167,12 @@ test('what another tab has said meanwhile stays, and an answer that breaks off s
   await converse('一', '甲');
   void sendMessage('二');
   await nextQuestion(2);
-  asked[1]?.say('乙的一半');
   const conversation = structuredClone(state().conversations[0]) as ChatConversation;
   const elsewhere = { id: 'other', role: 'user' as const, content: '三', timestamp: Date.now() + 1000 };
   conversation.messages = [...conversation.messages.slice(0, 2), elsewhere];
   otherTab.postMessage({ saved: conversation });
   await expect.poll(said).toContain('user: 三');
+  asked[1]?.say('乙的一半');
   asked[1]?.end(true);
   otherTab.close();
   expect(said().slice(0, 5)).toEqual([

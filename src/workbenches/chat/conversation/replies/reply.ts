@@ -29,12 +29,19 @@ let running: Running | undefined;
 
 const withId = (message: Omit<ChatMessage, 'id'>): ChatMessage => ({ id: crypto.randomUUID(), ...message });
 
-/** The answer to a question takes the place of all that follows it. A question that was deleted leaves the rest alone. */
-function placeReply(messages: ChatMessage[], questionKey: string, reply: ChatMessage): ChatMessage[] {
+/** Behind its question, in the place of what followed that until now. A question that was deleted leaves the rest alone. */
+function placeReply(
+  messages: ChatMessage[],
+  { questionKey, replaced }: { questionKey: string; replaced: ReadonlySet<string> },
+  reply: ChatMessage,
+): ChatMessage[] {
   const place = messages.findLastIndex(({ id }) => id === reply.id);
   if (place >= 0) return messages.with(place, reply);
   const question = messages.findIndex(message => messageKey(message) === questionKey);
-  return [...(question < 0 ? messages : messages.slice(0, question + 1)), reply];
+  if (question < 0) return [...messages, reply];
+  // Another tab may have gone on in this conversation meanwhile.
+  const later = messages.slice(question + 1).filter(message => !replaced.has(messageKey(message)));
+  return [...messages.slice(0, question + 1), reply, ...later];
 }
 
 /**
@@ -46,6 +53,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const thread = findConversation(conversationId)?.messages ?? [];
   const place = thread.findIndex(message => messageKey(message) === questionKey);
   if (place < 0) return;
+  const spot = { questionKey, replaced: new Set(thread.slice(place + 1).map(messageKey)) };
   // What was said of an earlier failure is settled by trying again.
   changeMessages(conversationId, messages =>
     messages.filter(({ role }, index) => index < place || role !== 'system'),
@@ -82,7 +90,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     const reply = { ...message, ...state, content };
     const parts = written.parts();
     if (parts) rememberParts(reply, parts);
-    changeMessages(conversationId, messages => placeReply(messages, questionKey, reply));
+    changeMessages(conversationId, messages => placeReply(messages, spot, reply));
   }
   async function save() {
     const { length } = written.content();
