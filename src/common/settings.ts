@@ -188,7 +188,7 @@ export const settingsFamilies = {
   /** Where on its canvas a project was left. */
   canvasViewport: { key: 'orvex_canvas_viewport_', belongsTo: 'projects' },
   /** What was composed in a project's console and not sent. */
-  consoleDraft: { key: 'orvex_console_draft_', belongsTo: 'work' },
+  consoleDraft: { key: 'orvex_console_draft_', belongsTo: 'projects' },
   /** What was typed into a form and not sent: see kit/drafts.ts. */
   draft: { key: 'orvex_draft_', belongsTo: 'work' },
   /** Scenes of the director desk that belong to no node. */

@@ -69,11 +69,10 @@ const things: Record<string, Thing> = {
   'home view': setting(settingsKeys.homeView),
 };
 
-const account = ['project list', 'project', 'prompts', 'own voices'];
+const account = ['project list', 'project', 'words in a console', 'prompts', 'own voices'];
 const onlyHere = [
   ...['conversation', 'assistants', 'templates', 'recipes', 'presets', 'lyrics', 'desk scene', 'songs'],
   ...['speeches', 'digital humans', 'their films', 'toolboxes', 'paid result on its way'],
-  'words in a console',
 ];
 
 afterEach(() => vi.unstubAllGlobals());
