@@ -166,19 +166,18 @@ export async function exportedEntries(studio: OnPage): Promise<Record<string, st
   );
 }
 
-/** Adds a text node where the canvas is empty, and writes in it. */
+/** Adds a text node where the canvas is empty and nothing covers it, and writes in it. */
 export async function addText(studio: OnPage, text: string): Promise<void> {
   const { page } = studio;
-  const [x, y] = await page.evaluate(() => {
-    const spots = Array.from({ length: 400 }, (_, at) => [
-      160 + (at % 20) * 50,
-      110 + Math.floor(at / 20) * 40,
-    ]);
-    return (
-      spots.find(([x = 0, y = 0]) => document.elementFromPoint(x, y)?.matches('.react-flow__pane')) ?? []
-    );
+  const free = await page.waitForFunction(() => {
+    const spots = Array.from({ length: 400 }, (_, at) => ({
+      x: 160 + (at % 20) * 50,
+      y: 110 + Math.floor(at / 20) * 40,
+    }));
+    return spots.find(({ x, y }) => document.elementFromPoint(x, y)?.matches('.react-flow__pane'));
   });
-  await page.mouse.dblclick(x ?? 0, y ?? 0);
+  const { x = 0, y = 0 } = (await free.jsonValue()) ?? {};
+  await page.mouse.dblclick(x, y);
   await menuRow(studio, '文本节点').click();
   await page.locator('.react-flow__node [contenteditable]:focus').waitFor();
   await page.keyboard.insertText(text);
