@@ -166,19 +166,25 @@ export async function exportedEntries(studio: OnPage): Promise<Record<string, st
   );
 }
 
-/** Adds a text node where the canvas is empty and nothing covers it, and writes in it. */
+/** Adds a text node where the canvas is empty, and writes in it. */
 export async function addText(studio: OnPage, text: string): Promise<void> {
   const { page } = studio;
-  const free = await page.waitForFunction(() => {
-    const spots = Array.from({ length: 400 }, (_, at) => ({
-      x: 160 + (at % 20) * 50,
-      y: 110 + Math.floor(at / 20) * 40,
-    }));
-    return spots.find(({ x, y }) => document.elementFromPoint(x, y)?.matches('.react-flow__pane'));
-  });
-  const { x = 0, y = 0 } = (await free.jsonValue()) ?? {};
-  await page.mouse.dblclick(x, y);
-  await menuRow(studio, '文本节点').click();
+  const row = menuRow(studio, '文本节点');
+  // A dialog may just be going, or a project coming: as a user does, it tries again.
+  for (let tries = 0; tries < 10 && !(await row.isVisible()); tries++) {
+    const [x, y] = await page.evaluate(() => {
+      const spots = Array.from({ length: 400 }, (_, at) => [
+        160 + (at % 20) * 50,
+        110 + Math.floor(at / 20) * 40,
+      ]);
+      return (
+        spots.find(([x = 0, y = 0]) => document.elementFromPoint(x, y)?.matches('.react-flow__pane')) ?? []
+      );
+    });
+    if (x && y) await page.mouse.dblclick(x, y);
+    await row.waitFor({ timeout: 2000 }).catch(() => {});
+  }
+  await row.click();
   await page.locator('.react-flow__node [contenteditable]:focus').waitFor();
   await page.keyboard.insertText(text);
 }
