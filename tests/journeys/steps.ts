@@ -109,22 +109,31 @@ export interface GivenProject {
 
 let importedProjects = 0;
 
-/** What this device has stored, as it is: an import would take the nodes for somebody else's. */
+/**
+ * Into what this device has stored, as it is: an import would take the nodes for somebody else's. No function in it has a
+ * name, or the benchmarks' compiler adds a call that the page doesn't know.
+ */
 const storeCanvas = ({ page }: OnPage, projectName: string, canvas: object) =>
   page.evaluate(
-    async ({ databaseName, projectName, canvas }) => {
-      const answerOf = <Answer>(request: IDBRequest<Answer>) =>
-        new Promise<Answer>((resolve, reject) => {
-          request.onsuccess = () => resolve(request.result);
-          request.onerror = () => reject(request.error);
-        });
-      const database = await answerOf(indexedDB.open(databaseName));
-      const store = database.transaction('projects', 'readwrite').objectStore('projects');
-      const [keys, bodies] = [await answerOf(store.getAllKeys()), await answerOf(store.getAll())];
-      const place = bodies.findIndex(body => body.projectName === projectName);
-      await answerOf(store.put({ ...bodies[place], ...canvas }, keys[place]));
-      database.close();
-    },
+    ({ databaseName, projectName, canvas }) =>
+      new Promise<void>((resolve, reject) => {
+        const opening = indexedDB.open(databaseName);
+        opening.onerror = () => reject(opening.error);
+        opening.onsuccess = () => {
+          const change = opening.result.transaction('projects', 'readwrite');
+          const reading = change.objectStore('projects').openCursor();
+          reading.onsuccess = () => {
+            const cursor = reading.result;
+            if (cursor?.value.projectName === projectName) cursor.update({ ...cursor.value, ...canvas });
+            cursor?.continue();
+          };
+          change.onabort = () => reject(change.error);
+          change.oncomplete = () => {
+            opening.result.close();
+            resolve();
+          };
+        };
+      }),
     { databaseName: databases.studio.name, projectName, canvas },
   );
 
