@@ -119,7 +119,9 @@ export async function goOnWithEdit(nodeId: string, edit: LayerEdit): Promise<voi
   const { layerId, kind, words, paintedImage } = edit;
   const place = { projectId: currentProject()?.id, id: nodeId, part: editPart(layerId) };
   const request = { nodeId, layerId, kind, ...(kind === 'retext' ? { text: words } : { prompt: words }) };
-  if ((await orderBook.isBegun(place)) && startLayerEdit(request, edit)) return;
+  const isBegun = await orderBook.isBegun(place);
+  // The node is looked at again and again: another look may have gone on with it meanwhile.
+  if (isLayerNodeBusy(nodeId) || (isBegun && startLayerEdit(request, edit))) return;
   const reason = paintedImage
     ? '在抠图时被中断。画好的图已保存，再次提交会接着做'
     : describeUnknownOutcome('被中断，没有收到结果');

@@ -1,11 +1,18 @@
+import { node } from '@tests/builders/canvas';
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import type { OrderRun } from '@/orders/createBook';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { goOnWithLayers } from '../goOn';
 import { buildLayerSplitToolkit } from '../split/toolkit';
 import { createLayerRecord } from '../stack/records';
 import { findPainting, type LayerEdit, workOn } from './layerEdit';
-import { layerWork, UselessAnswerError } from './layerWork';
+import { layerWork, startLayerEditRun, UselessAnswerError } from './layerWork';
 import { bringPicture, layerAnswer } from './orders';
 
 const layer = createLayerRecord({ name: '人', image: 'asset://a.png', origin: 'ai-split' });
@@ -42,6 +49,18 @@ it('what was painted for a layer that an undo has taken away brings it back', ()
   expect(layerWork.merge(data, outcome)).toMatchObject({
     layerStack: { layers: [{ id: layer.id, image: 'asset://b.png' }] },
   });
+});
+
+it('an edit that goes on already is not called broken by the next look at its node', async () => {
+  installCanvas({ nodes: [node('node', { layerStack, layerEdit } as CanvasNodeData)] });
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  const look = goOnWithLayers('node');
+  let end = () => {};
+  startLayerEditRun('node', layerEdit, {}, () => new Promise(resolve => (end = resolve)));
+  await look;
+  expect(openDocument.node('node')?.data.layerEdit).not.toHaveProperty('failure');
+  end();
 });
 
 const toolkitOptions = {
