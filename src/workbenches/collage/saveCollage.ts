@@ -1,8 +1,8 @@
 import { buildAutoName } from '@/canvas/model/commands/autoName';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
-import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { createDerivedNode } from '@/canvas/view/results/createDerivedNode';
 import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
 import { currentProject } from '@/projects/open/openProject';
@@ -11,18 +11,17 @@ import type { CollagePicture } from './records';
 
 const name = '拼图';
 
-/** Puts the finished collage onto the canvas: beside its pictures, else where the user looks. */
-export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<void> {
+/** Puts the finished collage onto the canvas: beside its pictures, else where the user looks. False on a read-only one. */
+export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<boolean> {
   const { width, height } = await readImageBlobSize(image);
   const size = fitMediaNodeSize(width, height);
-  const lineageSourceIds = pictures.flatMap(({ nodeId }) => openDocument.node(nodeId ?? '')?.id ?? []);
+  const lineageSourceIds = pictures.flatMap(({ nodeId }) => contentNode(nodeId)?.id ?? []);
   const [sourceNodeId] = lineageSourceIds;
   if (sourceNodeId) {
     const names = { suffix: name, feature: name, baseName: name };
-    addDerivedImageResult({ sourceNodeId, lineageSourceIds, image, size, ...names });
-    return;
+    return addDerivedImageResult({ sourceNodeId, lineageSourceIds, image, size, ...names }) !== undefined;
   }
-  void createDerivedNode({
+  return createDerivedNode({
     image,
     sources: [],
     // The node grows into this room with its picture.

@@ -1,8 +1,8 @@
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
-import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { importFiles } from '@/canvas/view/import/importFiles';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
 import type { WindowEvents } from '@/common/windowEvents';
 import { updateNodeData } from '@/projects/services';
@@ -12,7 +12,7 @@ type EditedSource = Pick<WindowEvents['orvex_open_image_editor'], 'nodeId' | 'so
 
 /**
  * Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. False when it
- * couldn't be stored, which the user has read.
+ * couldn't, which the user has read.
  */
 export async function handleSaveEditedImage(
   { blob, width, height }: ExportedImage,
@@ -20,10 +20,10 @@ export async function handleSaveEditedImage(
   { nodeId, sourceTemplateId }: EditedSource,
 ): Promise<boolean> {
   const size = fitMediaNodeSize(width, height);
-  const source = openDocument.node(nodeId ?? '');
+  const source = contentNode(nodeId);
   if (source) {
     const name = fileName === source.data.name ? undefined : fileName;
-    addDerivedImageResult({
+    const added = addDerivedImageResult({
       sourceNodeId: source.id,
       image: blob,
       suffix: '编辑',
@@ -32,7 +32,7 @@ export async function handleSaveEditedImage(
       size,
       ...(name && { data: { name } }),
     });
-    return true;
+    return added !== undefined;
   }
   const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });
   const point = placeInView({ block: size });

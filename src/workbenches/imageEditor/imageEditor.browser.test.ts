@@ -1,4 +1,8 @@
+import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { setProjectReadonly } from '@/canvas/model/readonlyState';
+import { handleSaveEditedImage } from './editedImage';
 import { type EditorSession, openEditorSession } from './editorSession';
 import { averageBlocks } from './scene/mosaic';
 
@@ -182,4 +186,12 @@ test('a mosaic has the average of each block, cut at the edges', () => {
     new Uint8ClampedArray(values.flatMap(value => [value, value, value, 255]));
   const blocks = averageBlocks(new ImageData(grey(0, 5, 100, 10, 6, 200), 3), 2);
   expect([blocks.width, blocks.height, blocks.data]).toEqual([2, 1, grey(5, 150)]);
+});
+
+test('a picture that a read-only canvas has refused is not called saved', async () => {
+  installCanvas({ nodes: [node('photo', { image: 'asset://photo' })] });
+  setProjectReadonly(true);
+  onTestFinished(() => setProjectReadonly(false));
+  const image = { blob: await makePicture({}), width: 400, height: 200 };
+  expect(await handleSaveEditedImage(image, '海报', { nodeId: 'photo' })).toBe(false);
 });

@@ -18,27 +18,31 @@ interface DerivedNodeRequest {
   finalize(saved: CanvasNodeData): CanvasNodeData;
 }
 
-/** For a workbench that places and names its result itself: the node is there at once, and fills when that is saved. */
-export async function createDerivedNode({
+/**
+ * For a workbench that places and names its result itself: the node is there at once, and fills when that is saved. False
+ * on a read-only canvas.
+ */
+export function createDerivedNode({
   position,
   data,
   sources,
   image,
   persist,
   finalize,
-}: DerivedNodeRequest): Promise<void> {
+}: DerivedNodeRequest): boolean {
   const id = onNodeDrop(
     'UNIVERSAL',
     position,
     { ...data, status: 'loading', loadingStartedAt: Date.now(), importKind: 'derive' },
     sources,
   );
-  if (!id) return;
+  if (!id) return false;
   requestNodeFocus(id);
-  try {
-    settleNode(id, finalize({ ...data, ...(await storePictureOf(id, image, persist)) }));
-  } catch (error) {
-    log.error('成品落盘失败:', error);
-    failNode(id, saveFailedText);
-  }
+  storePictureOf(id, image, persist)
+    .then(saved => settleNode(id, finalize({ ...data, ...saved })))
+    .catch(error => {
+      log.error('成品落盘失败:', error);
+      failNode(id, saveFailedText);
+    });
+  return true;
 }

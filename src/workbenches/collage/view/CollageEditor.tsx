@@ -67,8 +67,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
     try {
       const image = await exportCollage(collage, layout);
       if (!image) return;
-      await saveCollage(image, pictures);
-      onClose();
+      if (await saveCollage(image, pictures)) onClose();
     } catch (error) {
       log.error('保存拼图失败', error);
       toast.failure('拼图没有保存', error);
