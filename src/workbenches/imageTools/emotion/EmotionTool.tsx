@@ -3,6 +3,7 @@ import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { isSamePicture } from '../../pictureRuns/samePicture';
 import type { FaceBox } from '../../recognition/faces/faceBoxes';
 import { GenerativeCard } from '../panel/GenerativeCard';
 import { PromptBox } from '../panel/PromptBox';
@@ -70,8 +71,10 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   const entries = useOwnEmotions();
   const found = useFaces(image);
   const faces = found?.status === 'ok' ? found.faces : [];
-  const [chosenFace, setChosenFace] = useState<FaceBox>();
+  const [chosen, setChosen] = useState<{ face: FaceBox; image: string }>();
   const [isDrawing, setDrawing] = useState(false);
+  // The node may show another of its pictures since.
+  const chosenFace = isSamePicture(chosen?.image, image) ? chosen?.face : undefined;
   // A portrait leaves no choice.
   const face = chosenFace ?? (faces.length === 1 ? faces[0] : undefined);
   const isManual = isDrawing || (found !== undefined && faces.length === 0);
@@ -124,7 +127,12 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
           {preview && (
             <figure>
               <img src={preview} alt="" draggable={false} />
-              <FaceOverlay faces={faces} selected={face} onSelect={setChosenFace} isManual={isManual} />
+              <FaceOverlay
+                faces={faces}
+                selected={face}
+                onSelect={face => setChosen({ face, image })}
+                isManual={isManual}
+              />
             </figure>
           )}
         </div>
@@ -135,7 +143,7 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
               type="button"
               onClick={() => {
                 setDrawing(!isDrawing);
-                setChosenFace(undefined);
+                setChosen(undefined);
               }}
             >
               {isDrawing ? '返回自动识别' : '手动框选'}
