@@ -4,6 +4,7 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { isSamePicture } from '../../pictureRuns/samePicture';
 import { offeredBackdrop } from '../document/offeredBackdrop';
 import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
 import { director, useDirectorStore } from './director';
@@ -14,7 +15,7 @@ const log = createLog('DirectorDesk');
 async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   const offered = offeredBackdrop(node.nodeId, openDocument);
   const { panoramaAssetId, takenBackdrop } = useDirectorStore.getState().project;
-  if (!offered || panoramaAssetId || offered.url === takenBackdrop) return;
+  if (!offered || panoramaAssetId || isSamePicture(offered.url, takenBackdrop)) return;
   const { url: source, name } = offered;
   const url = await persistLibraryMedia(source, 'image');
   if (activeDirectorNode() !== node || useDirectorStore.getState().project.panoramaAssetId) return;

@@ -31,6 +31,7 @@ import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
 import { findOtherReadings, resolveSelection, type Selection } from '../selection/resolveSelection';
 import '../../pictureRuns/events';
+import { isSamePicture } from '../../pictureRuns/samePicture';
 import { buildElementEditRequest } from '../sending/buildRequest';
 import { validateElementEditItems } from '../sending/prompts';
 
@@ -153,7 +154,10 @@ function endSession() {
 /** The session lasts as long as the tool is open, also while the node is off screen. */
 export function startSession(nodeId: string, imageUrl: string): void {
   const session = current();
-  if (session?.nodeId === nodeId && session.imageUrl === imageUrl) return;
+  // A result's link becomes its file meanwhile. A link that was dead by then is tried again as the file.
+  const isSame =
+    session?.imageUrl === imageUrl || (!session?.hasFailed && isSamePicture(session?.imageUrl, imageUrl));
+  if (session?.nodeId === nodeId && isSame) return;
   endSession();
   dropCarriedOut(nodeId);
   const opened = { nodeId, imageUrl, selections: {}, drawsStrokes: false, isSubmitting: false };
