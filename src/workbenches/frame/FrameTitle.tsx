@@ -13,6 +13,7 @@ interface FrameTitleProps {
   label?: string;
   fieldLabel: string;
   placeholder?: string;
+  maxLength?: number;
   onRename(title: string): void;
 }
 
@@ -24,12 +25,13 @@ export function FrameTitle({
   label,
   fieldLabel,
   placeholder,
+  maxLength,
   onRename,
 }: FrameTitleProps) {
   const [typed, setTyped] = useState<string>();
 
   function commit() {
-    if (typed !== undefined) onRename(typed);
+    if (typed !== undefined && typed !== value) onRename(typed);
     setTyped(undefined);
   }
 
@@ -52,6 +54,7 @@ export function FrameTitle({
       className={styles.titleField}
       aria-label={fieldLabel}
       placeholder={placeholder}
+      maxLength={maxLength}
       autoFocus
       value={typed}
       onChange={setTyped}

@@ -1,12 +1,10 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { maxNameLength } from '@/canvas/model/mentions/assetName';
 import { isContent } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
-import { isComposingKey } from '@/kit/keys';
 import { renameNode } from '@/projects/nodePatches';
+import { FrameTitle } from '../../frame/FrameTitle';
 import { validateRename, videoDisplayName } from '../logic/naming';
-import styles from './editor.module.css';
 
 export function useFilmName(nodeId: string, videoUrl: string): string {
   const node = useOpenNode(nodeId);
@@ -14,56 +12,22 @@ export function useFilmName(nodeId: string, videoUrl: string): string {
   return videoDisplayName([name, autoName, fileName], videoUrl);
 }
 
-/** The film's name, which a click lets the user change. */
 export function FilmName({ nodeId, videoUrl }: { nodeId: string; videoUrl: string }) {
   const shown = useFilmName(nodeId, videoUrl);
-  const [isEditing, setEditing] = useState(false);
-  // A field that is taken off the page loses its focus too.
-  const isClosed = useRef(false);
 
-  function close() {
-    isClosed.current = true;
-    setEditing(false);
+  function rename(typed: string) {
+    const verdict = validateRename(typed, shown);
+    if ('error' in verdict) toast.warning(verdict.error);
+    else if (verdict.changed) renameNode(nodeId, verdict.name);
   }
-
-  function commit(input: string) {
-    if (isClosed.current) return;
-    close();
-    const rename = validateRename(input, shown);
-    if ('error' in rename) toast.warning(rename.error);
-    else if (rename.changed) renameNode(nodeId, rename.name);
-  }
-
-  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-    event.stopPropagation();
-    if (isComposingKey(event)) return;
-    if (event.key === 'Enter') commit(event.currentTarget.value);
-    else if (event.key === 'Escape') close();
-  }
-
-  if (isEditing)
-    return (
-      <input
-        ref={input => input?.select()}
-        className={styles.name}
-        aria-label="视频名称"
-        maxLength={maxNameLength}
-        defaultValue={shown}
-        onKeyDown={onKeyDown}
-        onBlur={({ currentTarget }) => commit(currentTarget.value)}
-      />
-    );
   return (
-    <button
-      type="button"
-      className={styles.name}
-      title="点击重命名"
-      onClick={() => {
-        isClosed.current = false;
-        setEditing(true);
-      }}
-    >
-      {shown}
-    </button>
+    <FrameTitle
+      shown={shown}
+      value={shown}
+      tooltip="点击重命名"
+      fieldLabel="视频名称"
+      maxLength={maxNameLength}
+      onRename={rename}
+    />
   );
 }
