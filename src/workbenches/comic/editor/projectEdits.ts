@@ -2,7 +2,7 @@ import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { toast } from '@/kit/dialogs/toast';
 import type { ComicScope } from '../project/chapters';
-import { defaultStyleId, hasGeneratedPages, markGeneratedPagesStale } from '../project/comicProject';
+import { defaultStyleId, markGeneratedPagesStale } from '../project/comicProject';
 import { currentComic, patchComic, patchComicScope } from '../project/patch';
 import type { ComicMeta, ComicVoiceoverSettings } from '../records';
 
@@ -41,7 +41,7 @@ export function switchStyle(nodeId: string, styleId: string, name = styleId): vo
       assets: mapList(comic.assets, asset =>
         asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset,
       ),
-      ...(hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
+      pages: markGeneratedPagesStale(comic),
     };
   });
   if (isTaken && isOther) comicToast(`画风已切换：${name}`);

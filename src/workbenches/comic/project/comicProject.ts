@@ -174,9 +174,9 @@ export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boole
 /** What was drawn, or is ordered, no longer fits what it was drawn from. */
 export const markGeneratedPagesStale = ({ pages }: Pick<ComicProject, 'pages'>): ComicPage[] =>
   mapList(pages, page => {
-    if (!isGenerated(page) || page.status === 'stale') return page;
-    const { task: _task, ...rest } = page;
-    return { ...rest, status: 'stale' };
+    const { task, ...rest } = page;
+    if (isGenerated(page) && page.status !== 'stale') return { ...rest, status: 'stale' };
+    return task ? rest : page;
   });
 
 let madeLogs = 0;

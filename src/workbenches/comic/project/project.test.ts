@@ -102,9 +102,14 @@ test('a damaged comic is read as far as it is one, and the same data give the sa
 
 test('only what was drawn becomes stale; logs keep their last 500 without keys', () => {
   const draft = newPage(1);
-  const marked = markGeneratedPagesStale({ pages: [draft, newPage(2, { status: 'error', image: 'old' })] });
+  const old = newPage(2, { status: 'error', image: 'old' });
+  const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image', model: 'm' } as const;
+  const ordered = newPage(3, { status: 'error', task });
+  const marked = markGeneratedPagesStale({ pages: [draft, old, ordered] });
   expect(marked[0]).toBe(draft);
   expect(marked[1]?.status).toBe('stale');
+  // Tried again, it would get the picture that was ordered in the old style.
+  expect(marked[2]).toEqual(newPage(3, { status: 'error' }));
   let logs = appendComicLog([], 'info', 'first');
   for (let count = 0; count < 500; count += 1) logs = appendComicLog(logs, 'error', 'sk-abcdefghijklmnop', 0);
   expect(logs).toHaveLength(500);

@@ -2,7 +2,7 @@ import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type ComicScope, noChapter, scopeComic, shortStory } from '../../project/chapters';
-import { comicId, hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
+import { comicId, markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicAsset, ComicAssetType, ComicCharacter, ComicPage, ComicProject } from '../../records';
 
@@ -34,7 +34,7 @@ export function withReference(
     return asset.id !== assetId || isSame ? asset : withoutUndefined({ ...asset, ...fields });
   });
   if (assets === comic.assets) return undefined;
-  return { assets, ...(hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }) };
+  return { assets, pages: markGeneratedPagesStale(comic) };
 }
 
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&');
@@ -132,6 +132,6 @@ export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch |
     ...(removed.type === 'character' && {
       characters: comic.characters.filter(({ name }) => name !== removed.name),
     }),
-    ...(removed.image && hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
+    ...(removed.image && { pages: markGeneratedPagesStale(comic) }),
   };
 }

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
-import { isPictureTask, pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
+import { pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
 import { humanizeErrorText } from '@/models/errors/errorText';
-import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { knownTask } from '../../pages/drawing/knownTask';
 import { sheetOrderOf } from '../../pages/drawing/referenceSheet';
 import { createComicLog, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
@@ -41,16 +41,15 @@ export async function drawSheet(
       const asset = comic.assets.find(({ id }) => id === assetId);
       if (!asset || (onlyMissing && !lacksSheet(asset))) return;
       const source = onlyMissing ? { image: '' } : sheetSourceOf(asset, comic);
-      const known = isPictureTask(asset.task) && !isOfOtherAccount(asset.task) ? asset.task : undefined;
       const request = sheetOrderOf(asset, comic, comicPromptSet(comic));
       useSheetErrors.setState({ [assetId]: undefined });
       try {
         await pay(async orders => {
           const image = await (isResumed
-            ? orders.collect(pictureOrder, known)
+            ? orders.collect(pictureOrder, knownTask(asset.task))
             : orders.order(pictureOrder, {
                 wish: wishOf(request),
-                known,
+                known: knownTask(asset.task, request),
                 send: payment =>
                   sendPicture(
                     {

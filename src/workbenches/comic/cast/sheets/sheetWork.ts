@@ -1,7 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { PictureTask } from '@/generation/panels/drawPicture';
-import { addComicLogs, hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
+import { addComicLogs, markGeneratedPagesStale } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
 import type { ComicLogEntry } from '../../records';
 import { isStillSource, type SheetSource, sheetSourceOf } from './sheetSource';
@@ -44,7 +44,7 @@ export const sheetWork = comicWork<SheetOutcome>({
     return {
       assets,
       logs: addComicLogs(comic.logs, logs),
-      ...(image && marksPages && hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
+      ...(image && marksPages && { pages: markGeneratedPagesStale(comic) }),
     };
   },
 });

@@ -1,7 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { errorMessage } from '@/common/errors';
-import { isPictureTask, pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
-import { isOfOtherAccount } from '@/models/tasks/storedTask';
+import { pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
 import { leftOriginProject } from '@/projects/open/openProject';
@@ -13,6 +12,7 @@ import { type ComicRunTools, comicParts, startComicRun, wishOf } from '../../pro
 import type { ComicLogLevel, ComicPage, ComicPlace, ComicProject } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
 import { comicImageModel } from '../drawing/imageModel';
+import { knownTask } from '../drawing/knownTask';
 import { generatePageImage, pageOrderOf } from '../drawing/pageImage';
 import { type PageOutcome, pageWork } from '../pageWork';
 import { composePageImagePrompt } from '../prompt/pagePrompt';
@@ -35,13 +35,12 @@ async function drawTo(
   const log = (level: ComicLogLevel, message: string) =>
     createComicLog(level, `第 ${pageNo} 页${message}`, pageNo);
 
-  const known = isPictureTask(task) && !isOfOtherAccount(task) ? task : undefined;
   function pictureOf(orders: OrderRun): Promise<string> {
-    if (isResumed) return orders.collect(pictureOrder, known);
+    if (isResumed) return orders.collect(pictureOrder, knownTask(task));
     const request = pageOrderOf(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
     return orders.order(pictureOrder, {
       wish: wishOf(request),
-      known,
+      known: knownTask(task, request),
       send(payment) {
         const accepted: typeof payment.accepted = async ordered => {
           await payment.accepted(ordered);

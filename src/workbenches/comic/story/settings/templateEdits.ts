@@ -1,4 +1,4 @@
-import { hasGeneratedPages, markGeneratedPagesStale } from '../../project/comicProject';
+import { markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicProject, ComicPromptTemplate, ComicTemplateType } from '../../records';
 
@@ -30,7 +30,7 @@ export function newTemplate(): ComicPromptTemplate {
 /** Pages that were drawn with other templates are to be drawn again. */
 const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate[]): ComicPatch => ({
   promptTemplates,
-  ...(hasGeneratedPages(comic) && { pages: markGeneratedPagesStale(comic) }),
+  pages: markGeneratedPagesStale(comic),
 });
 
 /** One of a type is enabled at most. */
