@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '@/kit/dialogs/toast';
-import { useDraft } from '@/kit/drafts';
+import { drafts } from '@/kit/drafts';
 import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
 import { isPlayable, type MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
@@ -18,12 +18,13 @@ interface ReferenceOptions {
   lastId: string | null;
 }
 
+const draftPlace = 'music/reference';
+
 /** The song that a remix starts from: one of the library, or one that only the composer knows. */
 export function useReference({ sourceId, songs, actions, lastId }: ReferenceOptions) {
   const { setRemixSource, closeModal } = actions;
-  // No library holds it: it is kept here for the next time.
-  const [external, setExternal] = useDraft<MusicWork | null>('music/reference', null);
-  const [waitingId, setWaitingId] = useState(lastId);
+  const [external, setExternal] = useState(() => drafts.read<MusicWork | null>(draftPlace, null));
+  const [waitingId, setWaitingId] = useState(lastId ?? external?.id ?? null);
   const [isPicking, setPicking] = useState(false);
   const newestPick = useRef(0);
 
@@ -35,6 +36,14 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
   useEffect(() => {
     if (restored) setRemixSource(waitingId);
   }, [restored, waitingId, setRemixSource]);
+
+  // No library holds it: it is kept here for the next time.
+  const kept = source && source === external ? source : undefined;
+  useEffect(() => {
+    if (waitingId) return;
+    if (kept) drafts.write(draftPlace, kept);
+    else drafts.remove(draftPlace);
+  }, [kept, waitingId]);
 
   function takeExternal(song: MusicWork) {
     setExternal(song);

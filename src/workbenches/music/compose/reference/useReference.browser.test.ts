@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { externalSong, externalSongId } from '../../model/sources';
+import { useReference } from './useReference';
+
+const sound = externalSong(externalSongId('canvas:n1', 1), 1, {
+  title: '雨声',
+  lyrics: '',
+  instrumental: false,
+  audio: { assetUrl: 'asset://rain' },
+});
+
+/** The composer, from its opening until it is closed. */
+async function open() {
+  const setRemixSource = vi.fn<(id: string | null) => void>();
+  const actions = { setRemixSource, closeModal() {} };
+  const composer = await renderHook((sourceId: string | null = null) =>
+    useReference({ sourceId, songs: [], actions, lastId: null }),
+  );
+  return { ...composer, setRemixSource };
+}
+
+test('a reference that no library holds is there again at the next opening, until it is removed', async () => {
+  const first = await open();
+  expect(first.setRemixSource).not.toHaveBeenCalled();
+  await first.act(() => first.result.current.setExternal(sound));
+  await first.rerender(sound.id);
+  await first.unmount();
+
+  const second = await open();
+  expect(second.setRemixSource).toHaveBeenCalledWith(sound.id);
+  await second.rerender(sound.id);
+  expect(second.result.current.source).toEqual(sound);
+  await second.rerender(null);
+  await second.unmount();
+
+  expect((await open()).setRemixSource).not.toHaveBeenCalled();
+});
