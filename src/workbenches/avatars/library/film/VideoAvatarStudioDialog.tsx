@@ -284,7 +284,7 @@ function FailedVideoJobRow({ job, studio }: Pick<ResultProps, 'job' | 'studio'>)
       name={request.name}
       voiceId={request.voiceId}
       time={createdAt}
-      actions={<InlineDeleteConfirm question="删除这条失败记录？" onConfirm={() => studio.dismiss(id)} />}
+      actions={<InlineDeleteConfirm question="删除这条失败记录？" onConfirm={() => void dismissClip(job)} />}
     >
       <div className={styles.made}>
         <ClipFailureCard job={job} onRetry={() => studio.retry(id)} />

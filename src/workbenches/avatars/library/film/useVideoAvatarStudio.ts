@@ -161,7 +161,6 @@ export function useVideoAvatarStudio({
       pendingClips.retry(id);
       follow(id);
     },
-    dismiss: (id: string) => void pendingClips.dismiss(id),
   };
 }
 
