@@ -168,7 +168,6 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
   }
   function record() {
     forget();
-    clear();
     start();
   }
   if (recording) return <Recording elapsed={elapsed} onStop={stop} />;

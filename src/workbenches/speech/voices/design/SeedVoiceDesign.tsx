@@ -1,11 +1,11 @@
-import { useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { getParloApiKey } from '@/account/apiConfig';
 import { askToLogIn } from '@/account/login/askToLogIn';
-import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { showSpeechPage } from '../../shell/navigation';
 import { hasSpeechPage } from '../../shell/pages';
 import { useSpeechRun } from '../../stores/speechRun';
+import { MadeSound } from '../MadeSound';
 import styles from '../voicePages.module.css';
 import { designSeedVoice, seedDesignRun, voiceSlot } from './designVoice';
 import { VoiceDesignForm } from './VoiceDesignForm';
@@ -15,6 +15,7 @@ import { noSlotText } from './voiceDesignRequest';
 export function SeedVoiceDesign({ active }: { active: boolean }) {
   const slot = useSyncExternalStore(subscribeConfigs, voiceSlot);
   const { isGenerating, failure, result } = useSpeechRun(seedDesignRun);
+  const [earlier] = useState(result);
   const submit = () => void (getParloApiKey() ? designSeedVoice() : askToLogIn('登录后才能设计音色。'));
   return (
     <div className={styles.page}>
@@ -39,7 +40,7 @@ export function SeedVoiceDesign({ active }: { active: boolean }) {
               </button>
             )}
           </div>
-          {result.audioUrl && <AudioPlayer audioUrl={result.audioUrl} autoPlay />}
+          {result.audioUrl && <MadeSound audioUrl={result.audioUrl} isNew={result !== earlier} />}
         </div>
       )}
     </div>
