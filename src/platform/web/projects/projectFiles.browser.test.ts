@@ -62,6 +62,13 @@ test('an unchanged project is not sent again, also after a reload; an old versio
   await expect(tab.save({ projectName: '风' })).rejects.toMatchObject({ code: 'REV_CONFLICT', cloudRev: 2 });
 });
 
+test('two saves at a time are no conflict: the later builds on the earlier', async () => {
+  const { newTab } = await setUp();
+  const tab = newTab();
+  await Promise.all([tab.save({ projectName: '一' }), tab.save({ projectName: '二' })]);
+  expect(await tab.read()).toEqual({ success: true, data: '{"projectName":"二"}' });
+});
+
 test.each([
   [false, { value: { success: true } }],
   [true, { reason: { code: 'REV_CONFLICT' } }],

@@ -1,3 +1,4 @@
+import { createSerialQueue } from '@/common/async';
 import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { isRecord } from '@/common/isRecord';
 import type { Facet } from '../../platformHost';
@@ -34,6 +35,8 @@ function parseProject(text: string): Record<string, unknown> {
 /** The project files of the browser edition lie in the cloud; each save builds on the revision that this page knows. */
 export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
   const cache = createBodyCache(store);
+  /** Of two saves on one revision, the later would pass for a conflict with another device. */
+  const inTurn = createSerialQueue();
   /** What this page has seen wins over what is stored, which another tab may have moved on. */
   const baselines = new Map<string, number>();
   const lastSaved = new Map<string, SaveSummary>();
@@ -133,7 +136,8 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
 
   return {
     ...cloudProjectList,
-    saveProjectFile,
+    saveProjectFile: (...file: Parameters<typeof saveProjectFile>) =>
+      inTurn(file[0].projectId, () => saveProjectFile(...file)),
     readProjectFile,
     baseRevOf,
     /** For when the local copies are wiped. */
