@@ -135,25 +135,54 @@ test('an emptied cut is carried on like any other', async () => {
   expect((await openCut(id)).cut).toMatchObject({ project: { scenes: [] }, media: [] });
 });
 
-test('a blank cut, begun while the file of the old one could not be read, never takes its place', async () => {
+/** Lets the editor open while no file can be read. */
+async function prepareWithoutFiles(answer: 'confirm' | 'cancel') {
+  const files = [...disk.files];
+  disk.files.clear();
+  markConfirmHostReady();
+  const stopAnswers = onWindowEvent('global-confirm', ({ settle }) => settle(answer));
+  const opens = await prepareCut();
+  stopAnswers();
+  for (const [path, file] of files) disk.files.set(path, file);
+  return opens;
+}
+
+test('a newer cut, whose file comes late, still takes the place of one without edits', async () => {
+  const id = await openWithCut('first');
+  await openWithCut('second');
+  const { cut } = useOpenProject.getState();
+  handleCloseProject();
+  const record = await projectManager.loadProject(id);
+  if (record) await projectManager.saveProject(id, { ...record, cut });
+  await handleOpenProject(id);
+  expect(await prepareWithoutFiles('cancel')).toBe(false);
+  await keepCut(id);
+  expect((await openCut(id)).clip).toBe('second');
+  expect(readProjectsList()).toHaveLength(2);
+});
+
+test('a cut that is begun while the file of the old one can’t be read takes its place once it has a clip', async () => {
   const id = await openWithCut('wave');
   const { hash = '' } = useOpenProject.getState().cut ?? {};
   // The browser has lost the cut, and not its settings.
   await deleteCutProject(id);
   writeSetting(`${settingsPrefixes.knownCut}${id}`, hash);
-  const files = [...disk.files];
-  disk.files.clear();
-  markConfirmHostReady();
-  const stopAnswers = onWindowEvent('global-confirm', ({ settle }) => settle('confirm'));
-  expect(await prepareCut()).toBe(true);
-  stopAnswers();
+  expect(await prepareWithoutFiles('confirm')).toBe(true);
   await writeEditorCut(
     { id, name: '短片' },
     { project: { metadata: {}, scenes: [] }, media: [], stickers: [] },
   );
   await keepCut(id);
-  for (const [path, file] of files) disk.files.set(path, file);
   expect((await openCut(id)).clip).toBe('wave');
+
+  await deleteCutProject(id);
+  expect(await prepareWithoutFiles('confirm')).toBe(true);
+  await edit(id, 'storm');
+  await keepCut(id);
+  await deleteCutProject(id);
+  expect((await openCut(id)).clip).toBe('storm');
+  const copy = readProjectsList().find(({ name }) => name === '短片（另一版剪辑）');
+  expect((await openCut(copy?.id ?? '')).clip).toBe('wave');
 });
 
 test('a disk that is full when another cut comes leaves the one that is there whole', async () => {

@@ -112,8 +112,42 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
   return known && JSON.stringify(known) === JSON.stringify(latest) ? unchanged : { known, latest };
 }
 
+async function keepAsCopy(projectId: string, cut: ProjectCut) {
+  const record = await projectManager.loadProject(projectId);
+  const entry = readProjectsList().find(({ id }) => id === projectId);
+  if (!record || !entry) return;
+  const id = newProjectId();
+  const systemId = crypto.randomUUID();
+  const name = `${entry.name}（另一版剪辑）`;
+  const originality = record.originality && { ...record.originality, systemId };
+  await projectManager.saveProject(id, { ...record, projectName: name, originality, cut });
+  const lastModified = Date.now();
+  indexMirror.persistProjectsIndex([{ ...entry, id, name, systemId, lastModified }, ...readProjectsList()]);
+  toast.info(`这个项目还有另一版剪辑，已另存为「${name}」`, 8000);
+}
+
+/**
+ * Where the editor has edits that the project's cut doesn't know, they go on, and that cut gets a project of its own.
+ * False when it has none.
+ */
+async function goOnWithOwn(projectId: string, cut: ProjectCut): Promise<boolean> {
+  const own = await readEditorCut(projectId);
+  const ownHash = own && !isBlankCut(own) ? await sha256OfText(encodeCut(own)) : undefined;
+  if (ownHash !== cut.hash) {
+    if (!ownHash || ownHash === readKnownHash(projectId)) return false;
+    await keepAsCopy(projectId, cut);
+  }
+  noteKnownHash(projectId, cut);
+  return true;
+}
+
 async function keep(projectId: string) {
-  if (isOpen(projectId) && peekCanvasReadonly()) return;
+  if (isOpen(projectId)) {
+    if (peekCanvasReadonly()) return;
+    const { cut } = useOpenProject.getState();
+    // The editor may have begun anew because the project's cut could not be read.
+    if (cut && readKnownHash(projectId) === null) await goOnWithOwn(projectId, cut);
+  }
   const { known, latest: cut } = await readCuts(projectId);
   if (!cut || cut === known) return;
   if (!isOpen(projectId)) await attachToClosed(projectId, cut, known);
@@ -151,21 +185,6 @@ export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   }
 }
 
-/** The cut was changed here and elsewhere. This device's goes on; the other one gets a project of its own. */
-async function keepAsCopy(projectId: string, cut: ProjectCut) {
-  const record = await projectManager.loadProject(projectId);
-  const entry = readProjectsList().find(({ id }) => id === projectId);
-  if (!record || !entry) return;
-  const id = newProjectId();
-  const systemId = crypto.randomUUID();
-  const name = `${entry.name}（另一版剪辑）`;
-  const originality = record.originality && { ...record.originality, systemId };
-  await projectManager.saveProject(id, { ...record, projectName: name, originality, cut });
-  const lastModified = Date.now();
-  indexMirror.persistProjectsIndex([{ ...entry, id, name, systemId, lastModified }, ...readProjectsList()]);
-  toast.info(`剪辑在别处也改过：那一版已另存为「${name}」`, 8000);
-}
-
 async function restore(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
   let found: EditorCut;
   try {
@@ -177,11 +196,12 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
       return false;
     }
     // What the editor begins now is no later state of this cut, whose file may still come.
-    removeSetting(markOf(project.id));
+    if (readKnownHash(project.id) === cut.hash) removeSetting(markOf(project.id));
+    const own = await readEditorCut(project.id);
     return confirmDialog({
       title: '剪辑还没有到这台设备',
       message: '这个项目有剪辑，但它的文件现在读不到：可能还在同步，或者已经丢失。',
-      confirmLabel: '从空白剪辑开始',
+      confirmLabel: own && !isBlankCut(own) ? '先用这里较早的剪辑' : '从空白剪辑开始',
       cancelLabel: '稍后再试',
     });
   }
@@ -209,16 +229,8 @@ async function fetchMissingMedia(projectId: string, { media }: ProjectCut) {
 }
 
 /** Gives the editor the project's cut where that has moved on, and loses neither when both have. */
-async function settle(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
-  const own = await readEditorCut(project.id);
-  const ownHash = own && !isBlankCut(own) ? await sha256OfText(encodeCut(own)) : undefined;
-  if (ownHash !== cut.hash) {
-    if (!ownHash || ownHash === readKnownHash(project.id)) return restore(project, cut);
-    await keepAsCopy(project.id, cut);
-  }
-  noteKnownHash(project.id, cut);
-  return true;
-}
+const settle = async (project: { id: string; name: string }, cut: ProjectCut) =>
+  (await goOnWithOwn(project.id, cut)) || restore(project, cut);
 
 /**
  * Before the editor opens: gives it the open project's cut when it has none, or an older one. False when the user would
