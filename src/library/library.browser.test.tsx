@@ -73,6 +73,20 @@ test('a failed update keeps the typed text, and a failed move is not reported as
   await expect.element(button('已选 1 项')).toBeVisible();
 });
 
+test('an item that moves to a built-in category leaves the user’s own one', async () => {
+  vi.spyOn(libraryManager, 'batchUpdateAssets').mockResolvedValue();
+  const { id } = assetFolderStore.createCustomCategory('短片');
+  onTestFinished(() => assetFolderStore.removeCustomCategory(id));
+  assetFolderStore.moveAssetsToCustomCategory([text.id], id);
+  sendWindowEvent('orvex_open_asset_library');
+  await button('批量').click();
+  await button('台词').click();
+  await button('移动分类').click();
+  await page.getByRole('menuitem', { name: '场景' }).click();
+  await expect.poll(() => toasts).toEqual(['已将 1 项移动到分类「场景」']);
+  expect(assetFolderStore.customCatAssignment[text.id]).toBeUndefined();
+});
+
 test('the edit dialog leaves alone what was changed elsewhere while it was open', async () => {
   const update = vi.spyOn(libraryManager, 'updateAsset').mockResolvedValue();
   sendWindowEvent('orvex_open_asset_library');

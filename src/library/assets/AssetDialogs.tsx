@@ -74,6 +74,7 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
   });
   async function save() {
     await handleUpdateAsset(asset.id, changes);
+    if (changes.category) assetFolderStore.moveAssetsToCustomCategory([asset.id], null);
     if (chosenFolderId !== undefined) assetFolderStore.assignAssetToFolder(asset.id, chosenFolderId || null);
   }
   const footer = <SaveButtons save={save} onClose={onClose} />;

@@ -26,8 +26,8 @@ export const moveToCategory = (pane: Pane, category: string) =>
   moveSelected(pane, async ids => {
     const { change, isCustomCategory, categoryLabelById } = pane.registry;
     const isCustom = isCustomCategory(category);
-    if (isCustom) change(store => store.moveAssetsToCustomCategory(ids, category));
-    else await pane.onMoveToBuiltinCategory(ids, category);
+    if (!isCustom) await pane.onMoveToBuiltinCategory(ids, category);
+    change(store => store.moveAssetsToCustomCategory(ids, isCustom ? category : null));
     change(store => store.removeAssetsFromFolders(ids));
     return isCustom
       ? `已移动到分类「${categoryLabelById(category)}」`
