@@ -47,7 +47,7 @@ test('two windows keep each other’s recipes, and a work is kept once', () => {
   ]);
 });
 
-test('a recipe of this machine stores each medium once, and nothing when one can’t be read', async () => {
+test('a recipe of this machine stores each medium once, not by the link that it came by, and nothing when one can’t be read', async () => {
   stubSettingsStore();
   const store = createRecipeStore();
   const folders = { moveAssetsToCustomCategory: vi.fn(), assignAssetToFolder: vi.fn() };
@@ -55,8 +55,8 @@ test('a recipe of this machine stores each medium once, and nothing when one can
   const request = {
     nodeId: 'b',
     nodes: [
-      node('a', { image: 'https://x/1' }),
-      node('b', { video: 'https://x/2', refImages: ['https://x/1'] }),
+      node('a', { image: 'https://x/1', sourceUrl: 'https://expired/0' }),
+      node('b', { video: 'https://x/2', refImages: ['https://expired/0', 'https://x/1'] }),
     ],
     connections: [connect('a', 'b')],
     name: '片子',

@@ -4,7 +4,7 @@ import { failedAt } from '@/common/errors';
 import type { LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
 import { persistLibraryMedia, type StoredMediaKind } from '@/storage/assets/persistMedia';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
-import { mapChainMedia, mediaOfChain } from '../chain/chainMedia';
+import { followFetchedMedia, mapChainMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNode, RecipeChain } from '../chain/records';
 import { serializeChain } from '../chain/serializeChain';
 import { fileRecipe } from './fileRecipe';
@@ -81,7 +81,7 @@ export async function saveNodeAsLocalRecipe(
     : serializeChain(nodeId, nodes, connections);
   const byId = new Map(nodes.map(node => [node.id, node]));
   const marked = { ...serialized, nodes: serialized.nodes.map(one => withProvenance(one, byId.get(one.id))) };
-  const chain = await storeMedia(marked, materialize);
+  const chain = await storeMedia(followFetchedMedia(marked, nodes), materialize);
   const recipe = store.addLocal({
     name,
     pinyinPrefix,
