@@ -86,6 +86,10 @@ test('the configuration is fetched once a minute, at once after a failure, and f
   expect(adminApi).toHaveBeenLastCalledWith(
     expect.objectContaining({ path: '/api/feature-configs?user_id=7' }),
   );
+  await Promise.all([refresh(true), setUserId(8)]);
+  expect(adminApi).toHaveBeenLastCalledWith(
+    expect.objectContaining({ path: '/api/feature-configs?user_id=8' }),
+  );
   stop();
   setCurrentConfigs(before);
 });

@@ -67,6 +67,8 @@ export function createConfigRefresher({ now = Date.now } = {}) {
     async setUserId(id: unknown): Promise<void> {
       if (id === userId) return;
       userId = id;
+      // What is under way was asked for another user.
+      await running;
       await refresh(true);
     },
   };
