@@ -15,7 +15,7 @@ export interface ConversationManager {
   hasConversationFiles(): boolean;
   /** Written once nothing was saved for two seconds. */
   saveChatConversation(conversation: ChatConversation): Promise<void>;
-  /** Newest first. A new conversation is listed once its file is written. Fails when the files can't be listed. */
+  /** In no order. A new conversation is listed once its file is written. Fails when the files can't be listed. */
   listConversations(): Promise<ListedConversation[]>;
   readConversation(id: string): Promise<ChatConversation | undefined>;
   /** All of them whole, which takes a while. */
