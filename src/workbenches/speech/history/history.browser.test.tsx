@@ -44,6 +44,8 @@ test('the history shows the speeches of its page by day, and says when a sound i
   await page.getByRole('button', { name: '更多' }).click();
   await page.getByRole('menuitem', { name: '删除' }).click();
   await expect.element(page.getByText('今天说的')).not.toBeInTheDocument();
+  await page.getByRole('button', { name: '撤销' }).click();
+  await expect.element(page.getByText('今天说的')).toBeVisible();
 });
 
 test('another account sees only what was made before speeches had an owner', async () => {

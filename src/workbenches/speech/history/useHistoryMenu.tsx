@@ -41,6 +41,16 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       toast.failure('没有引用这条配音', error);
     }
   }
+  /** It was paid for, and lies one click beside the others. */
+  async function remove() {
+    try {
+      await ttsHistoryStore.remove(id);
+      toast.success('已删除', { duration: 8000, wayOut: { label: '撤销', go: () => void restore() } });
+    } catch (error) {
+      toast.failure('删除失败，记录仍在', error);
+    }
+  }
+  const restore = () => ttsHistoryStore.add(entry).catch(error => toast.failure('没有恢复这条配音', error));
   const withSound: (MenuItem | false)[] = [
     hasSpeechPage('audio-gen') && {
       key: 'reference',
@@ -87,8 +97,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       label: '删除',
       icon: <Trash2 size={14} />,
       danger: true,
-      onSelect: () =>
-        void ttsHistoryStore.remove(id).catch(error => toast.failure('删除失败，记录仍在', error)),
+      onSelect: () => void remove(),
     },
   ];
 }
