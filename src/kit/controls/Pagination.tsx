@@ -10,9 +10,12 @@ export interface PaginationProps {
   className?: string;
   /** Shows only the current page and the number of pages between the arrows. */
   compact?: boolean;
+  /** The same, between words instead of arrows. */
+  worded?: boolean;
 }
 
-export function Pagination({ page, total, pageSize, onChange, className, compact = false }: PaginationProps) {
+export function Pagination(props: PaginationProps) {
+  const { page, total, pageSize, onChange, className, compact, worded } = props;
   const pages = Math.max(1, Math.ceil(total / (pageSize > 0 ? pageSize : 1)));
   const clamp = (wanted: number) => Math.min(Math.max(wanted, 1), pages);
   const current = clamp(page);
@@ -22,9 +25,9 @@ export function Pagination({ page, total, pageSize, onChange, className, compact
   return (
     <nav className={`cx-page ${className ?? ''}`} aria-label="分页">
       <button type="button" aria-label="上一页" disabled={current === 1} onClick={() => goTo(current - 1)}>
-        ‹
+        {worded ? '上一页' : '‹'}
       </button>
-      {compact ? (
+      {compact || worded ? (
         <span className="cx-page-count" aria-live="polite">
           {current} / {pages}
         </span>
@@ -53,7 +56,7 @@ export function Pagination({ page, total, pageSize, onChange, className, compact
         disabled={current === pages}
         onClick={() => goTo(current + 1)}
       >
-        ›
+        {worded ? '下一页' : '›'}
       </button>
     </nav>
   );

@@ -2,6 +2,7 @@ import { Search } from 'lucide-react';
 import { useState } from 'react';
 import { ColorField } from '../color/ColorField';
 import { Button } from '../controls/Button';
+import { Pager } from '../controls/Pager';
 import { Pagination } from '../controls/Pagination';
 import { RenameField } from '../controls/RenameField';
 import { SearchInput } from '../controls/SearchInput';
@@ -10,6 +11,7 @@ import { Tabs } from '../controls/Tabs';
 import { CharCounter, TextArea } from '../controls/TextArea';
 import { TextField } from '../controls/TextField';
 import { Sortable, useSortableRow } from '../lists/Sortable';
+import { type Column, Table } from '../lists/Table';
 import { NumberField } from '../number/NumberField';
 import { fieldPropsOf, useEditableValue } from '../number/useEditableValue';
 import { Select } from '../overlays/Select';
@@ -20,6 +22,16 @@ const models = [
   { value: 'fast', label: '快速', triggerLabel: '快速 · 2 秒' },
   { value: 'fine', label: '精细' },
   { value: 'old', label: '旧版（停用）', disabled: true },
+];
+
+const shots = [
+  { name: '雨后的老街', seconds: 5 },
+  { name: '门口的猫', seconds: 12 },
+];
+
+const shotColumns: Column<(typeof shots)[number]>[] = [
+  { title: '镜头', cell: ({ name }) => name },
+  { title: '秒数', isAmount: true, cell: ({ seconds }) => seconds },
 ];
 
 function WidthField() {
@@ -161,6 +173,29 @@ export function FieldSpecimens() {
         <Pagination page={page} total={200} pageSize={20} onChange={setPage} />
         <Pagination page={page} total={200} pageSize={20} onChange={setPage} compact />
         <Pagination page={1} total={0} pageSize={20} onChange={setPage} />
+      </Specimen>
+      <Specimen name="Pager" wide>
+        <Pager page={page} total={200} pageSize={20} onPage={setPage} />
+        <Pager
+          worded
+          page={page}
+          total={200}
+          pageSize={20}
+          pageSizeOptions={[10, 20]}
+          onPage={setPage}
+          onPageSize={() => {}}
+        />
+        <Pager compact page={1} total={3} pageSize={20} onPage={setPage} />
+      </Specimen>
+      <Specimen name="Table" wide>
+        <Table
+          columns={shotColumns}
+          rows={shots}
+          keyOf={({ name }) => name}
+          loading={false}
+          emptyText="没有镜头"
+        />
+        <Table columns={shotColumns} keyOf={({ name }) => name} loading={false} emptyText="没有镜头" />
       </Specimen>
     </>
   );

@@ -6,7 +6,7 @@ import { FolderCard } from './FolderCard';
 import { LibraryBatchBar } from './LibraryBatchBar';
 import { type FolderDialog, LibraryFolderDialogs } from './LibraryFolderDialogs';
 import { allCategories, categoryOfItem, visibleFolders } from './listing';
-import { FilterBar, FolderPath, Pager, PaneToolbar } from './PaneBars';
+import { FilterBar, FolderPath, PanePager, PaneToolbar } from './PaneBars';
 import { PaneNavigation } from './PaneNavigation';
 import styles from './pane.module.css';
 import type { CardContext, Collection, PaneItem } from './records';
@@ -80,7 +80,7 @@ export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>)
             <NothingListed pane={pane} />
           )}
         </div>
-        {pagedItems.length > 0 && <Pager pane={pane} />}
+        {pagedItems.length > 0 && <PanePager pane={pane} />}
       </div>
       {dialog && <LibraryFolderDialogs dialog={dialog} pane={pane} onClose={() => setDialog(undefined)} />}
     </>

@@ -3,7 +3,7 @@ import { Fragment } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { IconButton } from '@/kit/controls/IconButton';
-import { Pagination } from '@/kit/controls/Pagination';
+import { Pager } from '@/kit/controls/Pager';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Select } from '@/kit/overlays/Select';
 import { type SortOrder, sortOrders } from './listing';
@@ -11,7 +11,6 @@ import styles from './pane.module.css';
 import type { Pane } from './usePane';
 
 const orders = Object.entries(sortOrders).map(([value, { label }]) => ({ value: value as SortOrder, label }));
-const pageSizes = [20, 50, 100].map(size => ({ value: String(size), label: `${size} 项/页` }));
 const layouts = [
   { layout: 'grid', label: '网格视图', Icon: LayoutGrid },
   { layout: 'list', label: '列表视图', Icon: List },
@@ -105,26 +104,15 @@ export function FolderPath({ pane, folderId }: { pane: Pane; folderId: string })
   );
 }
 
-export function Pager({ pane: { view, changeView, filteredItems } }: { pane: Pane }) {
-  return (
-    <footer className={styles.pager}>
-      <span className={styles.hint}>共 {filteredItems.length} 项</span>
-      <Pagination
-        className={styles.right}
-        page={view.page}
-        pageSize={view.pageSize}
-        total={filteredItems.length}
-        onChange={page => changeView({ page })}
-      />
-      <Select
-        aria-label="每页数量"
-        placement="top"
-        size="sm"
-        className={styles.select}
-        options={pageSizes}
-        value={String(view.pageSize)}
-        onChange={size => changeView({ pageSize: Number(size) })}
-      />
-    </footer>
-  );
-}
+export const PanePager = ({ pane: { view, changeView, filteredItems } }: { pane: Pane }) => (
+  <Pager
+    className={styles.pager}
+    page={view.page}
+    pageSize={view.pageSize}
+    total={filteredItems.length}
+    unit="项"
+    pageSizeOptions={[20, 50, 100]}
+    onPage={page => changeView({ page })}
+    onPageSize={pageSize => changeView({ pageSize })}
+  />
+);

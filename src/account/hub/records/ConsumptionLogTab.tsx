@@ -1,11 +1,12 @@
 import { useCallback, useState } from 'react';
+import { type Column, Table } from '@/kit/lists/Table';
 import { Badge } from '@/kit/status/Badge';
 import { useLoader } from '../../useLoader';
 import { type CurrencyDisplay, formatQuota, useCurrencyDisplay } from '../../wallet/currency';
 import { formatUnixTime } from '../../wallet/dates';
 import { accountUsageClient, type LogRow, logTypes, rowsPerPage } from '../usageClient';
 import { HubTablePager } from '../widgets/pagers';
-import { type Column, FilterField, RecordTable, RefreshButton } from './pieces';
+import { FilterField, LoadFailure, RefreshButton } from './pieces';
 import styles from './records.module.css';
 import { TimeRangePicker } from './TimeRangePicker';
 import { daySeconds, rangeForPreset, spanOf, type TimeRange } from './timeRange';
@@ -48,7 +49,11 @@ const typeChip = (row: LogRow) => (
 function columnsOf({ start, end }: TimeRange, display: CurrencyDisplay): Column<LogRow>[] {
   const timeFormat = end - start >= daySeconds ? 'datetime-short' : 'time';
   const amount = (row: LogRow) =>
-    isCredit(row) ? <ins>+{formatQuota(Math.abs(row.quota), display)}</ins> : formatQuota(row.quota, display);
+    isCredit(row) ? (
+      <ins className={styles.credit}>+{formatQuota(Math.abs(row.quota), display)}</ins>
+    ) : (
+      formatQuota(row.quota, display)
+    );
   return [
     { title: '时间', width: '9.5em', cell: row => formatUnixTime(row.created_at, timeFormat) },
     { title: '类型', width: '6em', cell: typeChip },
@@ -83,8 +88,10 @@ export function ConsumptionLogTab() {
         <FilterField label="令牌" applied={filter.token} onApply={token => change({ token })} />
         <RefreshButton {...log} />
       </div>
-      <RecordTable
+      <LoadFailure error={log.error} />
+      <Table
         {...log}
+        keyOf={({ id }) => id}
         columns={columnsOf(filter.range, display)}
         rows={log.loading ? undefined : log.data?.rows}
         emptyText="该时段无记录"
@@ -93,7 +100,7 @@ export function ConsumptionLogTab() {
         page={filter.page}
         total={log.data?.total ?? 0}
         pageSize={rowsPerPage}
-        onChange={page => change({ page })}
+        onPage={page => change({ page })}
       />
     </>
   );

@@ -1,10 +1,11 @@
 import { useCallback, useState } from 'react';
+import { type Column, Table } from '@/kit/lists/Table';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { useLoader } from '../../useLoader';
 import { formatUnixTime } from '../../wallet/dates';
 import { accountUsageClient, rowsPerPage, type TopupOrderRow } from '../usageClient';
 import { HubTablePager } from '../widgets/pagers';
-import { type Column, FilterField, RecordTable, RefreshButton } from './pieces';
+import { FilterField, LoadFailure, RefreshButton } from './pieces';
 import styles from './records.module.css';
 
 type Labels = Record<string, [label: string, look: BadgeStatus]>;
@@ -35,7 +36,14 @@ function statusChip({ status, refund_trade_no, refund_status = '' }: TopupOrderR
 
 const columns: Column<TopupOrderRow>[] = [
   { title: '创建时间', width: '13em', cell: order => formatUnixTime(order.create_time) },
-  { title: '订单号', cell: order => <code title={order.trade_no}>{order.trade_no}</code> },
+  {
+    title: '订单号',
+    cell: order => (
+      <code className={styles.order} title={order.trade_no}>
+        {order.trade_no}
+      </code>
+    ),
+  },
   { title: '状态', width: '9em', cell: statusChip },
   {
     title: '实付',
@@ -61,9 +69,11 @@ export function TopupHistoryTab() {
         />
         <RefreshButton {...history} />
       </div>
-      <RecordTable
+      <LoadFailure error={history.error} />
+      <Table
         {...history}
         columns={columns}
+        keyOf={({ id }) => id}
         rows={history.data?.items}
         emptyText={query.keyword ? '未找到匹配的充值记录' : '近 30 天暂无充值记录'}
       />
@@ -71,7 +81,7 @@ export function TopupHistoryTab() {
         page={query.p}
         total={history.data?.total ?? 0}
         pageSize={rowsPerPage}
-        onChange={p => setQuery({ ...query, p })}
+        onPage={p => setQuery({ ...query, p })}
       />
     </>
   );

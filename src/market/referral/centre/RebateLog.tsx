@@ -1,18 +1,11 @@
 import { useCallback, useState } from 'react';
 import { HubChips } from '@/account/hub/widgets/HubChips';
+import { type Column, Table } from '@/kit/lists/Table';
 import { formatRatio, useQuotaMoney } from '../figures';
 import styles from '../referral.module.css';
 import { type PageRange, type RebateLogEntry, type Rows, referralClient } from '../referralClient';
 import { useReferralPages } from '../useReferralData';
-import {
-  type Column,
-  Day,
-  DistributionPager,
-  LoadFailure,
-  RowsTable,
-  SectionCard,
-  StatusTag,
-} from '../widgets';
+import { Day, DistributionPager, LoadFailure, SectionCard, StatusTag } from '../widgets';
 import { rebateDeadline, rebateStatus } from './rebateStatus';
 
 const levels = [
@@ -93,11 +86,12 @@ function LogTable({ load, pageSize, pageSizes, showsLevel }: LogTableProps) {
   return (
     <>
       <LoadFailure error={error} onRetry={reload} />
-      <RowsTable
+      <Table
         columns={columns}
         rows={items}
         keyOf={({ id }) => id}
         loading={loading}
+        error={error}
         emptyText="暂无记录"
       />
       <DistributionPager {...pager} pageSizeOptions={pageSizes} />

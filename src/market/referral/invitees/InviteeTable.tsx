@@ -1,20 +1,12 @@
 import { useState } from 'react';
+import { type Column, Table } from '@/kit/lists/Table';
 import { InviteeRebates } from '../centre/RebateLog';
 import { formatAmount, formatRatio, useQuotaMoney } from '../figures';
 import { RemarkField } from '../RemarkField';
 import styles from '../referral.module.css';
 import { type Invitee, type InviteRebateSummary, referralClient } from '../referralClient';
 import { useReferralPages } from '../useReferralData';
-import {
-  type Column,
-  Day,
-  DistributionPager,
-  LinkButton,
-  LoadFailure,
-  RowsTable,
-  SectionCard,
-  StatusTag,
-} from '../widgets';
+import { Day, DistributionPager, LinkButton, LoadFailure, SectionCard, StatusTag } from '../widgets';
 import { arrangeInvitees, isIndirect } from './arrangeInvitees';
 import { InviteeRatio, RatioEditor } from './InviteeRatio';
 
@@ -118,12 +110,13 @@ export function InviteeTable({ summary, agentView }: { summary: InviteRebateSumm
   return (
     <SectionCard title={agentView ? '我的下级用户' : '我的下级'}>
       <LoadFailure error={error} onRetry={reload} />
-      <RowsTable
+      <Table
         columns={agentView ? agentColumns : ordinaryColumns}
         rows={rows}
         keyOf={({ user_id }) => user_id}
         detailOf={detailOf}
         loading={loading}
+        error={error}
         emptyText="还没有下级,去邀请第一位好友吧"
       />
       <DistributionPager {...pager} pageSizeOptions={[10, 20, 50]} />

@@ -1,11 +1,12 @@
 import { useCallback } from 'react';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { type Column, Table } from '@/kit/lists/Table';
 import { inviteLink, useQuotaMoney } from '../figures';
 import { RemarkField } from '../RemarkField';
 import styles from '../referral.module.css';
 import { type PromotionMaterial, referralClient } from '../referralClient';
 import { useReferralData } from '../useReferralData';
-import { type Column, Day, LinkButton, LoadFailure, RowsTable, StatusTag } from '../widgets';
+import { Day, LinkButton, LoadFailure, StatusTag } from '../widgets';
 import type { InviteeSource } from './PromoterPane';
 
 interface MaterialsProps {
@@ -99,15 +100,14 @@ export function Materials({ promoterId, affCode, onShowInvitees, onShowPoster }:
   return (
     <>
       <LoadFailure error={error} onRetry={reload} />
-      {(data || loading) && (
-        <RowsTable
-          columns={columns}
-          rows={data?.items ?? []}
-          keyOf={row => `${row.material_type} ${row.material_id}`}
-          loading={loading}
-          emptyText="还没有推广方式,点操作里的「新链接」或「关联暗号」"
-        />
-      )}
+      <Table
+        columns={columns}
+        rows={data?.items ?? []}
+        keyOf={row => `${row.material_type} ${row.material_id}`}
+        loading={loading}
+        error={error}
+        emptyText="还没有推广方式,点操作里的「新链接」或「关联暗号」"
+      />
     </>
   );
 }

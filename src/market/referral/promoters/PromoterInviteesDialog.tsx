@@ -2,10 +2,11 @@ import { useCallback } from 'react';
 import { formatUnixTime } from '@/account/wallet/dates';
 import { Button } from '@/kit/controls/Button';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
+import { type Column, Table } from '@/kit/lists/Table';
 import { useQuotaMoney } from '../figures';
 import { type PageRange, type PromoterInvitee, type PromoterRow, referralClient } from '../referralClient';
 import { useReferralPages } from '../useReferralData';
-import { type Column, DistributionPager, LoadFailure, RowsTable, StatusTag } from '../widgets';
+import { DistributionPager, LoadFailure, StatusTag } from '../widgets';
 import type { InviteeSource } from './PromoterPane';
 
 function titleOf({ name }: PromoterRow, { type, label }: InviteeSource): string {
@@ -55,11 +56,12 @@ export function PromoterInviteesDialog({ row, source, onClose }: PromoterInvitee
       }
     >
       <LoadFailure error={error} onRetry={reload} />
-      <RowsTable
+      <Table
         columns={columns}
         rows={items}
         keyOf={({ user_id }) => user_id}
         loading={loading}
+        error={error}
         emptyText="暂无邀请用户"
       />
       <DistributionPager {...pager} />

@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { HubCard } from '@/account/hub/widgets/HubCard';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
+import { type Column, Table } from '@/kit/lists/Table';
 import { useQuotaMoney } from '../figures';
 import { InvitePosterDialog } from '../PosterDialog';
 import styles from '../referral.module.css';
@@ -14,16 +15,7 @@ import {
   referralClient,
 } from '../referralClient';
 import { useReferralData, useReferralPages } from '../useReferralData';
-import {
-  type Column,
-  Day,
-  DistributionPager,
-  LinkButton,
-  LoadFailure,
-  RowsTable,
-  SectionCard,
-  StatusTag,
-} from '../widgets';
+import { Day, DistributionPager, LinkButton, LoadFailure, SectionCard, StatusTag } from '../widgets';
 import { BindCodeDialog } from './BindCodeDialog';
 import { Materials } from './Materials';
 import { NewLinkDialog } from './NewLinkDialog';
@@ -174,12 +166,13 @@ export function PromoterPane({ posters }: { posters: readonly QrPosterTemplate[]
           )}
         </form>
         <LoadFailure error={error} onRetry={reload} />
-        <RowsTable
+        <Table
           columns={columns}
           rows={items}
           keyOf={({ promoter_id }) => promoter_id}
           detailOf={detailOf}
           loading={loading}
+          error={error}
           emptyText={keyword ? '没有找到这个推广员' : '还没有推广员,点右上角「新建推广员」'}
         />
         {!loading && pager.total === 0 && items.length > 0 && (
