@@ -28,9 +28,13 @@ export function titleToNodeName(title: string): string {
 
 export const nameFromFileName = (fileName: string): string => titleToNodeName(fileName.replace(/\.\w+$/, ''));
 
+export const namesOf = (nodes: readonly CanvasNode[]): Set<unknown> =>
+  new Set(nodes.map(({ data }) => data.name));
+
 /** The name itself while no node has it, else with a number: "海报-2". */
-export function uniqueNodeName(base: string, nodes: readonly CanvasNode[]): string {
-  const taken = new Set(nodes.map(({ data }) => data.name));
+export const uniqueNodeName = (base: string, nodes: readonly CanvasNode[]) => freeName(base, namesOf(nodes));
+
+export function freeName(base: string, taken: ReadonlySet<unknown>): string {
   let name = base;
   for (let number = 2; name && taken.has(name); number++) {
     const suffix = `-${number}`;

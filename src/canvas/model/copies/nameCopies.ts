@@ -1,7 +1,7 @@
 import { escapeRegExp } from '@/common/texts';
 import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
-import { uniqueNodeName } from '../nodeNames';
+import { freeName, namesOf } from '../nodeNames';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import type { IdMap } from './remapReferences';
 
@@ -34,11 +34,12 @@ export function nameCopies(
   const byId = nodesById(originals);
   const originalOf = new Map([...idMap].map(([id, copyId]) => [copyId, byId.get(id)]));
   const oldName = (copyId: string) => String(originalOf.get(copyId)?.data.name ?? '').trim();
-  const named: CanvasNode[] = [];
-  for (const copy of nodes) {
-    const name = uniqueNodeName(oldName(copy.id), [...present, ...named]);
-    named.push(name ? withData(copy, { name }) : copy);
-  }
+  const taken = namesOf(present);
+  const named = nodes.map(copy => {
+    const name = freeName(oldName(copy.id), taken);
+    taken.add(name || copy.data.name);
+    return name ? withData(copy, { name }) : copy;
+  });
   const newNames = new Map(named.map(({ id, data }) => [id, String(data.name ?? '')]));
 
   return named.map(copy => {
