@@ -46,6 +46,7 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
+          setupFiles: ['src/workbenches/nodeKinds.ts'],
           // Every core is busy while all tests run, and some wait for ffmpeg.
           testTimeout: 60_000,
           hookTimeout: 60_000,
@@ -63,7 +64,7 @@ export default defineConfig({
           testTimeout: 45_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
-          setupFiles: ['tests/emptyBrowser.ts'],
+          setupFiles: ['tests/emptyBrowser.ts', 'src/workbenches/nodeKinds.ts'],
           browser: {
             enabled: true,
             headless: true,

@@ -43,8 +43,8 @@ export function roomOf(path: string): Room | undefined {
   return rooms.find(room => path.startsWith(`${room}/`));
 }
 
-/** The workbenches in the order of the same rule: what several share first, then the tools. */
-export const workbenches = [
+/** The workbenches that others import, in the order of the same rule. Nobody imports one that isn't here. */
+const sharedWorkbenches = [
   'frame',
   'fabric',
   'three',
@@ -52,35 +52,24 @@ export const workbenches = [
   'clips',
   'pictureRuns',
   'layers',
-  'elementEdit',
   'imageTools',
-  'imageEditor',
-  'retouch',
-  'collage',
-  'panorama',
-  'directorDesk',
   'depthVideo',
   'mediaTasks',
   'filmTools',
-  'audioEditor',
   'promptReverse',
-  'paramSettings',
-  'nodeCard',
-  'comic',
   'music',
-  'speech',
   'koubo',
-  'avatars',
   'cut',
   'chat',
-  'agent',
 ];
 
 /** Why a file of `workbenches` may not import another; nothing when it may. */
 export function workbenchRefusal(from: string, to: string): string | undefined {
   const [own = '', other = ''] = [from, to].map(path => /^workbenches\/(\w+)\//.exec(path)?.[1]);
-  if (!own || !other || workbenches.indexOf(other) <= workbenches.indexOf(own)) return undefined;
-  return `\`${own}\` may not import \`${other}\`: move what both need into one that stands before them`;
+  if (!own || !other || own === other) return undefined;
+  const [place, otherPlace] = [own, other].map(name => sharedWorkbenches.indexOf(name)) as [number, number];
+  if (otherPlace >= 0 && (place < 0 || otherPlace < place)) return undefined;
+  return `\`${own}\` may not import \`${other}\`: move what both need into one that stands before them (scripts/rooms.ts)`;
 }
 
 /** Why `from` may not import `to`, with the way that is open to it; nothing when it may. */

@@ -12,6 +12,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { saveCurrentProject } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
+import '@/workbenches/nodeKinds';
 import { autosave, viewports } from './canvas/services';
 import { startUnloadGuard } from './canvas/unloadGuard';
 import { offerDeveloperTools } from './developer';

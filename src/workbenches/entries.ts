@@ -22,7 +22,7 @@ import { promptReverseEntry } from './promptReverse/entry';
 import { retouchEntry } from './retouch/entry';
 import { speechEntry } from './speech/entry';
 
-/** Every workbench of the studio. Their overlays are mounted in this order. */
+/** Every workbench of the studio. Their overlays are mounted, and their nodes offered, in this order. */
 export const workbenchEntries: readonly WorkbenchEntry[] = [
   cutEntry,
   imageToolsEntry,
@@ -36,14 +36,14 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   mediaTasksEntry,
   filmToolsEntry,
   audioEditorEntry,
-  comicEntry,
   directorDeskEntry,
+  comicEntry,
   promptReverseEntry,
   paramSettingsEntry,
-  musicEntry,
   avatarsEntry,
   speechEntry,
   kouboEntry,
+  musicEntry,
   agentEntry,
   // Its way to run a failed node again gives way to those of the special ones.
   nodeCardEntry,

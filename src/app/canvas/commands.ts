@@ -1,4 +1,4 @@
-import { type NodeKind, nodeKinds } from '@/canvas/model/nodeKinds';
+import type { NodeKind } from '@/canvas/model/nodeKinds';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { startCanvasCommands } from '@/canvas/view/commands/start';
@@ -12,13 +12,14 @@ startMediaResults();
 answerNodeRequests();
 
 function workbenchNodes(): AddNodeItem[] {
-  const { newNodes } = useNodeRegistry.getState();
   const features = getCurrentConfigs();
-  return (Object.keys(nodeKinds) as NodeKind[]).flatMap(key => {
-    const offered = newNodes[key];
-    if (!offered || (offered.feature && !features[offered.feature])) return [];
-    return { key, createData: () => ({ nodeKind: key, status: 'idle' }), ...offered };
-  });
+  return Object.entries(useNodeRegistry.getState().newNodes)
+    .filter(([, { feature }]) => !feature || features[feature])
+    .map(([key, offered]) => ({
+      key,
+      createData: () => ({ nodeKind: key as NodeKind, status: 'idle' }),
+      ...offered,
+    }));
 }
 
 /** The canvas's keys, menus, drops and pastes, with what they need of later rooms. Answers how to stop. */

@@ -18,70 +18,26 @@ interface NodeKindFacts {
   fields: readonly string[];
 }
 
-/**
- * Every kind of node beside plain text, pictures, films and sounds. The rest of it, its card and how a new one begins, is
- * in its workbench's entry. Lists show the kinds in this order.
- */
-export const nodeKinds = {
-  panorama: {
-    title: '720 全景',
-    noun: '全景节点',
-    isWorkbench: true,
-    searchedAs: 'image',
-    dragsWhole: true,
-    fields: [],
-  },
-  director3d: {
-    title: '3D 导演台',
-    noun: '导演台节点',
-    isWorkbench: true,
-    dragsWhole: true,
-    fields: ['directorDeskProject'],
-  },
-  comic: {
-    title: '一键漫画',
-    noun: '漫画节点',
-    isWorkbench: true,
-    searchedAs: 'image',
-    dragsWhole: true,
-    fields: ['comic', 'comicTitle', 'comicPages', 'comicPageCount', 'comicDoneCount', 'comicStatus'],
-  },
-  koubo: {
-    title: '口播',
-    noun: '口播节点',
-    isWorkbench: true,
-    searchedAs: 'video',
-    hidesConsole: true,
-    fields: [
-      'koubo',
-      'kouboTitle',
-      'kouboStatus',
-      'kouboDoneCount',
-      'kouboCoverImage',
-      'kouboFinalVideo',
-      'kouboRunningStage',
-      'kouboRunningSince',
-    ],
-  },
-  music: {
-    title: '音乐工作台',
-    noun: '音乐节点',
-    isWorkbench: true,
-    searchedAs: 'audio',
-    hidesConsole: true,
-    fields: [],
-  },
-  layers: {
-    noun: '图层节点',
-    isWorkbench: false,
-    searchedAs: 'image',
-    fields: ['layerStack', 'layerCount', 'layersDrawn', 'layerEdit'],
-  },
-  comfyui: { noun: '工作流节点', isWorkbench: true, fields: [] },
-} satisfies Record<string, NodeKindFacts>;
+/** Every kind of node beside plain text, pictures, films and sounds. Each workbench adds its own in its `nodeKind.ts`. */
+export interface NodeKinds {
+  comfyui: unknown;
+}
 
-export type NodeKind = keyof typeof nodeKinds;
+export type NodeKind = keyof NodeKinds;
+
+const kinds = new Map<string, NodeKindFacts>();
+
+/** The fields of all kinds. */
+export const nodeKindFields: string[] = [];
+
+export function registerNodeKind(kind: NodeKind, facts: NodeKindFacts): void {
+  kinds.set(kind, facts);
+  nodeKindFields.push(...facts.fields);
+}
+
+// Comes with projects of other versions, and has no workbench here.
+registerNodeKind('comfyui', { noun: '工作流节点', isWorkbench: true, fields: [] });
 
 /** Nothing for ordinary nodes, and for kinds that only a newer version knows. */
-export const nodeKindFacts = ({ nodeKind }: { nodeKind?: string }): NodeKindFacts | undefined =>
-  (nodeKinds as Partial<Record<string, NodeKindFacts>>)[nodeKind ?? ''];
+export const nodeKindFacts = ({ nodeKind = '' }: { nodeKind?: string }): NodeKindFacts | undefined =>
+  kinds.get(nodeKind);

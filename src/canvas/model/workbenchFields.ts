@@ -1,21 +1,21 @@
 import { isRecord } from '@/common/isRecord';
 import { mapList } from './lists';
-import { nodeKinds } from './nodeKinds';
+import { nodeKindFields } from './nodeKinds';
 import type { CanvasNodeData } from './records';
 
 /**
  * What workbenches keep in node data: packages, the cloud and copies find the media and the node ids in it, and the
- * canvas's undo knows what isn't its own. The records of a kind of node are named in `nodeKinds.ts`, those that any node
- * may hold here.
+ * canvas's undo knows what isn't its own. A kind of node names its records in its `nodeKind.ts`; those that any node may
+ * hold stand here.
  */
 
 /** Names the outcomes of paid work that the node holds already. */
 export const landedWorkField = 'landedWork';
 
 /** A workbench's record with all that is derived from it. It has a history of its own, if any. */
-const recordFields: readonly string[] = [
+const recordFields = (): readonly string[] => [
   landedWorkField,
-  ...Object.values(nodeKinds).flatMap(({ fields }) => fields),
+  ...nodeKindFields,
   'depthVideo',
   'longStripActors',
   'cardAssets',
@@ -59,8 +59,6 @@ const jsonFields: ReadonlySet<string> = new Set([
   'promptReverseCheckpoint',
 ]);
 
-const searchedFields = [...new Set([...recordFields, ...drawnFields, ...jsonFields])];
-
 export const workbenchResultFields = resultFields;
 
 type MapText = (text: string, field: string) => string;
@@ -94,9 +92,8 @@ function mapJsonText(text: string, map: MapText): string {
 }
 
 function mapRecords(data: CanvasNodeData, map: MapText): CanvasNodeData {
-  const records = Object.fromEntries(
-    searchedFields.filter(field => field in data).map(field => [field, data[field]]),
-  );
+  const fields = [...recordFields(), ...drawnFields, ...jsonFields].filter(field => field in data);
+  const records = Object.fromEntries(fields.map(field => [field, data[field]]));
   const mapped = mapTexts(records, map);
   return mapped === records ? data : { ...data, ...mapped };
 }
@@ -126,7 +123,7 @@ export function keepWorkbenchRecords(restored: CanvasNodeData, current: CanvasNo
   const isStack = isRecord(current.layerStack);
   const isSamePicture = restored.image === current.image;
   const kept = [
-    ...recordFields,
+    ...recordFields(),
     ...(isStack ? compositeFields : []),
     ...(isStack || isSamePicture ? drawnFields : []),
   ].filter(field => restored[field] !== current[field]);

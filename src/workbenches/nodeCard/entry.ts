@@ -25,7 +25,7 @@ const Panel = latePart(async () => (await import('./view/NodeWorkbenchCard')).No
  * console: their card could only offer another model.
  */
 function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {
-  if ((nodeKind && nodeKind !== 'layers') || foldStack) return false;
+  if ((nodeKind && nodeKindFacts({ nodeKind })?.isWorkbench !== false) || foldStack) return false;
   const isGenerated =
     data.workbenchModel ||
     (data.apiModel && data.apiModel !== 'Asset' && !getModelConfig(data.apiModel)?.toolOnly);

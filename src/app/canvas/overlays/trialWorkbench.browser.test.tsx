@@ -1,57 +1,18 @@
 import { node } from '@tests/builders/canvas';
+import { trialEntry } from '@tests/fixtures/trial/entry';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { remapNodeReferences } from '@/canvas/model/copies/remapReferences';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
-import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import type { NodeView } from '@/canvas/nodes/registry/records';
-import { registerCommands } from '@/canvas/view/commands/userCommands';
+import type { CanvasNode } from '@/canvas/model/records';
+import { openQuickMenu } from '@/canvas/view/menus/openMenu';
 import { isHeard, offerWindowEvent, sendWindowEvent } from '@/common/windowEvents';
-import { hostedOverlay } from '@/workbenches/frame/hostedOverlay';
-import type { OverlayProps, WorkbenchEntry } from '@/workbenches/frame/records';
-import { WorkbenchFrame } from '@/workbenches/frame/WorkbenchFrame';
-
-declare module '@/common/windowEvents' {
-  interface WindowEvents {
-    orvex_open_trial: { nodeId: string };
-  }
-}
-
-const open = (nodeId: string) => sendWindowEvent('orvex_open_trial', { nodeId });
-
-const Trial = ({ request, onClose }: OverlayProps<{ nodeId: string }>) => (
-  <WorkbenchFrame title="试用台" subject={request.nodeId} onClose={onClose}>
-    <input aria-label="草稿" />
-  </WorkbenchFrame>
-);
-
-const Card = ({ node }: { node: NodeView }) => (
-  <button type="button" className="nodrag" onClick={() => open(node.id)}>
-    打开
-  </button>
-);
-
-/** A whole workbench: what one needs beside its own work. */
-const trialEntry: WorkbenchEntry = {
-  overlays: [
-    hostedOverlay({
-      opensOn: 'orvex_open_trial',
-      load: async () => Trial,
-      closesWith: 'node',
-      holdsCanvas: true,
-    }),
-  ],
-  startCanvas() {
-    const stops = [
-      registerNodeParts({ bodies: { comic: Card } }),
-      registerCommands([{ id: 'panorama', label: '试用', run: ({ node }) => node && open(node.id) }]),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  },
-};
+import { collectMediaReferences } from '@/projects/collection/mediaReferences';
+import { listMediaUrls } from '@/projects/packages/nodeMedia';
+import type { WorkbenchEntry } from '@/workbenches/frame/records';
+import { filterSearchItems, listSearchItems } from '../search/searchItems';
 
 const workbenchEntries = vi.hoisted((): WorkbenchEntry[] => []);
 vi.mock('@/workbenches/entries', () => ({ workbenchEntries }));
@@ -61,19 +22,22 @@ const [{ CanvasEditor }, { ModalLayer }] = await Promise.all([
   import('./ModalLayer'),
 ]);
 
-test('a workbench opens from its card, a menu and by its event, holds the canvas still, stays while its project is loaded anew, and closes with its node', async () => {
-  installCanvas({
-    nodes: [
-      node('a', { nodeKind: 'comic' }, { style: { width: 300, height: 300 } }),
-      node('b', {}, { at: [400, 0] }),
-    ],
-  });
-  const screen = await render(
+const showCanvas = () =>
+  render(
     <div style={{ width: 960, height: 600 }}>
       <CanvasEditor projectId="trial" />
       <ModalLayer />
     </div>,
   );
+
+test('a workbench opens from its card, a menu and by its event, holds the canvas still, stays while its project is loaded anew, and closes with its node', async () => {
+  installCanvas({
+    nodes: [
+      node('a', { nodeKind: 'trial' }, { style: { width: 300, height: 300 } }),
+      node('b', {}, { at: [400, 0] }),
+    ],
+  });
+  const screen = await showCanvas();
   const workbench = page.getByRole('dialog', { name: '试用台' });
   const closed = () => expect.element(workbench).not.toBeInTheDocument();
 
@@ -98,4 +62,22 @@ test('a workbench opens from its card, a menu and by its event, holds the canvas
   await closed();
   await screen.unmount();
   expect(isHeard('orvex_open_trial')).toBe(false);
+});
+
+test('a kind of node that only its own folder describes is offered, named and found, and its media go where it goes', async () => {
+  installCanvas({ nodes: [] });
+  const screen = await showCanvas();
+  openQuickMenu({ clientX: 300, clientY: 200 });
+  await page.getByRole('menuitem', { name: '试用节点' }).click();
+  await expect.element(page.getByRole('button', { name: '打开' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: '试用台' })).toBeVisible();
+  const [made] = openDocument.nodes as [CanvasNode];
+  expect(filterSearchItems(listSearchItems([made]), 'audio', '试用')).toMatchObject([{ nodeId: made.id }]);
+
+  const data = { ...made.data, trial: { sound: 'asset:///D:/sound.mp3', madeFrom: 'source' } };
+  installCanvas({ nodes: [{ ...made, data } as CanvasNode] });
+  expect(remapNodeReferences(data, new Map([['source', 'copy']])).trial).toMatchObject({ madeFrom: 'copy' });
+  expect(listMediaUrls(data)).toEqual([data.trial.sound]);
+  expect(await collectMediaReferences()).toContainEqual(expect.stringContaining('sound.mp3'));
+  await screen.unmount();
 });
