@@ -5,6 +5,7 @@ import { usableTextModel } from '@/generation/panels/textModelChoice';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
@@ -147,8 +148,10 @@ export function startPlan(
     try {
       await land({ scope, status: 'generating' });
       showPhase(0);
+      let isOurs = true;
       const shortcoming = await pay(async orders => {
         const { plan, missing } = await ask(orders);
+        isOurs = !isOfOtherAccount(orders);
         const count = plan.pages.length;
         const found = shortcomingOf(count, request.pageCount, missing);
         await land({
@@ -162,11 +165,12 @@ export function startPlan(
         });
         return found;
       });
-      notePlannedHere({ projectId, nodeId });
+      // Whoever is logged in now hasn't asked for pictures.
+      if (isOurs) notePlannedHere({ projectId, nodeId });
       // The sheets are drawn when the user comes back to the pages.
       if (leftOriginProject(projectId)) return;
       if (shortcoming) toast.warning(shortcoming.toast, 6000);
-      drawSheets(nodeId, !shortcoming);
+      if (isOurs) drawSheets(nodeId, !shortcoming);
     } catch (failure) {
       if (signal.aborted) {
         const logs = [createComicLog('warn', '方案生成已停止，现有页面保持不变。')];
