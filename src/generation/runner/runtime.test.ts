@@ -289,6 +289,15 @@ it('a tool gets what it has ordered once its words are written, and finishes it,
   expect((await gateways.tasks()).length - before).toBe(1);
 });
 
+it('a model that answers in words is quoted, in place of a doubt about the charge', async () => {
+  const parts = [{ text: '这种风格我画不出来，请换一种描述。' }];
+  const body = { candidates: [{ finishReason: 'STOP', content: { parts } }] };
+  await gateways.fail({ kind: 'status', status: 200, body, path: '/v1beta', times: 1 });
+  const page = openPage();
+  await page.run({ ...picture, apiModel: 'gemini-3-pro-image-preview' });
+  expect(page.data().errorMessage).toContain('这种风格我画不出来');
+});
+
 describe('a finished picture that is made again in its place', () => {
   const old = { ...picture, status: 'success', image: 'asset:///old.png', hash: 'h' } as const;
   const wish = { ...picture, prompt: '狗', originalPrompt: '狗' };

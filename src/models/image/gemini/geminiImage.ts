@@ -9,6 +9,7 @@ import { upstreamName } from '../../contract/upstreamName';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { imageToBase64Downscaled } from '../../media/encodeImage';
 import { describeMediaForLog } from '../../media/imageText';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { markIfUnknown, markOutcomeUnknown } from '../../transport/deliveryOutcome';
 import { statusOf } from '../../transport/errors';
 import { captureRequestId } from '../../transport/requestIds';
@@ -141,7 +142,8 @@ export async function submitGeminiImageRequest(request: ImageRequest): Promise<G
 /** The image's address; fails when the model answered in words. */
 export async function generateGeminiImage(request: ImageRequest): Promise<string> {
   const answer = await submitGeminiImageRequest(request);
-  if ('textResponse' in answer) throw new Error(`Gemini 返回了文本而不是图片：\n\n${answer.textResponse}`);
+  if ('textResponse' in answer)
+    throw new TaskFailedError(`Gemini 返回了文本而不是图片：\n\n${answer.textResponse}`);
   const { imageUrl } = answer;
   log.info('returning direct image result', { model: request.model, image: describeMediaForLog(imageUrl) });
   return imageUrl;

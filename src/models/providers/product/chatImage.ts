@@ -3,6 +3,7 @@ import { ratioOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
 import { firstText } from '../../tasks/readFields';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { postPaid } from '../../transport/gateway';
 import { inlineImage } from './inlineImage';
 
@@ -21,7 +22,7 @@ const aspectRatioWording: Record<string, string> = {
 function readImage(content: string): string {
   const url = /!\[[^\]]*\]\(([^)\s]+)\)/.exec(content)?.[1] ?? content.trim();
   if (/^(http|data:)/.test(url)) return url;
-  throw new Error(`图片生成失败：模型返回了文本而不是图片\n\n返回内容：\n${content.slice(0, 500)}`);
+  throw new TaskFailedError(`图片生成失败：模型返回了文本而不是图片\n\n返回内容：\n${content.slice(0, 500)}`);
 }
 
 /** Has a chat model draw: it answers with a text that holds the image's address. */
