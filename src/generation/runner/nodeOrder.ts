@@ -15,13 +15,18 @@ import { accessForTask } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
 import { runKind } from './runNodes';
 
-/** What a run of a node has ordered. Its media are shown by their links first, and stored from there. */
+/**
+ * What a run of a node has ordered. Its media are shown by their links first, and stored from there. `onAsked` hears which
+ * task is asked for.
+ */
 export const nodeOrder = (
   prompt: string,
   onProgress: OnProgress,
+  onAsked: (task: GenerationTaskState) => void = () => {},
 ): OrderKind<GenerationTaskState, RunResult> => ({
   name: runKind,
   async collect(task) {
+    onAsked(task);
     const access = accessForTask(task);
     if (!access.apiKey) throw new Error(missingKeyText);
     return collectTask(task.pollType, { ...task, ...access, prompt, onProgress });

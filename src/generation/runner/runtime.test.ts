@@ -289,6 +289,24 @@ it('a tool gets what it has ordered once its words are written, and finishes it,
   expect((await gateways.tasks()).length - before).toBe(1);
 });
 
+it('a retry can be connected to once more, though it only asks for what the first run has ordered', async () => {
+  const before = (await gateways.tasks()).length;
+  await gateways.fail({ kind: 'status', status: 403, path: '/runninghub/v1/tasks', times: 2 });
+  const page = openPage({ ...video });
+  await page.run(video);
+  const { data } = page;
+  page.updateNodeData('n', {
+    ...Object.fromEntries(Object.keys(data()).map(field => [field, undefined])),
+    ...startRerun(data(), { ...video }, Date.now()),
+  });
+  expect(data()).not.toHaveProperty('generationTask');
+  await page.run(video);
+  expect(data()).toMatchObject({ status: 'error', timeoutReconnectable: true });
+  page.reconnectTask('n');
+  await vi.waitFor(() => expect(data()).toMatchObject({ status: 'success', video: stored }), 5000);
+  expect((await gateways.tasks()).length - before).toBe(1);
+});
+
 it('a model that answers in words is quoted, in place of a doubt about the charge', async () => {
   const parts = [{ text: '这种风格我画不出来，请换一种描述。' }];
   const body = { candidates: [{ finishReason: 'STOP', content: { parts } }] };

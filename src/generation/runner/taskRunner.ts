@@ -120,6 +120,13 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     persistAudioToNode: async (...audio) => mayWrite() && runner.persistAudioToNode(...audio, run),
   });
 
+  /** An earlier run has ordered it. Its node may have forgotten that, and must know it after a failure or a restart. */
+  function adoptTask(task: GenerationTaskState) {
+    if (persistedTaskId !== undefined || !mayWrite()) return;
+    persistedTaskId = task.taskId;
+    runner.keepTask(resultId, task);
+  }
+
   function forgetTask() {
     persistedTaskId = undefined;
     if (isCurrent()) runner.clearPersistedTaskState(resultId, false);
@@ -170,7 +177,8 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
     const options = { signal: new AbortController().signal, isOwnKey: keyProvider !== 'parlo' };
     return runner.orders.during(place, options, async run => {
       const wish = tool?.wish ?? wishOf(request);
-      const kind = nodeOrder(data.prompt, percent => deps.updateLoadingProgress(nodeId, percent));
+      const onProgress = (percent: number) => deps.updateLoadingProgress(nodeId, percent);
+      const kind = nodeOrder(data.prompt, onProgress, adoptTask);
       const made = await run.order(kind, { wish, send });
       const result = tool?.finish ? await tool.finish(made) : made;
       const isEmpty = 'media' in result && result.media.mediaUrl === '';
