@@ -57,9 +57,9 @@ export function collectRemoteMedia({
 
 /** False for a node that is gone. */
 export const shows = (
-  { image, video, audio, images = [], otherAudioUrls = [] }: CanvasNodeData = {},
+  { image, video, audio, images, otherAudioUrls }: CanvasNodeData = {},
   url: string,
-) => [image, video, audio, ...images, ...otherAudioUrls].includes(url);
+): boolean => [image, video, audio, images, otherAudioUrls].flat().includes(url);
 
 /** Puts a file in the place of its link, wherever the node still has that. */
 export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
@@ -180,8 +180,9 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
     async keep(medium, place) {
       arrivingMedia.add(medium.shown);
       const data = read(place);
-      // The user may have had it stored himself, or made another one in its place.
-      if (!data || shows(data, medium.shown)) await fetchFile(medium, place);
+      // The user may have had it stored himself, or made another one in its place. Until that is there, this one may come back.
+      const isHeld = [data, data?.previousResult].some(held => shows(held, medium.shown));
+      if (!data || isHeld) await fetchFile(medium, place);
       arrivingMedia.delete(medium.shown);
     },
   };

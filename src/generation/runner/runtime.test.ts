@@ -331,6 +331,24 @@ describe('a finished picture that is made again in its place', () => {
     expect(page.data().errorMessage).toMatch(/^重新生成失败，已保留原结果：.*余额不足/);
   });
 
+  it('comes back as a file, also if that came in between', async () => {
+    const [download, next] = [later(), later<never>()];
+    disk.isReady = download.promise;
+    const link = { media: { mediaUrl: 'https://cdn.example/a.png', mediaType: 'image' } } as const;
+    const results = [Promise.resolve(link), next.promise];
+    const page = openPage({ ...picture }, () => results.shift() ?? next.promise);
+    await page.run(picture);
+    const { data } = page;
+    expect(data().image).toBe(link.media.mediaUrl);
+    page.updateNodeData('n', { image: undefined, ...startRerun(data(), wish, Date.now()) });
+    const rerun = page.run(wish);
+    download.resolve();
+    await vi.waitFor(() => expect(data().previousResult).toMatchObject({ image: stored }));
+    next.reject(new Error('余额不足'));
+    await rerun;
+    expect(data()).toMatchObject({ status: 'success', prompt: '猫', image: stored });
+  });
+
   it('goes when the new one is there', async () => {
     const page = openPage(startRerun(old, wish, Date.now()));
     await page.run(wish);

@@ -16,14 +16,14 @@ function addressOf(value: unknown, writeback: Writeback): unknown {
   return (typeof value === 'string' && writeback.get(value)?.assetUrl) || value;
 }
 
-function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
+function moveIntoFiles(data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
   const changes: Fields = {};
   for (const field of [...primaryMediaFields, ...secondaryMediaFields]) {
     const address = addressOf(data[field], writeback);
     if (address !== data[field]) changes[field] = address;
   }
-  const moved = primaryMediaFields.find(field => field in changes);
-  const file = moved && writeback.get(data[moved] as string);
+  const main = primaryMediaFields.find(field => field in changes);
+  const file = main && writeback.get(data[main] as string);
   if (file) {
     Object.assign(changes, { localFilePath: file.filePath, hash: file.hash });
     if (file.assetId) changes.assetId = file.assetId;
@@ -35,11 +35,17 @@ function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): 
     const addresses = mapList(list, address => addressOf(address, writeback) as string);
     if (addresses !== list) changes[field] = addresses;
   }
+  // It comes back when the run that is to replace it fails.
+  const { previousResult } = data;
+  const moved = previousResult && moveIntoFiles(previousResult, writeback);
+  if (moved !== previousResult) changes.previousResult = moved;
   const withRecords = mapWorkbenchMedia(data, url => writeback.get(url)?.assetUrl ?? url);
-  if (withRecords === data && Object.keys(changes).length === 0) return data;
+  return withRecords === data && Object.keys(changes).length === 0 ? data : { ...withRecords, ...changes };
+}
 
-  const changed: CanvasNodeData = { ...withRecords, ...changes };
-  const originality = originalityAfterPersist(nodeId, changed);
+function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
+  const changed = moveIntoFiles(data, writeback);
+  const originality = changed === data ? null : originalityAfterPersist(nodeId, changed);
   return originality ? { ...changed, originality } : changed;
 }
 
