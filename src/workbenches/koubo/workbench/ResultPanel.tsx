@@ -1,5 +1,5 @@
 import { Clapperboard } from 'lucide-react';
-import { useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -28,7 +28,7 @@ export function FinalVideoFrame({
   const [measured, setMeasured] = useState<Shape>();
   const { width, height } = measured?.width && measured.height ? measured : fallbackRatio;
   return (
-    <div className={styles.film} style={{ aspectRatio: `${width} / ${height}` }}>
+    <div className={styles.film} style={{ '--ratio': width / height } as CSSProperties}>
       {videoUrl ? (
         <FinalVideoPlayer url={videoUrl} onMeasured={setMeasured} />
       ) : (
