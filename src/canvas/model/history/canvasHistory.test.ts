@@ -203,6 +203,9 @@ it('what is under way stays, and the steps before it can be undone', () => {
   canvas.receive(film, { status: 'success', video: 'asset://made' });
   expect(canvas.undo()).toBe(true);
   expect(idsOf(canvas)).toEqual(['text']);
+  canvas.place({ status: 'loading', loadingStartedAt: 4, importProgress: 0 });
+  expect(canvas.undo()).toBe(true);
+  expect(idsOf(canvas)).toEqual(['text']);
 });
 
 it('an older medium comes back as it was, and the newer one with all that has come for it', () => {

@@ -1,7 +1,8 @@
 import { normalizeParentNodeOrder } from '../geometry';
+import { isImporting } from '../leftImports';
 import { filterList, keepList, mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
-import type { CanvasConnection, CanvasNode } from '../records';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
 import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { withOwnWrites } from './ownWrites';
@@ -45,7 +46,7 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
  * is imported or changed on this machine can be given up.
  */
 const isUnderWay = ({ data }: CanvasNode) =>
-  (data.status === 'loading' || Boolean(data.slotsPending)) && !data.importKind;
+  (data.status === 'loading' || Boolean(data.slotsPending)) && !isImporting(data as CanvasNodeData);
 
 export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
 
