@@ -1,7 +1,7 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import { type Box, nodeAbsoluteBox } from '../geometry';
 import { openDocument } from '../openDocument';
-import type { Point, Size } from '../records';
+import { isGroup, type Point, type Size } from '../records';
 import { overlaps } from './boxSearch';
 import { findFreePlacement } from './findFreePlacement';
 import { type PlacementRequest, placeNearAnchor } from './placeNearAnchor';
@@ -22,8 +22,10 @@ export function placeInView(request: PlacementRequest): Point {
 export function placeAtPoint(point: Point, block: Size): Point {
   const { nodes } = openDocument;
   const anchor = { ...point, width: 0, height: 0 };
-  const shown = nodes.filter(({ hidden }) => !hidden).map(node => nodeAbsoluteBox(node, nodes));
-  const occupied = shown.filter(box => !overlaps(box, anchor));
+  const occupied = nodes.flatMap(node => {
+    const box = nodeAbsoluteBox(node, nodes);
+    return node.hidden || (isGroup(node) && overlaps(box, anchor)) ? [] : box;
+  });
   if (!occupied.some(box => overlaps(box, { ...point, ...block }))) return point;
   const { position } = findFreePlacement({ anchor, anchorGap: 0, block, occupied });
   revealRect({ ...block, ...position });

@@ -48,4 +48,6 @@ test('a node comes where the user points, and beside what it would cover', () =>
   expect(placeAtPoint({ x: 100, y: -900 }, block)).toEqual({ x: 100, y: -900 });
   expect(placeAtPoint({ x: 500, y: 0 }, block)).toEqual({ x: 500, y: 0 });
   expect(placeAtPoint({ x: 0, y: 10 }, block)).toEqual({ x: 424, y: 10 });
+  // A line that is dropped below a node begins half a node higher.
+  expect(placeAtPoint({ x: 150, y: 200 }, block)).toEqual({ x: 150, y: 354 });
 });
