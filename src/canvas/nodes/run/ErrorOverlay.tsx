@@ -2,11 +2,8 @@ import { type MouseEvent, useSyncExternalStore } from 'react';
 import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import { reconnectTask } from '@/generation/services';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import { mayOrderAgain } from '@/models/errors/waysOut';
-import { orderBook } from '@/orders/services';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
-import { currentProject } from '@/projects/open/openProject';
 import { openNodeDialog } from '../NodeDialogs';
 import type { NodeView } from '../registry/records';
 import styles from './errorOverlay.module.css';
@@ -16,7 +13,7 @@ import { nodeReportText } from './feedback/reportText';
 import { parseServiceQr } from './feedback/submitFeedback';
 import { copyText } from './runFacts';
 import { SolutionDialog } from './SolutionDialog';
-import { canReconnect, nodeWayOut, retryOf, specialRetryOf, trackSolutionView } from './waysOut';
+import { canReconnect, mayRunAgain, nodeWayOut, retryOf, trackSolutionView } from './waysOut';
 
 interface ErrorOverlayProps {
   node: Pick<NodeView, 'id' | 'data'>;
@@ -63,10 +60,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
         onRetry={
           retry &&
           (async () => {
-            // What the book holds it finds again, and asks by itself where nobody knows what was charged.
-            const place = { projectId: currentProject()?.id, id: nodeId };
-            const isHeld = specialRetryOf(data)?.asksItself || (await orderBook.openOrders(place)).length > 0;
-            if (isHeld || (await mayOrderAgain(data.errorMessage))) retry();
+            if (await mayRunAgain(nodeId, data)) retry();
           })
         }
         onReconnect={canReconnect(data) ? () => reconnectTask(nodeId) : undefined}

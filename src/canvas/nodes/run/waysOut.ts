@@ -1,9 +1,11 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
-import { wayOutOf } from '@/models/errors/waysOut';
+import { mayOrderAgain, wayOutOf } from '@/models/errors/waysOut';
 import { type FailureCause, failureOf } from '@/models/transport/failure';
+import { orderBook } from '@/orders/services';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
+import { currentProject } from '@/projects/open/openProject';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { runRecordOf } from './runFacts';
 
@@ -16,6 +18,13 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
   if (special) return special.retry && (() => special.retry?.(nodeId, data));
   const hasRecipe = data.nodeKind === 'panorama' || (data.apiModel && data.apiModel !== 'Asset');
   return hasRecipe ? () => regenerate({ sourceNodeId: nodeId }) : undefined;
+}
+
+/** Asks first where nobody knows what the failed run was charged. What the book holds it finds again, and asks by itself. */
+export async function mayRunAgain(nodeId: string, data: CanvasNodeData): Promise<boolean> {
+  const place = { projectId: currentProject()?.id, id: nodeId };
+  const isHeld = specialRetryOf(data)?.asksItself || (await orderBook.openOrders(place)).length > 0;
+  return isHeld || mayOrderAgain(data.errorMessage);
 }
 
 export const canReconnect = ({

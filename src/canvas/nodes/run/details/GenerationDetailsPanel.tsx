@@ -10,7 +10,7 @@ import { useFlash } from '@/kit/useFlash';
 import type { NodeView } from '../../registry/records';
 import { nodeReportText } from '../feedback/reportText';
 import { copyText, runRecordOf } from '../runFacts';
-import { specialRetryOf } from '../waysOut';
+import { mayRunAgain, specialRetryOf } from '../waysOut';
 import styles from './details.module.css';
 import { PromptBlock } from './PromptBlock';
 import { ReferenceList } from './ReferenceList';
@@ -34,7 +34,8 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
   const used = readUsedReferences(id, run, canvas);
   const rows = isResult ? buildGenerationParamRows(run) : [];
 
-  function runAgain() {
+  async function runAgain() {
+    if (!(await mayRunAgain(id, data))) return;
     const special = specialRetryOf(data);
     if (special?.alsoRegenerates) special.retry?.(id, data);
     else regenerate({ sourceNodeId: id, ...used });

@@ -1,0 +1,22 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { onWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { markOutcomeText } from '@/models/transport/failure';
+import { GenerationDetailsPanel } from './GenerationDetailsPanel';
+
+test('a run that may have been charged starts again only after a question', async () => {
+  markConfirmHostReady();
+  const questions: string[] = [];
+  const stop = onWindowEvent('global-confirm', ({ options, settle }) => {
+    questions.push(options.title ?? '');
+    settle('cancel');
+  });
+  onTestFinished(stop);
+  const errorMessage = markOutcomeText('socket hang up');
+  const data = { mode: 'IMAGE', apiModel: 'm', prompt: '海浪', status: 'error', errorMessage } as const;
+  await render(<GenerationDetailsPanel node={{ id: 'a', data }} />);
+  await page.getByRole('button', { name: '重新生成' }).click();
+  await expect.poll(() => questions).toEqual(['重新提交？']);
+});
