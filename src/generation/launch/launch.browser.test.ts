@@ -1,5 +1,5 @@
 import { connect, node } from '@tests/builders/canvas';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -8,6 +8,8 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { credentialNames, removeSetting, writeSetting } from '@/common/settings';
 import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { serverManagedMarker } from '@/platform/credentials';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import type { RunNodeData } from '../records';
 import { wishOf } from '../runner/nodeOrder';
@@ -178,6 +180,14 @@ describe('regenerating', () => {
     expect(toasts).toEqual(['正在准备上一次运行，请稍候']);
     expect(started).toMatchObject([{ resultIds: ['failed'] }]);
     expect(Object.keys(dataOf('failed')).filter(key => key in failure)).toEqual(['status']);
+  });
+
+  test('what is asked for in one project is not ordered in a copy of it', async () => {
+    installCanvas({ nodes: [node('copied', { ...recipe, status: 'success' })] });
+    const run = regenerate({ sourceNodeId: 'copied' });
+    useOpenProject.setState({ project: { id: 'copy' } as ProjectListEntry });
+    onTestFinished(() => useOpenProject.setState({ project: null }));
+    expect([await run, started]).toEqual([{ started: false }, []]);
   });
 
   test('a node that is still at work keeps its recipe', async () => {

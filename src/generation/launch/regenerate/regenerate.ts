@@ -5,6 +5,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { neighbours } from '../../neighbours';
 import type { BatchResult, RunNodeData } from '../../records';
 import {
@@ -69,6 +70,7 @@ async function rerun(
   isInPlace: boolean,
 ): Promise<RegenerateOutcome> {
   const { sourceNodeId: nodeId, runInPlace, overrideData } = request;
+  const projectId = currentProject()?.id;
   const recipe = readRecipe(data, request);
   if (!recipe) return refuse('未选择生成模型，请在工作台中选择模型后重试');
   const followsConnections = !runInPlace && !overrideData;
@@ -90,8 +92,9 @@ async function rerun(
   // One failed video of four is retried alone.
   const isRetry = isInPlace && !runInPlace;
   const count = isRetry && record.mode !== 'IMAGE' ? 1 : outputCountOf(record);
-  // The node may go, with its project, while the user is asked.
-  if (!(await approveRun(record, count)) || !openDocument.node(nodeId)) return { started: false };
+  const isApproved = await approveRun(record, count);
+  // Meanwhile the node may go, or its project give way to a copy that has the same node.
+  if (!isApproved || leftOriginProject(projectId) || !openDocument.node(nodeId)) return { started: false };
 
   const ownCount = record.mode === 'IMAGE' ? count : 1;
   const batches = isInPlace ? runInNode(nodeId, record, ownCount) : [];
