@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
+import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { databaseManager } from '@/storage/services';
@@ -269,7 +270,10 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   for (const id of [kept, gone]) await handleDeleteProject(id);
   expect(useProjectLists.getState()).toMatchObject({ projects: [], trashed: [{ id: gone }, { id: kept }] });
   handleRestoreProject(kept);
+  const draft = `${settingsPrefixes.consoleDraft}${gone}`;
+  writeSetting(draft, '{}');
   await handlePurgeProject(gone);
+  expect(readSetting(draft)).toBeNull();
   await flushProjects();
   expect(disk.json('/root/index.json')).toMatchObject({
     projects: [{ id: kept, name: '留下' }],

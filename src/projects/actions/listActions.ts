@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import { collectPathRefs } from '@/common/pathRefs';
+import { removeSetting, settingsPrefixes } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
@@ -97,6 +98,8 @@ export function createListActions({
     saveTrashedProjects(without(readTrashedProjects(), project.id));
     saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
     index.persistProjectsIndex(readProjectsList());
+    removeSetting(settingsPrefixes.canvasViewport + project.id);
+    removeSetting(settingsPrefixes.consoleDraft + project.id);
     neighbours.deleteCutProject(project.id);
     const forgotten = Promise.all([forgetWork(project.id), neighbours.forgetOrders(project.id)]);
     await forgotten.catch(error => log.warn('等待中的结果未能清除', project.id, error));
