@@ -43,8 +43,7 @@ let reading: Promise<unknown> = Promise.resolve();
 /** A question waits for the files that were added before it. */
 export const filesAreRead = (): Promise<unknown> => reading;
 
-async function take(files: readonly File[]): Promise<void> {
-  const modelId = currentChatModel();
+async function take(files: readonly File[], modelId: string): Promise<void> {
   const results = await Promise.allSettled(files.map(file => readFile(file, modelId)));
   const added = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
   const failed = results.find(result => result.status === 'rejected');
@@ -55,10 +54,13 @@ async function take(files: readonly File[]): Promise<void> {
   showProblem(failed?.reason.message);
 }
 
-/** Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even when others fail. */
-export function addComposerFiles(files: readonly File[]): void {
+/**
+ * Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even when others fail;
+ * without a model, all are.
+ */
+export function addComposerFiles(files: readonly File[], modelId = currentChatModel()): void {
   if (files.length === 0) return;
   useComposer.setState(state => ({ reading: state.reading + files.length }));
   const ordered = [...files.filter(isPicture), ...files.filter(file => !isPicture(file))];
-  reading = Promise.all([reading, take(ordered)]);
+  reading = Promise.all([reading, take(ordered, modelId)]);
 }

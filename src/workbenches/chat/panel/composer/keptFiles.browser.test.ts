@@ -9,13 +9,15 @@ const names = (files: readonly File[]) => files.map(({ name }) => name);
 
 test('files that were not sent are there after a restart, until a hand takes them away', async () => {
   const database = await getChatFilesDB();
-  await database.put('files', { id: '', files: [textFile('a.txt')] });
+  // One that the model of this start doesn't take is another's.
+  const film = new File(['film'], 'a.mkv', { type: 'video/x-matroska' });
+  await database.put('files', { id: '', files: [textFile('a.txt'), film] });
   await keepComposerFiles();
   const waiting = () => useComposer.getState().files;
-  await expect.poll(() => names(waiting().map(({ file }) => file))).toEqual(['a.txt']);
+  await expect.poll(() => names(waiting().map(({ file }) => file))).toEqual(['a.txt', 'a.mkv']);
   const stored = async () => names((await database.get('files', '')).files);
   addComposerFiles([textFile('b.txt')]);
-  await expect.poll(stored).toEqual(['a.txt', 'b.txt']);
+  await expect.poll(stored).toEqual(['a.txt', 'a.mkv', 'b.txt']);
   for (const { id } of waiting()) removeFile(id);
   await expect.poll(stored).toEqual([]);
 });

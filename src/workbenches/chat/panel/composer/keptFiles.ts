@@ -23,7 +23,8 @@ export async function keepComposerFiles(): Promise<void> {
       if (files !== before.files)
         store(files.map(({ file }) => file)).catch(error => log.warn('未发送的附件没有存下', error));
     });
-    addComposerFiles((await kept)?.files ?? []);
+    // They were taken once, and the chat's model may not be known yet.
+    addComposerFiles((await kept)?.files ?? [], '');
   } catch (error) {
     log.warn('未发送的附件没有读出', error);
   }
