@@ -245,12 +245,13 @@ test('conversations that could not be read are read with the next try, and an as
   const old = { id: 'old', title: '旧', createdAt: 1, updatedAt: 1, assistantId: coder?.id ?? null };
   const messages = [{ id: 'm', role: 'user' as const, content: '问', timestamp: 1 }];
   const other = { ...old, id: 'other', updatedAt: 0 };
-  for (const conversation of [old, other])
+  const third = { ...other, id: 'third' };
+  for (const conversation of [old, other, third])
     files.set(conversation.id, JSON.stringify({ ...conversation, messages }));
   getAllConversations.mockResolvedValueOnce({ success: false, error: 'busy', conversations: [] });
   await loadConversations();
   expect(state().listing).toBe('failed');
-  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [old, other] });
+  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [old, other, third] });
   await selectAssistant(coder);
   expect(state()).toMatchObject({ listing: 'read', currentConversationId: 'old' });
   expect(state().conversations[0]?.updatedAt).toBeGreaterThan(1);
@@ -261,6 +262,12 @@ test('conversations that could not be read are read with the next try, and an as
   await expect.poll(() => state().conversations[1]?.messages).toEqual(messages);
   await conversationManager.flushConversations();
   expect(stored('other')).toMatchObject({ title: '新名', messages });
+
+  // A question that is quicker than the disk is answered where it was asked.
+  const switching = switchConversation(third);
+  void sendMessage('追问');
+  await switching;
+  expect(state().currentConversationId).toBe('old');
 });
 
 test("a question's files leave its conversation for the asset store, also when another one is open", async () => {

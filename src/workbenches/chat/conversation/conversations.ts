@@ -73,7 +73,7 @@ function openNewConversation(assistant: ChatAssistant | null): void {
 
 let wanted: string | undefined;
 
-/** Shows a stored conversation, unless the user has gone elsewhere while it was read. By that it becomes one of today. */
+/** Shows a stored conversation, unless the user has gone elsewhere, or on, while it was read. By that it becomes one of today. */
 async function resumeConversation(
   id: string,
   onShown?: (conversation: ChatConversation) => void,
@@ -81,7 +81,8 @@ async function resumeConversation(
   const before = useChatController.getState().currentConversationId;
   wanted = id;
   const conversation = findWhole(id) ?? (await readWhole(id));
-  if (wanted !== id || useChatController.getState().currentConversationId !== before) return;
+  const { currentConversationId, reply } = useChatController.getState();
+  if (wanted !== id || currentConversationId !== before || reply) return;
   if (!conversation) {
     toast.error('会话读取失败，请重试');
     return;
