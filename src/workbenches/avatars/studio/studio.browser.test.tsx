@@ -81,9 +81,10 @@ test('a picture alone is used as it is; another one ends the new look of somebod
 
 test('the history tells why a picture is missing, and a batch is ordered again neither while it runs nor, where it may have been charged, unasked', async () => {
   const fields = { kind: 'compose', prompt: '讲书人', params: emptyPortraitForm(models).params } as const;
+  const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image', model: 'm' } as const;
   const { id } = avatarStudioStore.begin({
     ...fields,
-    images: [{}, { error: '没有收到结果，不确定是否已扣费' }],
+    images: [{}, { error: '没有收到结果，不确定是否已扣费' }, { error: '登录下单的账号后继续生成。', task }],
   });
   const props = studioProps({ initialView: 'history', onInsert: vi.fn() });
   await render(<PortraitStudioDialog {...props} />, { wrapper });
@@ -100,6 +101,7 @@ test('the history tells why a picture is missing, and a batch is ordered again n
   expect(props.onSavePortrait).toHaveBeenCalledWith(expect.objectContaining({ id }), 0, '阿水');
   await button('删除').click();
   expect(props.onRemoveBatch).not.toHaveBeenCalled();
+  await expect.element(page.getByRole('group', { name: /还没取回/ })).toBeVisible();
   await button('删除').click();
   expect(props.onRemoveBatch).toHaveBeenCalledWith(id);
   markConfirmHostReady();

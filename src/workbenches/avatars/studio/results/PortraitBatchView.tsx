@@ -34,6 +34,7 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
   const isRunning = useIsPortraitRunning(id);
   if (!batch) return null;
   const { kind, prompt, params, images, createdAt } = batch;
+  const isOwed = images.some(({ url, task }) => !url && task);
   const model = models.find(({ id: modelId }) => modelId === params.model);
   return (
     <article className={styles.batch}>
@@ -47,7 +48,7 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
           {formatRelativeTime(createdAt, Date.now())}
         </time>
         <InlineDeleteConfirm
-          question="删除这批图片？"
+          question={isOwed ? '有图片已付费、还没取回，仍要删除？' : '删除这批图片？'}
           disabled={isRunning}
           onConfirm={() => actions.onRemove(id)}
         >
