@@ -36,7 +36,7 @@ function replaceNode(id: string, change: (node: CanvasNode) => CanvasNode) {
   openDocument.setNodes(nodes => mapList(nodes, node => (node.id === id ? change(node) : node)));
 }
 
-interface NodePatch {
+export interface NodePatch {
   data?: DataPatch;
   sizing?: Partial<Size>;
   /** False for what only changes the view of a node, or is reported by a run. */

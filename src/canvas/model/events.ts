@@ -1,6 +1,4 @@
 import type { Box } from './geometry';
-import type { Point, Size } from './records';
-import type { NodeErrorState } from './runFields';
 
 export interface UndoAvailability {
   canUndo: boolean;
@@ -26,18 +24,10 @@ declare module '@/common/windowEvents' {
     orvex_open_panorama_viewer: { nodeId: string; source?: string };
     orvex_open_param_settings: undefined;
     orvex_start_node_rename: { nodeId: string };
-    orvex_extract_image_from_node: { sourceNodeId: string; imageIndex: number; image: string; pixels?: Size };
     orvex_open_text_save_modal: { nodeId: string };
     /** Sends the node, or the selection that it is part of, into another project. */
     orvex_open_project_picker: { sourceNodeId: string; mode: 'move' | 'copy' };
 
-    orvex_open_video_extend: {
-      nodeId: string;
-      videoUrl?: string;
-      clipUrl?: string;
-      start?: number;
-      end?: number;
-    };
     orvex_regenerate_panorama: { sourceNodeId: string };
     /** The panorama node that is named fills itself. */
     orvex_generate_panorama_scene: {
@@ -53,19 +43,6 @@ declare module '@/common/windowEvents' {
       referenceImage?: string;
       referenceMode?: string;
       referenceName?: string;
-    };
-    orvex_create_node_from_mj_action: {
-      resultNodeId?: string;
-      position: Point;
-      prompt?: string;
-      apiModel: string;
-      sourceNodeId: string;
-    };
-    orvex_mj_action_settled: {
-      resultNodeId: string;
-      imageUrl?: string;
-      errorState?: NodeErrorState;
-      sourceNodeId: string;
     };
     orvex_chat_send_to_canvas: { text?: string; prompt?: string; sourceNodeIds?: string[]; origin?: string };
 

@@ -1,4 +1,4 @@
-import type { ResultImage } from '@/canvas/view/results/events';
+import type { ResultImage } from '@/canvas/view/results/derivedImages';
 import type { ElementEditRequest, RetouchRequest } from './records';
 
 declare module '@/common/windowEvents' {

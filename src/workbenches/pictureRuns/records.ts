@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import type { ResultImage } from '@/canvas/view/results/events';
+import type { ResultImage } from '@/canvas/view/results/derivedImages';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import { RESOLUTION_OPTIONS } from '@/generation/rules/resolution';
 import type { FeatureKey } from '@/platform/telemetry/featureKeys';

@@ -1,6 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { handleImageEditResult } from '@/canvas/view/results/editedPictures';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
@@ -45,7 +45,7 @@ export function createImageEditApi(nodeId: string, state: ImageEditState): Image
       const pixels = await readImageBlobSize(src);
       if (!current()) return;
       cancel();
-      sendWindowEvent('orvex_image_edit_result', {
+      handleImageEditResult({
         sourceNodeId: nodeId,
         src,
         pixels,

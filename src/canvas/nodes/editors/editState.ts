@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import type { Size } from '@/canvas/model/records';
-import type { ImageEditKind } from '@/canvas/view/results/events';
+import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
 import type { DrawingTool } from './drawing/annotations';
 import { blankDrawing, type Drawing } from './drawing/drawingHistory';
 import type { ContentRect } from './rotation/contentRect';

@@ -1,6 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Size } from '@/canvas/model/records';
-import type { ImageEditKind } from '@/canvas/view/results/events';
+import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
 import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { addCapturedFrame } from '@/canvas/view/results/derivedImages';
 import { createLog } from '@/common/log';
-import { offerWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
@@ -23,8 +23,7 @@ export async function grabFrameToCanvas(nodeId: string, videoUrl: string, action
   try {
     const target = action === 'current' ? { at: currentVideoTime(nodeId) } : action;
     const { frameData, timestamp } = await grabVideoFrame(toDisplayMediaUrl(videoUrl), target);
-    if (!offerWindowEvent('orvex_extract_single_frame', { nodeId, frameData, timestamp }))
-      throw new Error('视频节点已不存在');
+    if (!addCapturedFrame(nodeId, frameData, timestamp)) throw new Error('视频节点已不存在');
     toast.success(`已抽取${frameNames[action]} → 新图片节点`);
     return true;
   } catch (error) {

@@ -1,11 +1,10 @@
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { TranscodePhase } from '@/canvas/view/results/events';
+import { handleVideoTranscodeResult } from '@/canvas/view/results/transcodes';
 import { toAssetUrl } from '@/common/assetUrl';
 import type { TranscodeRequest } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { type NodeWorkKind, startNodeWork } from '@/projects/nodeWork';
@@ -43,21 +42,27 @@ export function startTranscode(order: TranscodeOrder): boolean {
   const { format } = settings;
   const [nodeId, jobId] = [createNewNodeId(), crypto.randomUUID()];
   const kind = format === 'gif' ? 'image' : 'video';
-  const report = (phase: TranscodePhase) => sendWindowEvent('video-transcode-node-progress', phase);
 
   const reportsProgress = typeof durationSeconds === 'number';
-  report({ nodeId, kind, phase: 'placeholder', sourceNodeId, nameSuffix, reportsProgress });
+  handleVideoTranscodeResult({
+    nodeId,
+    kind,
+    phase: 'placeholder',
+    sourceNodeId,
+    nameSuffix,
+    reportsProgress,
+  });
   if (!openDocument.node(nodeId)) return false;
 
   startNodeWork(transcodeWork, { nodeId }, async ({ signal }) => {
     const stopListening = platformHost.process.onVideoTranscodeProgress(progress => {
       if (progress.jobId === jobId && progress.percent !== null && !signal.aborted)
-        report({ nodeId, phase: 'progress', percent: progress.percent });
+        handleVideoTranscodeResult({ nodeId, phase: 'progress', percent: progress.percent });
     });
     signal.addEventListener('abort', () => {
       void platformHost.process.cancelVideoTranscode(jobId);
       // Undo may bring the node back, and nobody fills it any more.
-      report({ nodeId, phase: 'error', message: '转码已取消，请删除后重新转码' });
+      handleVideoTranscodeResult({ nodeId, phase: 'error', message: '转码已取消，请删除后重新转码' });
     });
     try {
       const seconds = await durationSeconds;
@@ -79,7 +84,7 @@ export function startTranscode(order: TranscodeOrder): boolean {
       }
       const thumbnail = format === 'mp4-h265' ? await posterOf(path).catch(() => undefined) : undefined;
       const film = { videoUrl: toAssetUrl(path), localFilePath: path, thumbnail };
-      report({ nodeId, kind, phase: 'done', sourceNodeId, ...film });
+      handleVideoTranscodeResult({ nodeId, kind, phase: 'done', sourceNodeId, ...film });
       toast.success(`转码完成：${nameSuffix}`);
     } catch (error) {
       if (signal.aborted) return;
@@ -87,7 +92,7 @@ export function startTranscode(order: TranscodeOrder): boolean {
       const isCancelled = error instanceof MediaJobError && 'cancelled' in error.answer;
       const said = error instanceof MediaJobError ? error.answer.error : errorMessage(error);
       const message = isCancelled ? '转码被中止' : describeTranscodeError(said);
-      report({ nodeId, phase: 'error', message });
+      handleVideoTranscodeResult({ nodeId, phase: 'error', message });
       toast.error(message);
     } finally {
       stopListening();

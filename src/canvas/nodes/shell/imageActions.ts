@@ -1,6 +1,7 @@
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { handleExtractImage } from '@/canvas/view/results/editedPictures';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { patchNode } from '@/projects/nodePatches';
@@ -44,8 +45,7 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
     },
     handleExtractImage(imageIndex: number) {
       const image = data.images?.[imageIndex];
-      if (image)
-        sendWindowEvent('orvex_extract_image_from_node', { sourceNodeId: nodeId, imageIndex, image, pixels });
+      if (image) handleExtractImage({ sourceNodeId: nodeId, imageIndex, image, pixels });
     },
 
     handleFileUploadClick(accept = 'image/*,video/*,audio/*') {

@@ -10,6 +10,7 @@ import {
   Scissors,
   Wrench,
 } from 'lucide-react';
+import { addExtendLauncher } from '@/canvas/view/results/nodeRequests';
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -50,8 +51,7 @@ async function probeSeconds(url: string): Promise<number> {
 
 async function extendVideo(node: ToolbarNode) {
   const film = filmOf(node);
-  if (!hostCan('trimVideo') || !platformMedia().saveVideo)
-    return sendWindowEvent('orvex_open_video_extend', film);
+  if (!hostCan('trimVideo') || !platformMedia().saveVideo) return addExtendLauncher(film);
   const seconds = await probeSeconds(film.videoUrl);
   if (seconds > 0 && seconds < shortestExtendableSeconds) toast.warning('视频需大于 4 秒');
   else sendWindowEvent('orvex_open_video_extend_picker', film);

@@ -2,7 +2,7 @@ import { hasNodeMedia, shownImageOf } from '@/canvas/model/nodeContent';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { referencePickStore } from '@/canvas/view/modes/referencePick';
 import { readSliceGrid, sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
-import type { ImageEditKind } from '@/canvas/view/results/events';
+import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
 import { latePart } from '@/kit/late/latePart';
 import { imageEditStore } from '../editors/editState';
 import { ImageEditorBar, ImageEditorStage } from '../editors/ImageEditor';

@@ -1,6 +1,9 @@
+import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { onWindowEvent } from '@/common/windowEvents';
 import { registerNodeParts } from '../registry/nodeRegistry';
@@ -38,13 +41,14 @@ test.each<[string, CanvasNodeData, boolean, string[]]>([
 });
 
 test('without ffmpeg a film is extended untrimmed, and transcoding leads to the desktop edition', async () => {
-  const [extend, transcode] = [vi.fn(), vi.fn()];
-  onTestFinished(onWindowEvent('orvex_open_video_extend', extend));
+  const transcode = vi.fn();
+  installCanvas({ nodes: [node('a', { video: 'b' })] });
   onTestFinished(onWindowEvent('video-transcode-open', transcode));
   await show({ video: 'b' }, ['extend', 'transcode']);
   await page.getByText('延长').click();
   await page.getByText('转码').hover();
   await expect.element(page.getByText('网页版不支持转码，点击了解桌面版')).toBeVisible();
   await page.getByRole('button', { name: /^视频转码/ }).click();
-  expect([extend.mock.calls, transcode.mock.calls]).toEqual([[[{ nodeId: 'a', videoUrl: 'b' }]], []]);
+  expect(openDocument.nodes.map(({ data }) => data.workbenchTaskType)).toEqual([undefined, 'VIDEO_EXTEND']);
+  expect(transcode).not.toHaveBeenCalled();
 });

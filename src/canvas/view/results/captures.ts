@@ -9,7 +9,6 @@ import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import type { WindowEvents } from '@/common/windowEvents';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { savePanoramaAsset } from '@/storage/assets/panoramaAsset';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -124,18 +123,24 @@ function severalFeature({ data }: ContentNode): string {
   return data.panoramaMode === 'long-strip' ? '四切' : '四视角';
 }
 
-function singleTitle({
-  mode,
-  panoramaMode,
-  captureFrame,
-}: WindowEvents['orvex_create_panorama_capture_node']) {
+/** Several captures with their titles, or one that `mode` and `captureFrame` describe. */
+export interface CapturesOfScene {
+  sourceNodeId: string;
+  captures?: Capture[];
+  imageUrl?: string;
+  mode?: 'grid' | 'current';
+  panoramaMode?: string;
+  captureFrame?: string;
+}
+
+function singleTitle({ mode, panoramaMode, captureFrame }: CapturesOfScene) {
   if (mode === 'grid') return 'VE720 四视角生成';
   const frame = captureFrame && captureFrame !== 'none' ? ` ${captureFrame}` : '';
   return `${panoramaMode === 'long-strip' ? '长图' : 'VE720 '}当前视角截图${frame}`;
 }
 
 /** What the panorama's viewer and the director's desk have captured. */
-export function handleCaptures(request: WindowEvents['orvex_create_panorama_capture_node']): void {
+export function handleCaptures(request: CapturesOfScene): void {
   const { sourceNodeId, captures, imageUrl, mode, captureFrame = '' } = request;
   const source = contentNode(sourceNodeId);
   if (!source) return;

@@ -15,10 +15,12 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import { persistImage, persistImageBlob } from '@/storage/assets/persistImage';
 import { addBesideSource, contentNode } from './besideSource';
-import type { ResultImage } from './events';
 import { failNode, settleNode, storePictureOf } from './pendingNodes';
 
 const log = createLog('canvas');
+
+/** An address, or the picture itself while it has none. */
+export type ResultImage = string | Blob;
 
 export const saveFailedText = '图片保存失败，请重试';
 

@@ -3,11 +3,10 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { handleCaptures } from './captures';
 import { insertMedium } from './insertMedium';
-import { startMediaResults } from './start';
 
 const wide = new OffscreenCanvas(160, 90);
 wide.getContext('2d');
@@ -63,7 +62,6 @@ test('it goes into no other project, and says when it could not be kept', async 
 });
 
 test('five captures stand in two columns beside their scene', async () => {
-  onTestFinished(startMediaResults());
   const saveImage = async ({ filename }: { filename: string }) => ({
     success: true as const,
     path: `/root/${filename}`,
@@ -79,7 +77,7 @@ test('five captures stand in two columns beside their scene', async () => {
     imageUrl: URL.createObjectURL(picture),
     title: `视角 ${at}`,
   }));
-  sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId: 'source', captures });
+  handleCaptures({ sourceNodeId: 'source', captures });
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(6), 10_000);
   const places = openDocument.nodes.slice(1).map(({ position }) => [position.x, position.y]);
   expect(places).toEqual([

@@ -2,12 +2,21 @@ import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes'
 import { buildConnection } from '@/canvas/model/connections';
 import { pendingMidjourneyActions } from '@/canvas/model/midjourney';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { WindowEvents } from '@/common/windowEvents';
+import type { Point } from '@/canvas/model/records';
+import type { NodeErrorState } from '@/canvas/model/runFields';
 import { settleGenerationSuccess } from '@/generation/results/settlement';
 import { updateNodeData } from '@/projects/services';
 import { autoNameFrom, contentNode } from './besideSource';
 
-export function addMidjourneyActionNode(action: WindowEvents['orvex_create_node_from_mj_action']): void {
+interface MidjourneyAction {
+  resultNodeId?: string;
+  position: Point;
+  prompt?: string;
+  apiModel: string;
+  sourceNodeId: string;
+}
+
+export function addMidjourneyActionNode(action: MidjourneyAction): void {
   const { resultNodeId, position, prompt, apiModel, sourceNodeId } = action;
   const source = contentNode(sourceNodeId);
   const node = buildContentNode(
@@ -31,7 +40,11 @@ export function settleMidjourneyAction({
   resultNodeId,
   imageUrl,
   errorState,
-}: WindowEvents['orvex_mj_action_settled']): void {
+}: {
+  resultNodeId: string;
+  imageUrl?: string;
+  errorState?: NodeErrorState;
+}): void {
   if (!resultNodeId) return;
   pendingMidjourneyActions.delete(resultNodeId);
   if (imageUrl) {

@@ -9,16 +9,22 @@ import { onWindowEvents, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { commandNeighbours } from '../commands/neighbours';
 import { addBesideSource, autoNameFrom, contentNode } from './besideSource';
-import { addMidjourneyActionNode } from './midjourneyActions';
 import { regeneratePanorama } from './panoramas';
 
-function addExtendLauncher({
+/** A node that makes the film go on: after the picked clip, or after the whole film. */
+export function addExtendLauncher({
   nodeId,
   videoUrl,
   clipUrl,
   start = 0,
   end = 0,
-}: WindowEvents['orvex_open_video_extend']) {
+}: {
+  nodeId: string;
+  videoUrl?: string;
+  clipUrl?: string;
+  start?: number;
+  end?: number;
+}) {
   const source = contentNode(nodeId)?.data;
   const clip =
     videoUrl && clipUrl
@@ -88,9 +94,7 @@ function addChatAnswer({
 /** Makes the nodes that other parts of the studio ask for. Answers how to stop. */
 export function startNodeRequests(): () => void {
   return onWindowEvents({
-    orvex_open_video_extend: addExtendLauncher,
     orvex_regenerate_panorama: regeneratePanorama,
-    orvex_create_node_from_mj_action: addMidjourneyActionNode,
     orvex_chat_send_to_canvas: addChatAnswer,
   });
 }

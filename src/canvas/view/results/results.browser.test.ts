@@ -8,15 +8,16 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { ContentNode } from '@/canvas/model/records';
-import { offerWindowEvent, onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { getNodeWorkDB, storePersistence } from '@/storage/collections/databases';
 import { canvasSafeImageSource } from '@/storage/media/images';
-import { startNodeRequests } from './nodeRequests';
+import { handleImageAdjustResult, handleImageEditResult, handleMergeSlices } from './editedPictures';
+import { addExtendLauncher, startNodeRequests } from './nodeRequests';
+import { handleAddSliceGridToCanvas } from './slices';
 import { keepSourceAudio } from './sourceAudio';
-import { startMediaResults } from './start';
+import { handleVideoTranscodeResult } from './transcodes';
 
-startMediaResults();
 startNodeRequests();
 
 const given = [
@@ -49,7 +50,7 @@ async function sizeAndLastRed(url = '') {
 }
 
 test('a merge hangs on each of its sources once, and is filled even when it is undone and redone around its save', async () => {
-  sendWindowEvent('orvex_merge_slices', {
+  handleMergeSlices({
     sourceNodeId: 'a',
     mergedUrl: await sheet(),
     lineageSourceIds: ['a', 'b', 'a', 'gone'],
@@ -78,7 +79,7 @@ test('a merge hangs on each of its sources once, and is filled even when it is u
 test.each(['in a worker', 'on the page, without workers'])('a grid is cut in row order %s', async way => {
   if (way !== 'in a worker') vi.stubGlobal('Worker', undefined);
   const source = { src: URL.createObjectURL(await sheet()), width: 1000, height: 601 };
-  sendWindowEvent('orvex_add_slice_grid_to_canvas', { sourceNodeId: 'a', source, rows: 2, cols: 3 });
+  void handleAddSliceGridToCanvas({ sourceNodeId: 'a', source, rows: 2, cols: 3 });
   await allSettled();
   const cells = await Promise.all(made().map(({ data }) => sizeAndLastRed(data.image)));
   expect(cells).toEqual([0, 40, 80, 120, 160, 200].map(red => [333, 300, red]));
@@ -90,31 +91,30 @@ test.each(['in a worker', 'on the page, without workers'])('a grid is cut in row
 
 test('the cells of a picture that is unreadable say so', async () => {
   const source = { src: URL.createObjectURL(new Blob(['no picture'])), width: 10, height: 10 };
-  sendWindowEvent('orvex_add_slice_grid_to_canvas', { sourceNodeId: 'a', source, rows: 1, cols: 2 });
+  void handleAddSliceGridToCanvas({ sourceNodeId: 'a', source, rows: 1, cols: 2 });
   await allSettled();
   expect(made().map(({ data }) => data.errorMessage)).toEqual(Array(2).fill('原图加载失败：图片解码失败'));
 });
 
 test('a tool learns whether its picture was added: the source may be gone by then', () => {
-  const grade = (sourceNodeId: string) =>
-    offerWindowEvent('orvex_adjust_result', { sourceNodeId, src: 'asset://graded' });
+  const grade = (sourceNodeId: string) => handleImageAdjustResult({ sourceNodeId, src: 'asset://graded' });
   expect([grade('a'), grade('gone')]).toEqual([true, false]);
   expect(sources()).toEqual(['a']);
 });
 
 test('a transcode keeps its result when an edit of its time is undone, and goes with its connection by one undo', () => {
   const report = { nodeId: 'gif', sourceNodeId: 'a', kind: 'image' } as const;
-  sendWindowEvent('video-transcode-node-progress', { ...report, phase: 'placeholder', nameSuffix: 'GIF' });
-  sendWindowEvent('video-transcode-node-progress', { ...report, phase: 'progress', percent: 40 });
+  handleVideoTranscodeResult({ ...report, phase: 'placeholder', nameSuffix: 'GIF' });
+  handleVideoTranscodeResult({ ...report, phase: 'progress', percent: 40 });
   expect(made()[0]?.data).toMatchObject({ name: '海报 - GIF', importProgress: 40 });
-  sendWindowEvent('orvex_image_edit_result', { sourceNodeId: 'b', src: 'asset://drawn', kind: 'sketch' });
+  handleImageEditResult({ sourceNodeId: 'b', src: 'asset://drawn', kind: 'sketch' });
   expect(openDocument.node('b')?.data).toMatchObject({ image: 'asset://drawn', fileName: '草图.png' });
-  sendWindowEvent('video-transcode-node-progress', {
+  handleVideoTranscodeResult({
     ...report,
     phase: 'done',
     videoUrl: 'asset://loop.gif',
   });
-  sendWindowEvent('video-transcode-node-progress', { ...report, phase: 'progress', percent: 90 });
+  handleVideoTranscodeResult({ ...report, phase: 'progress', percent: 90 });
 
   undoRouter.handleUndo();
   const { image, video, status, importProgress } = made()[0]?.data ?? {};
@@ -172,7 +172,7 @@ test('a blank chat answer gives way to its prompt, and a clip without its film t
     prompt: '一只猫',
     sourceNodeIds: ['gone', 'a'],
   });
-  sendWindowEvent('orvex_open_video_extend', { nodeId: 'b', clipUrl: 'asset://clip' });
+  addExtendLauncher({ nodeId: 'b', clipUrl: 'asset://clip' });
   const [answer, launcher] = made().map(({ data }) => data);
   expect([answer?.prompt, answer?.autoName, sources()]).toEqual(['一只猫', 'AI对话 · 海报', ['a', 'b']]);
   expect([launcher?.workbenchTaskType, launcher?.extendClip]).toEqual(['VIDEO_EXTEND', undefined]);

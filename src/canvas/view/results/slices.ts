@@ -7,9 +7,10 @@ import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import type { ContentNode, Size } from '@/canvas/model/records';
 import type { WindowEvents } from '@/common/windowEvents';
 import { currentProject } from '@/projects/open/openProject';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { sliceGridFill } from '@/storage/media/slicing/sliceGridFill';
 import { contentNode } from './besideSource';
-import { addDerivedImageResult, buildDerivedImageData, madeFrom } from './derivedImages';
+import { addDerivedImageResult, buildDerivedImageData, madeFrom, type ResultImage } from './derivedImages';
 import { failNode, settleNode } from './pendingNodes';
 
 const gap = 24;
@@ -28,7 +29,15 @@ function sliceBox(source: ContentNode, pixels: Size, { w, h }: { w: number; h: n
   return { size, mediaBox: { ...size, sourceWidth: w, sourceHeight: h } };
 }
 
-export function handleAddSliceToCanvas(slice: WindowEvents['orvex_add_slice_to_canvas']): void {
+interface Slice {
+  sourceNodeId: string;
+  src: ResultImage;
+  rect?: PixelRect;
+  sourcePixels?: Size;
+  lineageSourceIds?: string[];
+}
+
+export function handleAddSliceToCanvas(slice: Slice): void {
   const { sourceNodeId, src, rect, sourcePixels, lineageSourceIds } = slice;
   const source = contentNode(sourceNodeId);
   const box = source && rect && sourcePixels && sliceBox(source, sourcePixels, rect);

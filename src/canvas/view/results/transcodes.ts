@@ -4,8 +4,22 @@ import { uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { addBesideSource, contentNode } from './besideSource';
 import { madeFrom } from './derivedImages';
-import type { TranscodePhase } from './events';
 import { failNode, reportImportProgress, settleNode } from './pendingNodes';
+
+/** `nodeId` names the node that the first phase makes. */
+export type TranscodePhase = { nodeId: string; kind?: 'image' | 'video' } & (
+  | { phase: 'placeholder'; sourceNodeId: string; nameSuffix?: string; reportsProgress?: boolean }
+  | { phase: 'progress'; percent: number }
+  | {
+      phase: 'done';
+      sourceNodeId: string;
+      videoUrl: string;
+      localFilePath?: string;
+      /** For a film that the browser may not decode. */
+      thumbnail?: string;
+    }
+  | { phase: 'error'; message?: string }
+);
 
 /** Shows a transcode as a node beside its source. The node with its connection is one undo step, whenever it ends. */
 export function handleVideoTranscodeResult(report: TranscodePhase): void {

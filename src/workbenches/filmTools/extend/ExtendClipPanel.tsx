@@ -1,6 +1,6 @@
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { addExtendLauncher } from '@/canvas/view/results/nodeRequests';
 import { VideoExtendClipPicker } from './VideoExtendClipPicker';
 
 /** Under the node whose film is to go on, or under the deck that shows it. */
@@ -16,7 +16,7 @@ export function ExtendClipPanel(_: { node: NodeView }) {
         // Cutting takes a while: the user may have thought better of it.
         if (!nodeToolOn(film.nodeId, 'extendClip')) return;
         closeNodeTool();
-        sendWindowEvent('orvex_open_video_extend', { ...film, ...clip });
+        addExtendLauncher({ ...film, ...clip });
       }}
     />
   );

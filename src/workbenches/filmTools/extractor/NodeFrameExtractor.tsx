@@ -1,4 +1,5 @@
-import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import { addCapturedFrame } from '@/canvas/view/results/derivedImages';
+import type { WindowEvents } from '@/common/windowEvents';
 import type { OverlayProps } from '../../frame/records';
 import { FrameExtractor } from './FrameExtractor';
 
@@ -11,9 +12,7 @@ export function NodeFrameExtractor({
     <FrameExtractor
       {...film}
       onClose={onClose}
-      onExtractFrame={(frameData, timestamp) =>
-        sendWindowEvent('orvex_extract_single_frame', { nodeId, frameData, timestamp })
-      }
+      onExtractFrame={(frameData, timestamp) => addCapturedFrame(nodeId, frameData, timestamp)}
     />
   );
 }

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { addCapturedFrame } from '@/canvas/view/results/derivedImages';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
@@ -40,7 +40,7 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProp
   const [pickingFrom, setPickingFrom] = useState<number>();
 
   function add(frameData: string, timestamp: number) {
-    sendWindowEvent('orvex_extract_single_frame', { nodeId, frameData, timestamp });
+    addCapturedFrame(nodeId, frameData, timestamp);
     setFrames(known => [...known, { id: known.length, timestamp, frameData }]);
   }
 

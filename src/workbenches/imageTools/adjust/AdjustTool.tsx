@@ -2,7 +2,7 @@ import { Wand2 } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
-import { offerWindowEvent } from '@/common/windowEvents';
+import { handleImageAdjustResult } from '@/canvas/view/results/editedPictures';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -79,7 +79,7 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
       if (isCanvasReadonly()) return;
       const result = { sourceNodeId: nodeId, src, params: { ...params } };
       // The user may have deleted it meanwhile, or left the project.
-      if (!offerWindowEvent('orvex_adjust_result', result)) throw new Error('源图片节点不存在');
+      if (!handleImageAdjustResult(result)) throw new Error('源图片节点不存在');
       toast.success('调色结果已添加到画布');
       if (nodeToolOn(nodeId)?.subject === 'adjust') closeNodeTool();
     } catch (error) {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type CapturesOfScene, handleCaptures } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
-import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import type { PanoramaMode } from '../records';
@@ -91,7 +91,7 @@ export function useViewerScene<Scene extends ViewerScene>(
   async function capture(
     text: string,
     done: string,
-    take: (scene: Scene) => Promise<Partial<WindowEvents['orvex_create_panorama_capture_node']> | undefined>,
+    take: (scene: Scene) => Promise<Partial<CapturesOfScene> | undefined>,
   ) {
     if (!scene || busy) return;
     const projectId = currentProject()?.id;
@@ -101,7 +101,7 @@ export function useViewerScene<Scene extends ViewerScene>(
     try {
       const taken = await take(scene);
       if (!taken || leftOriginProject(projectId)) return;
-      sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId: viewer.nodeId, ...taken });
+      handleCaptures({ sourceNodeId: viewer.nodeId, ...taken });
       toast.success(done);
     } catch (failure) {
       log.error('截图失败', failure);

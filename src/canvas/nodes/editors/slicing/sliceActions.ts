@@ -6,9 +6,10 @@ import {
   type SliceItem,
   type SliceSource,
 } from '@/canvas/view/modes/sliceGridStore';
+import { handleMergeSlices } from '@/canvas/view/results/editedPictures';
+import { handleAddSliceToCanvas as addSlice, handleAddSliceGridToCanvas } from '@/canvas/view/results/slices';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { gridSliceRects } from '@/models/media/gridSlices';
 import { lendObjectUrl } from '@/storage/media/assetBytes';
@@ -70,9 +71,9 @@ export const handleSlice = (node: SlicedNode, rows: number, cols: number) =>
   });
 
 export const handleSliceToNodes = (node: SlicedNode, rows: number, cols: number) =>
-  sliceEvenly(node, rows, cols, source =>
-    sendWindowEvent('orvex_add_slice_grid_to_canvas', { sourceNodeId: node.id, source, rows, cols }),
-  );
+  sliceEvenly(node, rows, cols, source => {
+    void handleAddSliceGridToCanvas({ sourceNodeId: node.id, source, rows, cols });
+  });
 
 /** Answers whether the picture could be read. */
 export async function handleFreeSlice(nodeId: string, src: string, lines: CutLines): Promise<boolean> {
@@ -118,7 +119,7 @@ export const handleAddSliceToCanvas = (nodeId: string, item: SliceItem) =>
   reporting('切片导出失败', async () => {
     const src = await resolveSliceItemSrc(nodeId, item);
     const sourcePixels = readSliceGrid(nodeId).source;
-    sendWindowEvent('orvex_add_slice_to_canvas', {
+    addSlice({
       sourceNodeId: nodeId,
       src,
       rect: item.rect,
@@ -140,7 +141,7 @@ export const handleMerge = (nodeId: string) =>
     if (grid.items.length === 0) return;
     const { job, extraSources } = mergePlan(grid);
     const mergedUrl = await renderImagePlan(sourceOf(nodeId).src, { plan: () => job, extraSources });
-    sendWindowEvent('orvex_merge_slices', {
+    handleMergeSlices({
       sourceNodeId: nodeId,
       mergedUrl,
       pixels: { width: job.width, height: job.height },

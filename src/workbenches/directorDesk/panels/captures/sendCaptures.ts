@@ -1,5 +1,5 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { handleCaptures } from '@/canvas/view/results/captures';
 import { toast } from '@/kit/dialogs/toast';
 import type { DirectorCapture } from '../../records';
 import { activeDirectorNode } from '../../store/deskNode';
@@ -22,7 +22,7 @@ export function sendCapturesToCanvas(items: readonly CaptureToSend[]): boolean {
     imageUrl: dataUrl,
     title: fileName || `导演台截图 ${index + 1}`,
   }));
-  sendWindowEvent('orvex_create_panorama_capture_node', { sourceNodeId, captures });
+  handleCaptures({ sourceNodeId, captures });
   return true;
 }
 

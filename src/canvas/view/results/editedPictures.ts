@@ -1,0 +1,73 @@
+import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import type { Size } from '@/canvas/model/records';
+import { addDerivedImageResult, type ResultImage, writeSketch } from './derivedImages';
+
+const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸', compress: '压缩' };
+
+export type ImageEditKind = keyof typeof editFeatures | 'sketch';
+
+/** Of the picture that a tool has made; without them the new node takes the shape of its source. */
+interface Made {
+  sourceNodeId: string;
+  pixels?: Size;
+}
+
+const named = (word: string, baseName: string) => ({ suffix: word, feature: word, baseName });
+
+const sizeFor = (pixels: Size | undefined) => pixels && fitMediaNodeSize(pixels.width, pixels.height);
+
+export const handleExtractImage = ({
+  sourceNodeId,
+  imageIndex,
+  image,
+  pixels,
+}: Made & { imageIndex: number; image: string }) =>
+  addDerivedImageResult({
+    sourceNodeId,
+    image,
+    ...named('提取', 'extract'),
+    suffix: String(imageIndex + 1),
+    size: sizeFor(pixels),
+  });
+
+export const handleMergeSlices = ({
+  sourceNodeId,
+  mergedUrl: image,
+  lineageSourceIds,
+  pixels,
+}: Made & { mergedUrl: ResultImage; lineageSourceIds?: string[] }) =>
+  addDerivedImageResult({
+    sourceNodeId,
+    image,
+    lineageSourceIds,
+    size: sizeFor(pixels),
+    ...named('合成', 'merged'),
+  });
+
+/** False when the source is gone. */
+export function handleImageAdjustResult({
+  sourceNodeId,
+  src: image,
+  params,
+}: Made & { src: ResultImage; params?: object }): boolean {
+  const data = params && { adjustParams: params };
+  return addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') }) !== undefined;
+}
+
+export function handleImageEditResult({
+  sourceNodeId,
+  src: image,
+  kind,
+  nameSuffix: suffix = '',
+  pixels,
+}: Made & { src: ResultImage; kind: ImageEditKind; nameSuffix?: string }): void {
+  if (kind === 'sketch') void writeSketch(sourceNodeId, image);
+  else if (kind in editFeatures)
+    addDerivedImageResult({
+      sourceNodeId,
+      image,
+      ...named(editFeatures[kind], kind),
+      suffix,
+      size: sizeFor(pixels),
+    });
+}
