@@ -154,9 +154,9 @@ function endSession() {
 /** The session lasts as long as the tool is open, also while the node is off screen. */
 export function startSession(nodeId: string, imageUrl: string): void {
   const session = current();
-  // A result's link becomes its file meanwhile. A link that was dead by then is tried again as the file.
+  // A result's link becomes its file meanwhile. What couldn't be read from the one is read from the other.
   const isSame =
-    session?.imageUrl === imageUrl || (!session?.hasFailed && isSamePicture(session?.imageUrl, imageUrl));
+    session?.imageUrl === imageUrl || (session?.picture && isSamePicture(session.imageUrl, imageUrl));
   if (session?.nodeId === nodeId && isSame) return;
   endSession();
   dropCarriedOut(nodeId);

@@ -23,7 +23,7 @@ test('a layer that is worked on is drawn once a run needs its picture', async ()
   installCanvas({ nodes: [node('stack', { nodeKind: 'layers', image: 'asset://old', layerStack })] });
   onTestFinished(startComposites());
   const pictureNow = () => openDocument.node('stack')?.data.image;
-  await expect.poll(pictureNow, { timeout: 5000 }).not.toBe('asset://old');
+  await expect.poll(pictureNow).not.toBe('asset://old');
 
   const before = pictureNow() as string;
   selectLayer('stack', layer.id);
