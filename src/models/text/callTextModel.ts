@@ -8,7 +8,7 @@ import type { GatewayReply } from '../transport/gateway';
 import { gatewayFetch, throwLostConnection } from '../transport/gatewayFetch';
 import type { PaidOrder } from '../transport/paidOrder';
 import { captureRequestId } from '../transport/requestIds';
-import { readSseText, type StreamOptions, UpstreamFailure } from './eventStream';
+import { readSseText, StalledStream, type StreamOptions, UpstreamFailure } from './eventStream';
 import type { TextProtocol } from './protocols/protocol';
 
 /** What a caller says of failures. */
@@ -75,12 +75,24 @@ async function refuseWholeAnswer(response: Response): Promise<void> {
   throw new UpstreamFailure(`API 返回非流式响应：${maskSecrets(said ?? text.slice(0, 500))}`);
 }
 
+/** A model may think for minutes, or answer only as a whole. One that never answers would hold its node for ever. */
+const firstWordMs = 15 * 60_000;
+
 /** Asks a text model, and answers its whole text. A failure tells whether the answer may be charged all the same. */
 export async function callTextModel(call: TextCall): Promise<string> {
+  const silence = new AbortController();
+  const timer = setTimeout(() => silence.abort(new StalledStream()), firstWordMs);
+  const signal = AbortSignal.any([silence.signal, ...(call.signal ? [call.signal] : [])]);
+  function onUpdate(...heard: [text: string, piece: string]) {
+    clearTimeout(timer);
+    call.onUpdate?.(...heard);
+  }
   try {
-    return await send(call);
+    return await send({ ...call, signal, onUpdate });
   } catch (error) {
     throw call.signal?.aborted ? error : markIfUnknown(error);
+  } finally {
+    clearTimeout(timer);
   }
 }
 

@@ -25,7 +25,7 @@ export interface StreamOptions {
 
 type Reader = ReadableStreamDefaultReader<Uint8Array>;
 
-/** The first piece may take as long as it likes. */
+/** The first piece may take longer: whoever asks looks after that. */
 function readPiece(reader: Reader, isFirst: boolean) {
   const piece = reader.read().catch(throwLostConnection);
   if (isFirst) return piece;

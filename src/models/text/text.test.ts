@@ -158,6 +158,23 @@ describe('a stream', () => {
   });
 });
 
+it('a service that never says a word fails, and leaves the doubt about the charge', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const silent = vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (_, init) =>
+      new Promise((_resolve, reject) => {
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+      }),
+  );
+  const answer = requestTextCompletion([{ role: 'user', content: '?' }], options('gpt-5.4')).catch(
+    error => error,
+  );
+  await vi.advanceTimersByTimeAsync(15 * 60_000);
+  expect(mayBeCharged(await answer)).toBe(true);
+  silent.mockRestore();
+  vi.useRealTimers();
+});
+
 it('counts each call once, with what became of it', async () => {
   const events: Record<string, unknown>[] = [];
   vi.mocked(trackEvent).mockImplementation((name, fields) => events.push({ name, ...fields }));
