@@ -361,6 +361,22 @@ test('who asks for what is being fetched for nobody has it at once, also while n
   expect(service.charged).toHaveLength(1);
 });
 
+test('a film that nobody waits for is not downloaded each half minute while there is no room for it', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+  const { book } = device.openPage();
+  const from = device.time;
+  const keep = vi.fn(async () => {
+    if (device.time - from < 3_600_000) throw new Error('ENOSPC');
+    return 'asset://film';
+  });
+  book.registerKinds({ 'test.film': async () => ({ ...service.film, keep }) });
+  await book.collectLeft(signal());
+  expect(keep.mock.calls.length).toBeLessThan(20);
+});
+
 test('what is just being stored for nobody is stored once, also when somebody asks for it then', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -311,8 +311,9 @@ export function createBook(collaborators: BookCollaborators) {
           expired = record.made;
           record.made = undefined;
         }
-        // Where nobody waits, a long film needn't be tried each half minute.
-        const pauseMs = (pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0) * (record.isShown ? 10 : 1);
+        // Where nobody waits, a long film needn't be downloaded each half minute.
+        const isUrgent = !record.isShown && (pausing === signal || record.made === undefined);
+        const pauseMs = (pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0) * (isUrgent ? 1 : 10);
         missedMs = isEndpointMissing(error) || isDeadLink(error) ? missedMs + pauseMs : 0;
         await wait(pauseMs, pausing);
       }
