@@ -1,4 +1,5 @@
 import { decodeAssetText, isAssetReference, toAssetUrl } from '@/common/assetUrl';
+import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { localUrlToBlob } from '@/common/localUrl';
 import { LruMap } from '@/common/lruMap';
@@ -133,12 +134,16 @@ export function downloadError(said = ''): Error {
 /** No site has answered: the network is down, or that site is. */
 export class UnreachableMediaError extends Error {}
 
+/** As long as the host waits. The browser itself would wait for ever. */
+const silentMs = 60_000;
+
 async function readWebMedium(url: string, fallbackMimeType: string): Promise<Blob> {
   const { blob: proxied, error = '' } = await askHostForWebMedium(url, fallbackMimeType);
   if (proxied) return proxied;
+  const ask = (init?: RequestInit) => withTimeout(fetch(url, init), silentMs, '请求超时');
   // Some sites want to know who is signed in, and others forbid to say.
-  const response = await fetch(url, { credentials: 'include' })
-    .catch(() => fetch(url))
+  const response = await ask({ credentials: 'include' })
+    .catch(error => (error instanceof TimeoutError ? undefined : ask()))
     .catch(() => undefined);
   const name = fallbackMimeType.startsWith('image/') ? '原图' : '素材';
   const status = response?.status ?? statusSaid(error);
