@@ -78,6 +78,19 @@ test('a file that replaces a medium is one undo step', async () => {
   expect([openDocument.node('old')?.data, undoRouter.availability.canUndo]).toEqual([old.data, false]);
 });
 
+test('undo takes back an import that is under way, and redo brings what has come since', async () => {
+  let finish = (_answer: { success: true }) => {};
+  saveAssetCache.mockReturnValue(new Promise(resolve => (finish = resolve)));
+  const importing = importFiles([picture]);
+  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(1), 10_000);
+  undoRouter.handleUndo();
+  expect(openDocument.nodes).toEqual([]);
+  finish({ success: true });
+  await importing;
+  undoRouter.handleRedo();
+  await expect.poll(() => openDocument.nodes.map(({ data }) => data.status)).toEqual(['success']);
+});
+
 test('a picture that is dropped into a group belongs to it, as one undo step', async () => {
   installCanvas({ nodes: [group('frame', { at: [100, 100], style: { width: 800, height: 800 } })] });
   const [id = ''] = await importFiles([picture], { point: { x: 300, y: 300 } });
