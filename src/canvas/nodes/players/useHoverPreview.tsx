@@ -21,8 +21,6 @@ interface HoverPreviewOptions {
 
 const margin = 12;
 
-/** Where both can't be kept, the lower bound holds. */
-
 /** For "right", `top` is the middle of the box. */
 export function placeHoverPreview(
   thumb: Edges,
