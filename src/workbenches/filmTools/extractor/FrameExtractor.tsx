@@ -55,7 +55,8 @@ interface FrameExtractorProps {
   videoUrl: string;
   initialTime?: number;
   onClose(): void;
-  onExtractFrame(frameData: string, seconds: number): void;
+  /** False when the canvas has refused it, which the user has read. */
+  onExtractFrame(frameData: string, seconds: number): boolean;
 }
 
 /** Finds one frame of a film and takes it as a picture. */
@@ -96,7 +97,7 @@ export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFr
     try {
       // The player may still be on its way to the frame.
       const seconds = await clock.show(index / fps);
-      onExtractFrame(await takePicture(video, videoUrl), seconds);
+      if (!onExtractFrame(await takePicture(video, videoUrl), seconds)) return setTaking(false);
       toast.success(`已抽取 ${frameTimecode(index)} 帧 → 新图片节点`);
       onClose();
     } catch (error) {

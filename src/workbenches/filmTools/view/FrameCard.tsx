@@ -40,15 +40,14 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProp
   const [pickingFrom, setPickingFrom] = useState<number>();
 
   function add(frameData: string, timestamp: number) {
-    addCapturedFrame(nodeId, frameData, timestamp);
     setFrames(known => [...known, { id: known.length, timestamp, frameData }]);
+    return addCapturedFrame(nodeId, frameData, timestamp);
   }
 
   async function takeCurrent() {
     if (!video?.videoWidth || !clock) return toast.warning('视频画面还没有加载好，请稍后再试');
     try {
-      add(await takePicture(video, videoUrl), clock.time());
-      toast.success('已抽取当前帧 → 新图片节点');
+      if (add(await takePicture(video, videoUrl), clock.time())) toast.success('已抽取当前帧 → 新图片节点');
     } catch (error) {
       toast.failure('抽帧失败', error);
     }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CapturesOfScene, handleCaptures } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -100,7 +101,7 @@ export function useViewerScene<Scene extends ViewerScene>(
     await new Promise(resolve => setTimeout(resolve, 50));
     try {
       const taken = await take(scene);
-      if (!taken || leftOriginProject(projectId)) return;
+      if (!taken || leftOriginProject(projectId) || isCanvasReadonly()) return;
       handleCaptures({ sourceNodeId: viewer.nodeId, ...taken });
       toast.success(done);
     } catch (failure) {
