@@ -21,6 +21,7 @@ export function createListeners<Arguments extends unknown[] = []>(): Listeners<A
     },
     call(...values) {
       for (const listener of [...listeners]) {
+        if (!listeners.has(listener)) continue;
         try {
           listener(...values);
         } catch (error) {
@@ -29,5 +30,27 @@ export function createListeners<Arguments extends unknown[] = []>(): Listeners<A
       }
     },
     isEmpty: () => listeners.size === 0,
+  };
+}
+
+/** A set of listeners for each key. */
+export function createKeyedListeners<Arguments extends unknown[] = []>() {
+  const byKey = new Map<string, Listeners<Arguments>>();
+  return {
+    add(key: string, listener: (...values: Arguments) => void): () => void {
+      const listeners = byKey.get(key) ?? createListeners();
+      byKey.set(key, listeners);
+      const remove = listeners.add(listener);
+      return () => {
+        remove();
+        if (listeners.isEmpty() && byKey.get(key) === listeners) byKey.delete(key);
+      };
+    },
+    /** Answers whether anybody listens. */
+    call(key: string, ...values: Arguments): boolean {
+      const listeners = byKey.get(key);
+      listeners?.call(...values);
+      return listeners !== undefined;
+    },
   };
 }

@@ -1,3 +1,5 @@
+import { createListeners } from './listeners';
+
 /**
  * Every window event of the page with its detail. Rooms add theirs in a file `events.ts` of their own:
  *
@@ -41,13 +43,12 @@ export function offerWindowEvent<Name extends WindowEventName>(
 
 /** How many listen to each event, and who wants to hear when an event gets its first listener or loses its last. */
 const listening = new Map<WindowEventName, number>();
-const watchers = new Set<() => void>();
+const hearingChanged = createListeners();
 
 function countListener(name: WindowEventName, step: 1 | -1): void {
   const count = (listening.get(name) ?? 0) + step;
   listening.set(name, count);
-  if (count !== (step === 1 ? 1 : 0)) return;
-  for (const watcher of watchers) watcher();
+  if (count === (step === 1 ? 1 : 0)) hearingChanged.call();
 }
 
 const askedFor = new Set<WindowEventName>();
@@ -62,10 +63,7 @@ export function isHeard(name: WindowEventName): boolean {
 export const unheardEvents = (): string[] => [...askedFor].filter(name => !listening.get(name)).sort();
 
 /** Calls back whenever the answer of `isHeard` changes for any event. Answers how to stop. */
-export function onHearingChange(listener: () => void): () => void {
-  watchers.add(listener);
-  return () => void watchers.delete(listener);
-}
+export const onHearingChange = hearingChanged.add;
 
 /** Answers how to stop listening. */
 export function onWindowEvent<Name extends WindowEventName>(

@@ -1,5 +1,6 @@
 import type { HostApi, HostMember, PushedPayload, PushMember } from '@/common/bridge/api';
 import { allMembers, channelOf, memberKind } from '@/common/bridge/members';
+import { createListeners } from '@/common/listeners';
 
 /** A page that is or was open. */
 export interface Caller {
@@ -45,7 +46,7 @@ const membersByChannel = new Map(allMembers.map(member => [channelOf(member), me
 
 export function createChannels(): Channels {
   const handlers = new Map<string, Handler>();
-  const messageListeners: ((member: string) => void)[] = [];
+  const messages = createListeners<[member: string]>();
 
   function register(member: string, handler: Handler) {
     const channel = channelOf(member);
@@ -56,10 +57,10 @@ export function createChannels(): Channels {
   return {
     handle: (member, handler) => register(member, (_, args) => handler(...args)),
     handleFrom: (member, handler) => register(member, (caller, args) => handler(caller, ...args)),
-    onMessage: listener => void messageListeners.push(listener),
+    onMessage: messages.add,
     async call(caller, channel, args) {
       const member = membersByChannel.get(channel);
-      if (member && memberKind(member) === 'message') for (const hear of messageListeners) hear(member);
+      if (member && memberKind(member) === 'message') messages.call(member);
       const handler = handlers.get(channel);
       if (handler) return handler(caller, args as never);
       throw new Error(

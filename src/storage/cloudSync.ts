@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { readAccountId } from '@/platform/identity';
 
 /** The collections that the record sync keeps in step with the account's cloud, in the order in which it takes them. */
@@ -50,7 +51,7 @@ type Mark = Parameters<CloudSyncEngine['markDirty']>;
 function createCloudSyncService(): CloudSync {
   let engine = noEngine;
   let deletions: { mark: Mark; accountId: string }[] = [];
-  const callbacks = new Set<(store: SyncedStore) => void>();
+  const applied = createListeners<[store: SyncedStore]>();
   return {
     markDirty(...mark) {
       const [store, localId, op] = mark;
@@ -62,13 +63,8 @@ function createCloudSyncService(): CloudSync {
     flush: options => engine.flush(options),
     stop: () => engine.stop(),
     failedReason: (store, id) => engine.failedReason(store, id),
-    onApplied(callback) {
-      callbacks.add(callback);
-      return () => void callbacks.delete(callback);
-    },
-    notifyApplied(store) {
-      for (const callback of [...callbacks]) callback(store);
-    },
+    onApplied: applied.add,
+    notifyApplied: applied.call,
     install(started) {
       engine = started;
       const own = deletions.filter(({ accountId }) => accountId !== '' && accountId === readAccountId());

@@ -3,36 +3,20 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNode } from '@/canvas/model/records';
-import { createListeners, type Listeners } from '@/common/listeners';
+import { createKeyedListeners } from '@/common/listeners';
 import { deckCardIds } from '../stacks/stackLists';
 
 /** The faces of every deck and the card that each shows. A deck hears only of its own changes. */
 
 export type DeckFaces = readonly NodePreview[];
 
-function createKeyedSubscribers() {
-  const byKey = new Map<string, Listeners>();
-  return {
-    subscribe(key: string, listener: () => void): () => void {
-      const listeners = byKey.get(key) ?? createListeners();
-      byKey.set(key, listeners);
-      const remove = listeners.add(listener);
-      return () => {
-        remove();
-        if (listeners.isEmpty() && byKey.get(key) === listeners) byKey.delete(key);
-      };
-    },
-    notify: (key: string) => byKey.get(key)?.call(),
-  };
-}
-
 const noFaces: DeckFaces = [];
-const subscribers = createKeyedSubscribers();
+const subscribers = createKeyedListeners();
 let faceLists = new Map<string, DeckFaces>();
 const faceIndexes = new Map<string, number>();
 const swipeHandlers = new Map<string, (index: number) => void>();
 
-export const subscribeDeckFaces = subscribers.subscribe;
+export const subscribeDeckFaces = subscribers.add;
 export const getDeckFaces = (deckId: string) => faceLists.get(deckId) ?? noFaces;
 
 export function collectDeckFaces(nodes: readonly CanvasNode[]): Map<string, DeckFaces> {
@@ -49,7 +33,7 @@ export function publishDeckFaces(lists: ReadonlyMap<string, DeckFaces>): void {
     faceLists.set(deckId, known && isEqual(known, faces) ? known : faces);
   }
   for (const deckId of new Set([...before.keys(), ...lists.keys()])) {
-    if (before.get(deckId) !== faceLists.get(deckId)) subscribers.notify(deckId);
+    if (before.get(deckId) !== faceLists.get(deckId)) subscribers.call(deckId);
   }
 }
 
@@ -70,7 +54,7 @@ export function setDeckIndex(deckId: string, index: number): void {
   const next = Math.max(0, Math.trunc(index));
   if (next === getDeckIndex(deckId)) return;
   faceIndexes.set(deckId, next);
-  subscribers.notify(deckId);
+  subscribers.call(deckId);
 }
 
 /** A deck on screen turns its cards itself, so that it is seen. Answers how to stop. */

@@ -6,6 +6,7 @@ import type { QelStartParams, QelState } from '@/common/agent/records';
 import { qelConfigFingerprint } from '@/common/agent/startParams';
 import { untilAborted, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { createListeners } from '@/common/listeners';
 import { hideSecret } from '@/common/redact';
 import { profileFolder, type RuntimePaths } from './home';
 import type { BundledPlugin } from './patch';
@@ -52,7 +53,7 @@ export function createQelHost(options: QelHostOptions) {
   const { readyTimeoutMs = process.platform === 'win32' ? 120_000 : 45_000 } = options;
   const log = createRuntimeLog(options.logFile);
   const pidFile = join(homeDir, 'qel.pid');
-  const listeners = new Set<(state: QelState) => void>();
+  const listeners = createListeners<[state: QelState]>();
   let state: QelState = {
     ...stopped,
     error: null,
@@ -78,13 +79,7 @@ export function createQelHost(options: QelHostOptions) {
 
   function setState(changes: Partial<QelState>): QelState {
     state = { ...state, ...changes };
-    for (const listener of [...listeners]) {
-      try {
-        listener(copy());
-      } catch (error) {
-        log.log('host', `状态订阅者出错：${errorMessage(error)}`);
-      }
-    }
+    listeners.call(copy());
     return copy();
   }
 
@@ -256,11 +251,7 @@ export function createQelHost(options: QelHostOptions) {
     appendHostLog: (text: string) => log.log('host', text),
     /** Where the runtime really serves its page, for the road that leads there. */
     readyLine: () => ready,
-    /** Answers how to stop listening. */
-    onState(listener: (state: QelState) => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    onState: listeners.add,
     start,
     stop,
     restart(params: QelStartParams): Promise<QelState> {

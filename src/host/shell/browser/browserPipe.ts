@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
+import { createKeyedListeners } from '@/common/listeners';
 
 type Params = Record<string, unknown>;
-type Listener = (params: never, sessionId: string | undefined) => void;
 
 interface Reply {
   id?: number;
@@ -25,16 +25,13 @@ export interface BrowserPipe {
 /** Messages are JSON texts that end with a NUL. Once the browser has gone, every command is rejected. */
 export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
   const waiting = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
-  const listeners = new Map<string, Set<Listener>>();
+  const listeners = createKeyedListeners<[params: never, sessionId: string | undefined]>();
   let lastId = 0;
   let pieces: Buffer[] = [];
   let isOpen = true;
 
   function receive({ id, method, params, result, error, sessionId }: Reply) {
-    if (id === undefined) {
-      for (const listener of [...(listeners.get(method ?? '') ?? [])]) listener(params as never, sessionId);
-      return;
-    }
+    if (id === undefined) return void listeners.call(method ?? '', params as never, sessionId);
     const waiter = waiting.get(id);
     waiting.delete(id);
     if (error) waiter?.reject(new Error(error.message));
@@ -73,10 +70,6 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
   return {
     send,
     tell: (...command) => void send(...command).catch(() => {}),
-    on(method, listener) {
-      const group = listeners.get(method) ?? new Set();
-      listeners.set(method, group.add(listener as Listener));
-      return () => group.delete(listener as Listener);
-    },
+    on: listeners.add,
   };
 }

@@ -6,6 +6,7 @@ import {
   type HostMessage,
   largestMessage,
 } from '@/common/bridge/wire';
+import { createKeyedListeners } from '@/common/listeners';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { createOutgoing } from './outgoing';
 
@@ -29,19 +30,13 @@ const reconnectAfterMs = 1000;
 /** Keeps one socket open. What is sent before it opens waits for it. */
 export function connectToHost(): HostConnection {
   const waiting = new Map<number, Waiter>();
-  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  const listeners = createKeyedListeners<[payload?: unknown]>();
   let lastCall = 0;
   let socket: WebSocket;
   const outgoing = createOutgoing(() => socket);
 
-  function announce(channel: string, payload?: unknown) {
-    const group = [...(listeners.get(channel) ?? [])];
-    for (const listener of group) listener(payload);
-    return group.length > 0;
-  }
-
   function receive(message: HostMessage) {
-    if (message.answer === undefined) return void announce(message.push, message.payload);
+    if (message.answer === undefined) return void listeners.call(message.push, message.payload);
     const waiter = waiting.get(message.answer);
     waiting.delete(message.answer);
     if (message.error === undefined) waiter?.resolve(message.value);
@@ -82,13 +77,7 @@ export function connectToHost(): HostConnection {
         waiting.set(call, { resolve, reject });
       }),
     tell: (channel, args) => send(encodeMessage({ channel, args })),
-    listen(channel, listener) {
-      // A wrapper of its own, so that one function can subscribe twice.
-      const own = (payload: unknown) => listener(payload);
-      const group = listeners.get(channel) ?? new Set();
-      listeners.set(channel, group.add(own));
-      return () => group.delete(own);
-    },
-    announce,
+    listen: listeners.add,
+    announce: listeners.call,
   };
 }

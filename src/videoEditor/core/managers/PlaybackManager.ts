@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { snapTimeToFrame } from '../../model/frames';
 import { clamp } from '../../model/numbers';
 import {
@@ -8,7 +9,7 @@ import {
   ZERO_TIME,
 } from '../../model/time';
 import type { EditorCore } from '../EditorCore';
-import { Listeners, Notifier } from '../notifier';
+import { Notifier } from '../notifier';
 
 /** The picture comes back to the sound in about this time, however few frames a busy page draws. */
 const LEAD_CORRECTION_MS = 330;
@@ -26,8 +27,8 @@ export class PlaybackManager extends Notifier {
   private playbackStartWallTime = 0;
   private playbackStartTime = ZERO_TIME;
   private followedSoundAt = 0;
-  private readonly updateListeners = new Listeners<[time: MediaTime]>();
-  private readonly seekListeners = new Listeners<[time: MediaTime]>();
+  private readonly updateListeners = createListeners<[time: MediaTime]>();
+  private readonly seekListeners = createListeners<[time: MediaTime]>();
 
   /** Hears of every tick of the clock, with a time that isn't snapped to a frame. */
   readonly onUpdate = this.updateListeners.add;

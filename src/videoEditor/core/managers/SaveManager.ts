@@ -1,6 +1,6 @@
+import { createListeners } from '@/common/listeners';
 import { toast } from '../../ui/toast';
 import type { EditorCore } from '../EditorCore';
-import { Listeners } from '../notifier';
 
 const LONGEST_RETRY_MS = 15_000;
 const FAILURE_TOAST_ID = 'autosave-failed';
@@ -16,7 +16,7 @@ export class SaveManager {
   private timer?: ReturnType<typeof setTimeout>;
   private subscriptions: (() => void)[] = [];
   private readonly otherWrites = new Set<Promise<unknown>>();
-  private readonly flushListeners = new Listeners();
+  private readonly flushListeners = createListeners();
   /** The last call for whoever holds something back from the project. */
   readonly beforeFlush = this.flushListeners.add;
 

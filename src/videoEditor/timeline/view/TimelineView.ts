@@ -1,7 +1,7 @@
 import { createStore } from 'zustand';
 import { shallow } from 'zustand/shallow';
+import { createListeners } from '@/common/listeners';
 import type { EditorCore } from '../../core/EditorCore';
-import { Listeners } from '../../core/notifier';
 import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
 import { DEFAULT_FPS } from '../../model/defaults';
 import type { FrameRate } from '../../model/frames';
@@ -64,7 +64,7 @@ export class TimelineView {
     selectedTrackIds: new Set(),
     snapPoint: null,
   }));
-  private readonly scrollListeners = new Listeners();
+  private readonly scrollListeners = createListeners();
   readonly onScroll = this.scrollListeners.add;
 
   private viewport: HTMLElement | null = null;

@@ -1,6 +1,7 @@
 import { useAuthState } from '@/account/authState';
+import { createListeners } from '@/common/listeners';
 
-const resets = new Set<() => void>();
+const resets = createListeners();
 let owner: number | undefined;
 
 function follow({ currentUser }: { currentUser: { apiId: number } | undefined }) {
@@ -9,12 +10,12 @@ function follow({ currentUser }: { currentUser: { apiId: number } | undefined })
   if (next === undefined || next === owner) return;
   const isOther = owner !== undefined;
   owner = next;
-  if (isOther) for (const reset of resets) reset();
+  if (isOther) resets.call();
 }
 
 /** What the page keeps for one account goes when another one takes its place. */
 export function resetWithAccount(reset: () => void): void {
-  if (resets.size === 0) {
+  if (resets.isEmpty()) {
     follow(useAuthState.getState());
     useAuthState.subscribe(follow);
   }

@@ -1,3 +1,4 @@
+import { createListeners } from '@/common/listeners';
 import { getEffectDefaults, getEffectDefinition } from '../../../effects/effectRegistry';
 import type { EffectContext, EffectOverlay } from '../../../effects/records';
 import { type Context2D, compositeOperationOf } from '../../../model/canvas2d';
@@ -40,7 +41,7 @@ function drawWithEffect(ctx: Context2D, source: CanvasImageSource, context: Effe
 /** Shows what an effect does to one test photo. */
 export class EffectPreviewRenderer {
   private source: OffscreenCanvas | undefined;
-  private readonly readyCallbacks = new Set<() => void>();
+  private readonly ready = createListeners();
 
   constructor(photoUrl = './effects/preview.jpg') {
     if (typeof window === 'undefined') return;
@@ -49,15 +50,14 @@ export class EffectPreviewRenderer {
       const ctx = prepareSurface(size);
       ctx.drawImage(photo, 0, 0, size.width, size.height);
       this.source = ctx.canvas;
-      for (const callback of this.readyCallbacks) callback();
+      this.ready.call();
     };
     photo.src = photoUrl;
   }
 
   /** What was rendered before the photo came is blank. Answers how to stop listening. */
   onPreviewImageReady({ callback }: { callback: () => void }): () => void {
-    this.readyCallbacks.add(callback);
-    return () => void this.readyCallbacks.delete(callback);
+    return this.ready.add(callback);
   }
 
   renderPreview({
