@@ -16,9 +16,11 @@ import { handleAddSliceToCanvas } from '@/canvas/view/results/slices';
 import { keepSourceAudio } from '@/canvas/view/results/sourceAudio';
 import { handleVideoTranscodeResult } from '@/canvas/view/results/transcodes';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { clearBackupPool, setAside } from '@/console/references/pool/actions';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { reconnectTask } from '@/generation/services';
 import { type NodePatch, patchNode, renameNode } from '@/projects/nodePatches';
+import { switchImage } from './focus/focusMode';
 
 interface OfNode {
   nodeId: string;
@@ -64,6 +66,9 @@ const commandRequests = {
   orvex_reverse_fill_console: ({ nodeId }: OfNode) => requests.fillConsole(nodeId),
   orvex_keep_source_audio: ({ nodeId }: OfNode) => keepSourceAudio(nodeId),
   orvex_create_node_from_mj_action: midjourney.addMidjourneyActionNode,
+  orvex_switch_focus_image: switchImage,
+  orvex_add_backup_candidate: ({ nodeId }: OfNode) => setAside([nodeId]),
+  orvex_clear_candidate_pool: clearBackupPool,
   orvex_history_undo: () => runAction('undo'),
   orvex_history_redo: () => runAction('redo'),
 };

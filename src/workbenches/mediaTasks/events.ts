@@ -2,7 +2,6 @@ import type { AudioConcatTaskRequest, AudioEditTaskRequest } from './records';
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** Sent with `offerWindowEvent`, which answers whether the task has begun; so is the next. */
     'audio-edit-task': AudioEditTaskRequest;
     'audio-concat-task': AudioConcatTaskRequest;
     /** Sent at every end of `orvex_submit_video_tools_task`, also of one that was refused. */

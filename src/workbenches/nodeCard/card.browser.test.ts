@@ -44,16 +44,7 @@ const lipSync = { ...emptyVideo, workbenchModel: 'parlo-wan-lipsync' };
 beforeEach(() => {
   localStorage.clear();
   forgetAllNodeCaches();
-  const stops = [
-    onWindowEvents({
-      orvex_connect_reference: ({ sourceNodeId }) =>
-        openDocument.setConnections(all => [...all, connect(sourceNodeId, 'n')]),
-      orvex_disconnect_reference: ({ sourceNodeId }) =>
-        openDocument.setConnections(all => all.filter(({ source }) => source !== sourceNodeId)),
-    }),
-    () => vi.useRealTimers(),
-    () => vi.restoreAllMocks(),
-  ];
+  const stops = [() => vi.useRealTimers(), () => vi.restoreAllMocks()];
   return () => {
     for (const stop of stops) stop();
   };

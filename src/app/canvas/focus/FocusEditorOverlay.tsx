@@ -10,7 +10,7 @@ import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
 import { FocusImagePicker } from './FocusImagePicker';
 import styles from './focus.module.css';
-import { startFocusMode, useFocusReferences } from './focusMode';
+import { startFocusMode, switchImage, useFocusReferences } from './focusMode';
 
 /** Runs focus mode while a canvas is on screen, and tells the user how it works while it is on. */
 export function FocusEditorOverlay() {
@@ -32,7 +32,7 @@ function FocusEditorBar() {
   const name = images[currentIndex]?.displayName || `参考图 ${currentIndex + 1}`;
 
   function switchTo(index: number) {
-    sendWindowEvent('orvex_switch_focus_image', { index });
+    switchImage({ index });
     popover.onClose();
   }
 

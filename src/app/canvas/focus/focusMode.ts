@@ -71,7 +71,7 @@ function open(request: FocusEditorRequest) {
   if (source) centreOn(source.nodeId);
 }
 
-function switchImage({ index }: { index: number }) {
+export function switchImage({ index }: { index: number }) {
   const image = useFocusReferences.getState().images[index];
   if (!image) return;
   useFocusReferences.setState({ currentIndex: index });
@@ -94,7 +94,6 @@ function closeOnEscape(event: KeyboardEvent) {
 export function startFocusMode(): () => void {
   const stopRequests = onWindowEvents({
     orvex_open_focus_editor: open,
-    orvex_switch_focus_image: switchImage,
     orvex_close_focus_editor: close,
   });
   window.addEventListener('keydown', closeOnEscape, true);

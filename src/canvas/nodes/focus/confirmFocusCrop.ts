@@ -1,3 +1,4 @@
+import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import type { FocusCrop } from '@/canvas/model/records';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
@@ -29,12 +30,10 @@ async function crop({ size }: CroppedNode, imageUrl: string, box: PixelRect): Pr
 /** A node's card has one crop, and is wired to the node that it comes from. */
 function handToWorkbench(targetNodeId: string, made: FocusCrop, sourceNodeId: string) {
   for (const { sourceNodeId: former } of getFocusCrops(targetNodeId)) {
-    if (former && former !== sourceNodeId)
-      sendWindowEvent('orvex_disconnect_reference', { sourceNodeId: former, targetNodeId });
+    if (former && former !== sourceNodeId) disconnectEdge(former, targetNodeId);
   }
   setFocusCrops(targetNodeId, [made]);
-  if (sourceNodeId !== targetNodeId)
-    sendWindowEvent('orvex_connect_reference', { sourceNodeId, targetNodeId });
+  if (sourceNodeId !== targetNodeId) connectEdge(sourceNodeId, targetNodeId);
 }
 
 /** Cuts the box out of the node's original, hands it to whoever asked for it, and ends focus mode. */

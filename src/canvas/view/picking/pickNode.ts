@@ -1,3 +1,4 @@
+import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { createLog } from '@/common/log';
@@ -32,8 +33,6 @@ export function pickNode({ nodeId: sourceNodeId, state }: PickCandidate): void {
   if (sliceItemId) {
     replaceSlice(targetNodeId, sliceItemId, sourceNodeId);
     exitReferencePick();
-  } else {
-    const request = state === 'connected' ? 'orvex_disconnect_reference' : 'orvex_connect_reference';
-    sendWindowEvent(request, { sourceNodeId, targetNodeId });
-  }
+  } else if (state === 'connected') disconnectEdge(sourceNodeId, targetNodeId);
+  else connectEdge(sourceNodeId, targetNodeId);
 }

@@ -3,12 +3,10 @@ import type { NodeProps } from '@xyflow/react';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { emptyContent } from '@/canvas/model/documentStore';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { onWindowEvents } from '@/common/windowEvents';
 import { CanvasView } from '../flow/CanvasView';
 import { GroupNode } from '../groups/GroupNode';
 import { focusEditorStore, resetFocusEditor } from '../modes/focusEditor';
@@ -70,13 +68,6 @@ afterEach(() => {
 });
 
 test('clicks connect and disconnect references, and the card stays within reach', async () => {
-  onTestFinished(
-    onWindowEvents({
-      orvex_connect_reference: ({ sourceNodeId, targetNodeId }) => connectEdge(sourceNodeId, targetNodeId),
-      orvex_disconnect_reference: ({ sourceNodeId, targetNodeId }) =>
-        disconnectEdge(sourceNodeId, targetNodeId),
-    }),
-  );
   await openCanvas();
   selectNodes(['target', '猫']);
   startReferencePick('target');

@@ -88,7 +88,8 @@ export function clearRecentClicks(): void {
   toast.info('已清除点击历史（不影响备选池）');
 }
 
-function setAside(nodeIds: readonly string[]): void {
+/** The backup pool becomes these nodes. */
+export function setAside(nodeIds: readonly string[]): void {
   const { supportedKinds } = useReferences.getState();
   const accepted = nodeIds.filter(id => {
     const item = buildReferenceItem(openDocument.node(id));
@@ -103,9 +104,7 @@ export function startBackupPool(): () => void {
       useCandidates.setState(({ recentClickIds }) => ({
         recentClickIds: withRecentClick(recentClickIds, nodeId),
       })),
-    orvex_add_backup_candidate: ({ nodeId }) => setAside([nodeId]),
     orvex_move_selection_to_backup: ({ nodeIds }) => setAside(nodeIds),
-    orvex_clear_candidate_pool: clearBackupPool,
     orvex_select_nodes({ nodeIds = [] }) {
       const isIgnoredByCanvas = nodeIds.length > 0 && !nodeIds.some(id => openDocument.node(id));
       if (!isOwnRequest && !isIgnoredByCanvas) useCandidates.setState(emptyPool);

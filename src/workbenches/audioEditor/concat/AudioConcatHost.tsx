@@ -1,10 +1,10 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import { offerWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import type { WindowEvents } from '@/common/windowEvents';
 import { collectCanvasMediaChoices } from '@/library/picking/choices';
 import type { OverlayProps } from '../../frame/records';
 import type { AudioConcatClip } from '../../mediaTasks/records';
+import { joinAudio } from '../../mediaTasks/tasks/start';
 import { AudioConcat, clipFromCanvas } from './AudioConcat';
-import '../../mediaTasks/events';
 
 /** Joins the sound of a node, which comes first, with others. */
 export function AudioConcatHost({
@@ -15,7 +15,7 @@ export function AudioConcatHost({
   const own = collectCanvasMediaChoices(node ? [node] : [], 'audio').map(clipFromCanvas);
   function submit(clips: AudioConcatClip[]) {
     // A busy node refuses, and the list would be lost.
-    if (offerWindowEvent('audio-concat-task', { sourceNodeId, clips })) onClose();
+    if (joinAudio({ sourceNodeId, clips })) onClose();
   }
   return (
     <AudioConcat

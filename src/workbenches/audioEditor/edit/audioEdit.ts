@@ -5,10 +5,10 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { SoundNews } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { offerWindowEvent, onWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { editAudio } from '../../mediaTasks/tasks/start';
 import { type AudioEditMode, fitWindow, initialWindow, setEdge, validateAudioEdit } from './rules';
-import '../../mediaTasks/events';
 
 interface AudioEdit {
   nodeId: string;
@@ -83,7 +83,7 @@ export function submitAudioEdit(): void {
   if (validateAudioEdit({ ...edit, duration }).refusal) return;
   const segments = mode === 'speed' ? [{ start: 0, end: duration }] : selection ? [selection] : [];
   const tempo = mode === 'speed' ? speed : 1;
-  if (offerWindowEvent('audio-edit-task', { nodeId, audioUrl, mode, segments, tempo })) closeNodeTool();
+  if (editAudio({ nodeId, audioUrl, mode, segments, tempo })) closeNodeTool();
 }
 
 /** The edit ends with its tool, whoever closes that. */

@@ -9,11 +9,31 @@ import { placeOtherSounds } from './otherSounds';
 import { runAudioSeparationTask } from './separation';
 import { runVideoToolsTask } from './videoTools';
 import '../events';
+import type { AudioConcatTaskRequest, AudioEditTaskRequest } from '../records';
 
 // They outlive the canvas: work may go on while another project is open.
 const extracting = new Set<string>();
 const joining = new Set<string>();
 const editInTurn = createSerialQueue();
+
+/** Answers whether the task has begun; so does the next. */
+export function editAudio(request: AudioEditTaskRequest): boolean {
+  if (!isAudioEditRequest(request) || isCanvasReadonly()) return false;
+  void editInTurn(request.nodeId, () => runAudioEditTask(request));
+  return true;
+}
+
+export function joinAudio(request: AudioConcatTaskRequest): boolean {
+  const { sourceNodeId } = request;
+  if (!isAudioConcatRequest(request) || isCanvasReadonly()) return false;
+  if (joining.has(sourceNodeId)) {
+    toast.warning('这段音频的上一次拼接还没完成，请稍后再试');
+    return false;
+  }
+  joining.add(sourceNodeId);
+  void runAudioConcatTask(request).finally(() => joining.delete(sourceNodeId));
+  return true;
+}
 
 /** Runs what tools, cards and the agent ask for with films and sounds. Answers how to stop listening. */
 export function startMediaTasks(): () => void {
@@ -32,22 +52,8 @@ export function startMediaTasks(): () => void {
         extracting.add(nodeId);
         void runExtractAudioTask(request).finally(() => extracting.delete(nodeId));
       },
-      'audio-edit-task'(request) {
-        if (!isAudioEditRequest(request) || isCanvasReadonly()) return false;
-        void editInTurn(request.nodeId, () => runAudioEditTask(request));
-        return true;
-      },
-      'audio-concat-task'(request) {
-        const { sourceNodeId } = request;
-        if (!isAudioConcatRequest(request) || isCanvasReadonly()) return false;
-        if (joining.has(sourceNodeId)) {
-          toast.warning('这段音频的上一次拼接还没完成，请稍后再试');
-          return false;
-        }
-        joining.add(sourceNodeId);
-        void runAudioConcatTask(request).finally(() => joining.delete(sourceNodeId));
-        return true;
-      },
+      'audio-edit-task': editAudio,
+      'audio-concat-task': joinAudio,
     }),
   ];
   return () => {

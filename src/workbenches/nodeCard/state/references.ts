@@ -1,8 +1,8 @@
+import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { PickerAsset } from '@/canvas/view/mentions/records';
 import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/referencePick';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { removePromptTokens } from '@/console/prompt/text/edits';
 import { slotsOf } from '@/console/references/selection/limits';
 import { type MentionToken, tokenizePromptMentions } from '@/generation/prompt/workbenchMentions';
@@ -14,11 +14,8 @@ import { taskTypeWithImage } from './taskType';
 
 type Mentionable = Pick<CardState, 'assetRefs' | 'mentionItems'>;
 
-export const disconnect = ({ nodeId }: Card, sourceNodeId: string): void =>
-  sendWindowEvent('orvex_disconnect_reference', { sourceNodeId, targetNodeId: nodeId });
-
-export const connect = ({ nodeId }: Card, sourceNodeId: string): void =>
-  sendWindowEvent('orvex_connect_reference', { sourceNodeId, targetNodeId: nodeId });
+export const disconnect = ({ nodeId }: Card, sourceNodeId: string) => disconnectEdge(sourceNodeId, nodeId);
+export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(sourceNodeId, nodeId);
 
 /** The card's undo takes them back, and not the canvas's. */
 export const keepOwnReferences = (card: Card, references: Pick<CanvasNodeData, 'cardAssets' | 'cardCrops'>) =>

@@ -1,9 +1,10 @@
 import { useStore } from 'zustand';
-import { offerWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { toast } from '@/kit/dialogs/toast';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
+import { startPictureRun } from '../../pictureRuns/start';
 import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { buildRetouchRequest, cleanImageOf } from '../request/buildRequest';
@@ -75,7 +76,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
       textModelId: textModel.modelId,
       imageSize: resolution,
     });
-    if (offerWindowEvent('orvex_retouch_request', request)) forgetWritten(nodeId, work.imageUrl);
+    if (startPictureRun('retouch', request)) forgetWritten(nodeId, work.imageUrl);
   }
 
   return (

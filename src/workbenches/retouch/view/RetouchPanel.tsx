@@ -3,7 +3,6 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useOpenDocument } from '@/canvas/model/hooks';
 import { createLog } from '@/common/log';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { ChannelPicker } from '@/generation/panels/ChannelPicker';
 import { Button } from '@/kit/controls/Button';
 import { Tabs } from '@/kit/controls/Tabs';
@@ -12,6 +11,7 @@ import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { listRetouchHistory, type RetouchHistoryItem } from '../../pictureRuns/history';
+import { insertDraft, insertImage } from '../../pictureRuns/insertResult';
 import { readImageToolRun } from '../../pictureRuns/records';
 import type { RetouchedNode } from '../records';
 import type { RetouchScene } from '../scene/openScene';
@@ -122,9 +122,8 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
   /** Answers false when there is nothing to insert. */
   function insertResult(item: RetouchHistoryItem | undefined): boolean {
     if (!item?.image) return false;
-    if (item.inserted)
-      sendWindowEvent('orvex_retouch_insert_image', { sourceNodeId: nodeId, image: item.image });
-    else sendWindowEvent('orvex_retouch_insert_draft', { sourceNodeId: nodeId, nodeId: item.nodeId });
+    if (item.inserted) insertImage({ sourceNodeId: nodeId, image: item.image });
+    else insertDraft({ sourceNodeId: nodeId, nodeId: item.nodeId });
     return true;
   }
 
@@ -132,7 +131,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
     if (draftNodeId && insertResult(items.find(item => item.nodeId === draftNodeId))) return;
     try {
       const image = await scene.exportSelected();
-      if (image) sendWindowEvent('orvex_retouch_insert_image', { sourceNodeId: nodeId, image });
+      if (image) insertImage({ sourceNodeId: nodeId, image });
     } catch (error) {
       log.error('插入导出失败：', error);
       toast.error('导出图片失败，请重试');

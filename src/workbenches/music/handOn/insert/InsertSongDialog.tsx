@@ -12,7 +12,8 @@ import { composeSongVideo } from '../export/composeSongVideo';
 import { noVideoMessage, remoteAudioWarning } from '../export/remoteAudio';
 import { type OptionCard, OptionCards } from '../OptionCards';
 import styles from './insert.module.css';
-import { canvasNotReady, insertSongAudio, insertSongMedia } from './insertSong';
+import { insertOnCanvas } from './insertOnCanvas';
+import { canvasNotReady, insertSongAudio } from './insertSong';
 
 type Kind = 'audio' | 'video';
 
@@ -56,7 +57,7 @@ export function InsertSongDialog({ record, nodeId, onClose }: InsertSongDialogPr
     const localFilePath = await composeSongVideo(record);
     if (isClosed.current) return undefined;
     const url = toAssetUrl(localFilePath);
-    return insertSongMedia({ anchorNodeId: nodeId, kind, url, name: title, localFilePath });
+    return insertOnCanvas({ anchorNodeId: nodeId, kind, url, name: title, localFilePath });
   }
 
   async function insert() {
