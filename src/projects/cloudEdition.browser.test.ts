@@ -7,6 +7,8 @@ import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { platformHost } from '@/platform/platformHost';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { writeEditorCut } from './cut/editorCuts';
+import { keepCut } from './cut/projectCuts';
 import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, readTrashedProjects, refreshProjectLists } from './lists/projectLists';
@@ -221,7 +223,7 @@ test('a newer version in the cloud: the user decides, and what arrives meanwhile
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId), reload.mock.calls]).toEqual([0, true, []]);
 });
 
-test('a result is safe once this device has it: its run doesn’t wait for the cloud, nor for the user', async () => {
+test('a result or a cut is safe once this device has it: neither waits for the cloud, nor for the user', async () => {
   let upload = () => {};
   const isReachable = new Promise<void>(resolve => {
     upload = resolve;
@@ -229,6 +231,10 @@ test('a result is safe once this device has it: its run doesn’t wait for the c
   const { saveProjectFile } = platformHost.media;
   platformHost.media.saveProjectFile = request => isReachable.then(() => saveProjectFile(request));
   await saveSoon();
+  const project = { metadata: {}, scenes: [{ tracks: { main: { elements: [{ id: 'clip' }] } } }] };
+  await writeEditorCut({ id: projectId, name: '短片' }, { project, media: [], stickers: [] });
+  await keepCut(projectId);
+  expect((await projectManager.readLocalCopy(projectId))?.cut).toBeDefined();
   expect(cloudNodes()).toBe(0);
   upload();
   await vi.waitFor(() => expect(cloudNodes()).toBe(1));

@@ -207,3 +207,16 @@ test('an edit that could not be stored is not taken for kept, and follows later'
   await deleteCutProject(id);
   expect((await openCut(id)).clip).toBe('second');
 });
+
+test('an edit that the project could not store is the one that counts, also when the editor opens meanwhile', async () => {
+  const id = await openWithCut('first');
+  await edit(id, 'second');
+  let opening: Promise<boolean> | undefined;
+  vi.spyOn(projectManager, 'saveProjectLocal').mockImplementationOnce(async () => {
+    opening = prepareCut();
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await keepCut(id);
+  expect(await opening).toBe(true);
+  expect((await openCut(id)).clip).toBe('second');
+});

@@ -153,7 +153,7 @@ async function keep(projectId: string) {
   if (!isOpen(projectId)) await attachToClosed(projectId, cut, known);
   else if (useOpenProject.getState().cut === known && isSuccessorOf(known, projectId)) {
     useOpenProject.setState({ cut });
-    await saveCurrentProject({ updateProjectListState: false });
+    await saveCurrentProject({ updateProjectListState: false, awaitsCloud: false });
   }
   // A save can be held back. Noted too early, an older version would take the place of the editor's.
   if ((await projectManager.readLocalCopy(projectId))?.cut?.hash === cut.hash) noteKnownHash(projectId, cut);
@@ -174,7 +174,7 @@ export const keepCut = (projectId: string): Promise<void> =>
 export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   await saveWorkbenches();
   try {
-    // Not in its turn: that may be a save's, which waits for the conflict that this copy is to settle.
+    // Not in its turn: that may be waiting for an answer of the user's.
     const { known, latest: cut } = await readCuts(projectId);
     const media = (await readEditorCut(projectId))?.media ?? [];
     const isWhole = cut && isSuccessorOf(known, projectId) && media.every(({ id }) => cut.media[id]);
@@ -228,9 +228,19 @@ async function fetchMissingMedia(projectId: string, { media }: ProjectCut) {
   if (left > 0) toast.warning(`剪辑里有 ${left} 个素材还不在这台设备上，下次打开剪辑时会再找。`, 8000);
 }
 
-/** Gives the editor the project's cut where that has moved on, and loses neither when both have. */
-const settle = async (project: { id: string; name: string }, cut: ProjectCut) =>
-  (await goOnWithOwn(project.id, cut)) || restore(project, cut);
+/** The cut that the editor has stored is the project's, or a later state of it. */
+const hasCut = async (projectId: string, { hash }: ProjectCut) =>
+  readKnownHash(projectId) === hash && (await readEditorCut(projectId)) !== undefined;
+
+/** Gives the editor the open project's cut where that has moved on, and loses neither when both have. */
+async function settle(project: { id: string; name: string }): Promise<boolean> {
+  if (!isOpen(project.id)) return false;
+  // One that could not be saved has been taken back meanwhile.
+  const { cut } = useOpenProject.getState();
+  return (
+    !cut || (await hasCut(project.id, cut)) || (await goOnWithOwn(project.id, cut)) || restore(project, cut)
+  );
+}
 
 /**
  * Before the editor opens: gives it the open project's cut when it has none, or an older one. False when the user would
@@ -240,8 +250,7 @@ export async function prepareCut(): Promise<boolean> {
   const { project, cut } = useOpenProject.getState();
   if (!project || !cut) return true;
   // Without waiting for its turn: large media may just be on their way into the project.
-  const isKnown = readKnownHash(project.id) === cut.hash && (await readEditorCut(project.id)) !== undefined;
-  if (!isKnown && !(await inTurn(project.id, () => settle(project, cut)))) return false;
+  if (!(await hasCut(project.id, cut)) && !(await inTurn(project.id, () => settle(project)))) return false;
   await fetchMissingMedia(project.id, cut);
   return true;
 }
