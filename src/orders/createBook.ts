@@ -36,6 +36,8 @@ const missingMs = 60 * 60_000;
 /** Links are good for at least as long. */
 const linkMs = 60 * 60_000;
 const keptMs = 30 * 24 * 60 * 60_000;
+/** What lies here as files waits for its project, which may not be opened for months. */
+const keptFilesMs = 12 * keptMs;
 /** For whoever has waited for the same order in another window. */
 const deliveredMs = 60_000;
 
@@ -129,6 +131,8 @@ const isDeadLink = (error: unknown): boolean =>
   error instanceof RefusedMediaError
     ? [200, 403, 404, 410].includes(error.status)
     : error instanceof Error && isDeadLink(error.cause);
+
+const lifeOf = ({ isKept }: OrderRecord) => (isKept ? keptFilesMs : keptMs);
 
 /** What tells a task from others, however much a document has kept of it. */
 const taskKey = (task: unknown) => canonicalJson((isRecord(task) && task.taskId) || task);
@@ -344,12 +348,13 @@ export function createBook(collaborators: BookCollaborators) {
       id: string,
       wish: string,
       askedAt: number,
-      { lastsMs = keptMs }: AnyKind,
+      { lastsMs }: AnyKind,
     ): Promise<OrderRecord | undefined> {
       // What was ordered with a key alone is also that of whoever has logged in since.
       const record = (await find(id)) ?? (await find(orderId({ place: run.place }, wish)));
       if (!record || record.state === 'noted') return undefined;
-      if (record.state === 'fetched' && now() - record.changedAt > lastsMs) return undefined;
+      const lifeMs = lastsMs ?? lifeOf(record);
+      if (record.state === 'fetched' && now() - record.changedAt > lifeMs) return undefined;
       // Of an earlier run. Whoever has waited for this very order gets what it brought, though. A clock that was ahead has
       // left times that are still to come.
       const isEarlier = record.changedAt < askedAt || record.changedAt > now();
@@ -531,7 +536,7 @@ export function createBook(collaborators: BookCollaborators) {
         if (!record || signal.aborted) return;
         const ageMs = now() - record.changedAt;
         const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > deliveredMs);
-        if (isOver || ageMs > keptMs) return forget(record);
+        if (isOver || ageMs > lifeOf(record)) return forget(record);
         const load = kinds.get(record.kind);
         const isOpen = record.state === 'accepted' || record.state === 'made';
         // A link can be followed whoever is logged in.

@@ -258,8 +258,10 @@ it('a film whose project stays closed for longer than the gateway keeps it is th
   const page = openPage({}, undefined, killed.database, killed.device);
   const { open } = page.leave();
   page.orders.book.registerKinds({ [unawaitedRun.name]: async () => unawaitedRun });
-  await page.orders.book.collectLeft(new AbortController().signal);
-  page.device.time += 7 * 24 * 3_600_000;
+  for (const days of [0, 90]) {
+    page.device.time += days * 24 * 3_600_000;
+    await page.orders.book.collectLeft(new AbortController().signal);
+  }
   await gateways.fail({ kind: 'status', status: 403, path: questions });
   await open('original', saved);
   page.reconnectTask('n');
