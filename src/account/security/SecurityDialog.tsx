@@ -5,7 +5,9 @@ import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
+import { platformHost } from '@/platform/platformHost';
 import { useAuthState } from '../authState';
+import { neighbours } from '../neighbours';
 import { useLoader } from '../useLoader';
 import { userService } from '../userService';
 import { AccountCard } from './AccountCard';
@@ -26,9 +28,16 @@ const titles = {
   verified: '账号概览',
 };
 
+/** In a browser nothing of the account may stay on screen, and this asks over an open project too. */
+async function logOut() {
+  const { success } = await userService.logout();
+  if (success && platformHost.kind === 'web') neighbours.reloadPage();
+}
+
 function OwnOverview(card: { onDeactivate(): Promise<void>; action: ReactNode }) {
   const { data: answer, loading, reload } = useLoader(accountInspectService.selfOverview);
   if (loading) return <p className={styles.hint}>正在加载账号信息…</p>;
+  const overview = answer?.success ? answer.data : {};
   const retry = (
     <Button variant="ghost" size="sm" onClick={reload}>
       重试
@@ -36,12 +45,12 @@ function OwnOverview(card: { onDeactivate(): Promise<void>; action: ReactNode })
   );
   return (
     <>
-      {!answer?.success && (
+      {!overview.self && (
         <Banner variant="err" action={retry}>
           {answer?.message || '账号信息加载失败'}
         </Banner>
       )}
-      <AccountCard isCurrent overview={answer?.success ? answer.data : {}} {...card} />
+      <AccountCard isCurrent overview={overview} {...card} />
       <p className={styles.hint}>
         <b>不确定该留哪个号？</b>
         可先「查询其他账号」查看各账号的余额和邀请数据（无需登录），确定后回来注销不需要的账号。注销会自动释放该账号的手机/微信/邮箱绑定，可再绑到新账号。
@@ -90,7 +99,7 @@ export function SecurityDialog({ open, onClose }: SecurityDialogProps) {
   const footer = (
     <>
       {!onClose && (
-        <Button variant="ghost" onClick={() => userService.logout()}>
+        <Button variant="ghost" onClick={logOut}>
           退出登录
         </Button>
       )}
