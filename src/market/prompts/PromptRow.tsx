@@ -31,12 +31,15 @@ interface PromptTexts {
   body: string;
 }
 
-/** What is typed is saved after a pause, and at once when the user leaves the field or the row goes. */
+/**
+ * What is typed is saved after a pause, and at once when the user leaves the field or the row goes. Only that: the other
+ * text may be changed elsewhere meanwhile.
+ */
 function usePromptDraft(entry: PromptEntry) {
-  const [draft, setDraft] = useState<PromptTexts>();
+  const [draft, setDraft] = useState<Partial<PromptTexts>>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const waiting = useRef<PromptTexts>(undefined);
-  const texts = draft ?? entry;
+  const waiting = useRef<Partial<PromptTexts>>(undefined);
+  const texts = { title: entry.title, body: entry.body, ...draft };
 
   function save() {
     clearTimeout(timer.current);
@@ -44,9 +47,8 @@ function usePromptDraft(entry: PromptEntry) {
     waiting.current = undefined;
   }
   function write(patch: Partial<PromptTexts>) {
-    const next = { title: texts.title, body: texts.body, ...patch };
-    setDraft(next);
-    waiting.current = next;
+    setDraft(last => ({ ...last, ...patch }));
+    waiting.current = { ...waiting.current, ...patch };
     clearTimeout(timer.current);
     timer.current = setTimeout(save, savePauseMs);
   }

@@ -45,6 +45,9 @@ test("one tab doesn't write over another's prompts", () => {
   const other = second.create(Date.now());
   first.removeBlank();
   first.remove(own.id);
-  second.reload();
-  expect([first.list(), second.list()]).toEqual([[other], [other]]);
+  first.edit(other.id, { title: '雨夜' }, 8);
+  second.edit(other.id, { body: '霓虹' }, 9);
+  first.reload();
+  const edited = { ...other, title: '雨夜', body: '霓虹', updatedAt: 9 };
+  expect([first.list(), second.list()]).toEqual([[edited], [edited]]);
 });

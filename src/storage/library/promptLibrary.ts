@@ -91,11 +91,11 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
     },
 
     /** What the user has written into an entry that may be gone, or have been shared, since he began. */
-    edit(id: string, texts: Pick<PromptEntry, 'title' | 'body'>, updatedAt: number) {
+    edit(id: string, texts: Partial<Pick<PromptEntry, 'title' | 'body'>>, updatedAt: number) {
       const entry = stored.read().find(other => other.id === id);
-      if (entry && (entry.title !== texts.title || entry.body !== texts.body)) {
-        save({ ...entry, ...texts, updatedAt });
-      }
+      if (!entry) return;
+      const edited = { ...entry, ...texts };
+      if (edited.title !== entry.title || edited.body !== entry.body) save({ ...edited, updatedAt });
     },
 
     markShared(id: string, sharedTemplateId: string) {
