@@ -91,8 +91,12 @@ export function Root() {
     () =>
       onWindowEvent('orvex_request_relogin', async () => {
         if (!(await saveBeforeLeaving('不保存并重新登录'))) return;
-        leftProjectId.current = currentProject()?.id;
-        if (leftProjectId.current) projectActions.handleCloseProject();
+        const project = currentProject();
+        // The login that is open already may be asked for again.
+        if (project) {
+          leftProjectId.current = project.id;
+          projectActions.handleCloseProject();
+        }
         setLoggingIn(true);
       }),
     [],

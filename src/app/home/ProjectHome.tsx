@@ -41,7 +41,7 @@ type Dialog = 'newProject' | 'recycleBin';
 export function ProjectHome(props: ProjectHomeProps) {
   const { projects, trashed, onRenameProject, onDeleteProject } = props;
   const { currentUser } = useAuthState();
-  const importedFile = useImporting(state => state.fileName);
+  const importedFile = useImporting(state => state.files.at(-1)?.name);
   const state = useProjectHomeState({ projects, currentUser, onRenameProject, onDeleteProject });
   const cloud = useHomeCloud();
   const [dialog, setDialog] = useState<Dialog>();

@@ -1,13 +1,13 @@
 import { create } from 'zustand';
 
-/** The file that is being imported; it goes on while the user works in another project. */
-export const useImporting = create<{ fileName: string | undefined }>()(() => ({ fileName: undefined }));
+/** The files that are being imported; it goes on while the user works in another project. */
+export const useImporting = create<{ files: readonly File[] }>()(() => ({ files: [] }));
 
 export async function showImporting(file: File, work: Promise<unknown>): Promise<void> {
-  useImporting.setState({ fileName: file.name });
+  useImporting.setState(({ files }) => ({ files: [...files, file] }));
   try {
     await work;
   } finally {
-    useImporting.setState({ fileName: undefined });
+    useImporting.setState(({ files }) => ({ files: files.filter(other => other !== file) }));
   }
 }

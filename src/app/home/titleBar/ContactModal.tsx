@@ -1,8 +1,8 @@
 import { Copy } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { closesAtScrim, GlobalModal } from '@/kit/dialogs/GlobalModal';
-import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
 import styles from './contact.module.css';
 import { type ContactConfig, type ContactMethod, contactId, fetchContactConfig } from './contactConfig';
@@ -57,10 +57,6 @@ export function ContactModal({ open, onClose }: ContactModalProps) {
 
 function ContactMethodColumn({ method, description }: { method: ContactMethod; description: string }) {
   const id = contactId(method.value);
-  const copy = async () => {
-    await navigator.clipboard.writeText(id);
-    toast.success(`已复制微信号 ${id}`);
-  };
   return (
     <section className={styles.method}>
       {method.qrCodeUrl ? (
@@ -70,7 +66,12 @@ function ContactMethodColumn({ method, description }: { method: ContactMethod; d
       )}
       <p>{method.description || description}</p>
       {id && (
-        <button type="button" className={styles.id} title="复制微信号" onClick={copy}>
+        <button
+          type="button"
+          className={styles.id}
+          title="复制微信号"
+          onClick={() => copyWithToast(id, `已复制微信号 ${id}`)}
+        >
           {id}
           <Copy size={12} aria-hidden />
         </button>
