@@ -206,6 +206,26 @@ test('a task that never brings anything holds its wish only until the user order
   expect(service.charged).toHaveLength(2);
 });
 
+test('who orders again what was never answered hasn’t said so of a task that is still at work', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const mayOrderAgain = vi.fn(async () => false);
+  const page = device.openPage({ mayOrderAgain });
+  vi.mocked(service.film.collect as () => unknown).mockRejectedValue(new Error('还没有做完'));
+  await expect(make(page, service, false, 'slow')).rejects.toThrow('还没有做完');
+  service.answer.mockRejectedValueOnce(lost());
+  await expect(make(page, service, false, 'lost')).rejects.toThrow('提交结果未知');
+
+  mayOrderAgain.mockResolvedValueOnce(true);
+  const both = page.book.during(somePlace, { signal: signal() }, async run => {
+    await run.order(service.film, service.wish('lost')).catch(() => {});
+    return run.order(service.film, service.wish('slow'));
+  });
+  await expect(both).rejects.toThrow('还没有做完');
+  expect(mayOrderAgain).toHaveBeenCalledTimes(2);
+  expect(service.charged).toHaveLength(3);
+});
+
 test('what a later step has failed on is used again, for as long as the upstream knows it', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -337,10 +337,11 @@ export function createBook(collaborators: BookCollaborators) {
   function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
     const { signal, isResumed, isOwnKey } = options;
     let latest: OrderRecord | undefined;
-    let answer: Promise<boolean> | undefined;
-    function mayPayAgain(): Promise<boolean> {
-      answer ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain(run.place);
-      return answer;
+    /** One question for all orders that nobody has answered, and another for all that were taken and bring nothing. */
+    const answers: Partial<Record<'sent' | 'accepted', Promise<boolean>>> = {};
+    function mayPayAgain(what: keyof typeof answers): Promise<boolean> {
+      answers[what] ??= isResumed ? Promise.resolve(false) : collaborators.mayOrderAgain(run.place);
+      return answers[what];
     }
 
     /** The order that there is for a wish, unless it is over. */
@@ -360,7 +361,7 @@ export function createBook(collaborators: BookCollaborators) {
       const isEarlier = record.changedAt < askedAt || record.changedAt > now();
       if (record.state === 'delivered' && isEarlier) return undefined;
       if (record.state !== 'sent') return record;
-      if (await mayPayAgain()) return undefined;
+      if (await mayPayAgain('sent')) return undefined;
       throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
     }
 
@@ -383,7 +384,7 @@ export function createBook(collaborators: BookCollaborators) {
           // Asked for once more, it has brought nothing, and the upstream names no failure: without a word of the user's
           // the same wish would end here each time.
           const isOpen = !signal.aborted && !hasTaskFailed(error) && statusOf(error) === undefined;
-          if (!isOpen || !(await mayPayAgain())) throw error;
+          if (!isOpen || !(await mayPayAgain('accepted'))) throw error;
         }
       }
       if (!mayOrder) throw new NotOrderedHereError();
