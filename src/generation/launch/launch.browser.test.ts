@@ -11,6 +11,7 @@ import { serverManagedMarker } from '@/platform/credentials';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { connectGenerationNeighbours } from '../neighbours';
 import type { RunNodeData } from '../records';
 import { wishOf } from '../runner/nodeOrder';
 import { runningTasks } from '../runner/runTables';
@@ -166,6 +167,21 @@ describe('regenerating', () => {
     const sibling = dataOf(started[0]?.resultIds[0]);
     expect(sibling).toMatchObject({ ...recipe, status: 'loading' });
     expect([sibling.image, sibling.name]).toEqual([undefined, undefined]);
+  });
+
+  test('a second press while the first still waits for a picture pays nothing', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    let draw = () => {};
+    const drawn = new Promise<void>(resolve => (draw = resolve));
+    const drawPictures = () => drawn.then(() => (address: string) => address);
+    onTestFinished(connectGenerationNeighbours({ drawPictures }));
+    installCanvas({ nodes: [node('done', { ...recipe, status: 'success', image: 'old.png' })] });
+    const first = regenerate({ sourceNodeId: 'done' });
+    vi.advanceTimersByTime(5000);
+    const second = regenerate({ sourceNodeId: 'done' });
+    draw();
+    await Promise.all([first, second]);
+    expect(started).toHaveLength(1);
   });
 
   test('one failed video of four is retried alone and in place, without its old task', async () => {

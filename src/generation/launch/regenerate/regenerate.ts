@@ -133,7 +133,8 @@ export async function regenerate(request: RegenerateRequest): Promise<Regenerate
     const busy = guard.describeBusy(sourceNodeId);
     return busy ? refuse(busy) : guard.whilePreparing(sourceNodeId, () => rerun(request, node.data, true));
   }
-  if (guard.passThrottle(sourceNodeId)) return rerun(request, node.data, false);
+  if (guard.passThrottle(sourceNodeId))
+    return guard.whilePreparing(sourceNodeId, () => rerun(request, node.data, false));
   toast.warning(tooFastText, { duration: 1000, position: 'center' });
   return { started: false, reason: tooFastText };
 }
