@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { coversCanvas } from '@/kit/covers/covers';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
+import { useElementSize } from '@/kit/useElementSize';
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
@@ -9,7 +10,6 @@ import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
 import styles from './shell.module.css';
-import { useElementWidth } from './useElementWidth';
 import { isConsoleCollapsed, setConsoleGivesWay, useConsoleVisibility } from './visibility';
 
 function onWindowResize(listener: () => void) {
@@ -47,7 +47,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
   const stripShown = !useConsoleVisibility(state => state.stripHidden) || !collapsed;
   const givesWay = useConsoleVisibility(state => state.givesWay);
   const viewportWidth = useSyncExternalStore(onWindowResize, () => window.innerWidth);
-  const [measure, barWidth = 0] = useElementWidth();
+  const [measure, { width: barWidth }] = useElementSize();
   const root = useShake();
 
   const dockedLeft = isDockedLeft(layout);

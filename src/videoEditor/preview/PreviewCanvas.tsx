@@ -1,7 +1,7 @@
-import { useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { usePointerMenu } from '@/kit/overlays/PointerMenu';
+import { useElementSize } from '@/kit/useElementSize';
 import type { ProjectSettings } from '../model/project';
-import { useElementSize } from '../ui/useElementSize';
 import type { Fullscreen } from '../ui/useFullscreen';
 import { PreviewEditLayer } from './edit/PreviewEditLayer';
 import { PreviewPicture } from './frame/PreviewPicture';
@@ -22,7 +22,8 @@ interface PreviewCanvasProps {
 
 export function PreviewCanvas({ settings, fullscreen, overlays }: PreviewCanvasProps) {
   const viewportRef = useRef<HTMLDivElement>(null);
-  const size = useElementSize(viewportRef);
+  const [measure, size] = useElementSize();
+  useLayoutEffect(() => measure(viewportRef.current), [measure]);
   const viewport = usePreviewViewportGeometry({
     canvasWidth: settings.canvasSize.width,
     canvasHeight: settings.canvasSize.height,

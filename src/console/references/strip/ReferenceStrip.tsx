@@ -1,6 +1,6 @@
 import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortable';
 import { ArrowLeftRight } from 'lucide-react';
-import { useElementWidth } from '../../shell/useElementWidth';
+import { useElementSize } from '@/kit/useElementSize';
 import { useConsole } from '../../store';
 import type { ConsoleReferenceItem, PromptSourceItem } from '../records';
 import { ofKind } from '../selection/kinds';
@@ -27,7 +27,7 @@ const swapFrames = () =>
   useConsole.setState(now => ({ firstFrameIndex: now.lastFrameIndex, lastFrameIndex: now.firstFrameIndex }));
 
 export function ReferenceStrip({ items, promptSourceItems, scrollRow }: ReferenceStripProps) {
-  const [measure, width] = useElementWidth();
+  const [measure, { width }] = useElementSize();
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
   const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
   const textPictures = useReferences(references => references.textPictures);
@@ -40,7 +40,7 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const otherTiles = texts.length + textPictures.length + (moreTexts > 0 ? 1 : 0) + (isFramePair ? 2 : 0);
   const shown = scrollRow
     ? numbered
-    : numbered.slice(0, visibleReferenceCount(items.length, width, otherTiles));
+    : numbered.slice(0, visibleReferenceCount(items.length, width || undefined, otherTiles));
   const hiddenCount = items.length - shown.length;
   const hasOverflow = !scrollRow && (hiddenCount > 0 || numbered.some(item => item.isOverLimit));
   return (

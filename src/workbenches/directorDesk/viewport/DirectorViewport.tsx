@@ -1,9 +1,9 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { useElementSize } from '@/kit/useElementSize';
 import { ViewportToolbar } from '../panels/ViewportToolbar';
 import { director, useDirectorStore } from '../store/director';
 import { viewportInsets } from './aspectFrame';
 import { ViewportCapture } from './capture/ViewportCapture';
-import { useElementSize } from './frame/useElementSize';
 import { ViewportAspectFrame } from './frame/ViewportAspectFrame';
 import { ViewportHud } from './frame/ViewportHud';
 import { OrientationGizmo } from './gizmo/OrientationGizmo';

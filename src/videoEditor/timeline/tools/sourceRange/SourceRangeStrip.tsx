@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { useElementSize } from '@/kit/useElementSize';
 import { filmstripStore } from '../../../media/video/filmstripStore';
 import type { MediaAsset } from '../../../model/media';
 import { clamp } from '../../../model/numbers';
 import { type MediaTime, mediaTimeToSeconds, toMediaTime } from '../../../model/time';
-import { useElementSize } from '../../../ui/useElementSize';
 import styles from './sourceRange.module.css';
 import type { SourceRangeWindow } from './sourceRangeWindow';
 
@@ -43,9 +43,8 @@ export function SourceRangeStrip({
   maxStart,
   onStartChange,
 }: SourceRangeStripProps) {
-  const strip = useRef<HTMLDivElement>(null);
   const drag = useRef<{ clientX: number; start: MediaTime }>(null);
-  const { width } = useElementSize(strip);
+  const [strip, { width }] = useElementSize();
   const scale = sourceDuration > 0 ? width / sourceDuration : 0;
   const frame = { left: start * scale, width: Math.max(2, span * scale) };
   const canMove = scale > 0 && maxStart > 0;

@@ -3,9 +3,9 @@ import type { CSSProperties } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { useElementSize } from '@/kit/useElementSize';
 import { computeAspectFrame, type ViewportInsets } from '../aspectFrame';
 import styles from './frame.module.css';
-import { useElementSize } from './useElementSize';
 
 interface ViewportAspectFrameProps {
   /** An aspect preset's id. */

@@ -7,6 +7,7 @@ import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { isComposingKey } from '@/kit/keys';
+import { useElementSize } from '@/kit/useElementSize';
 import { zLayers } from '@/kit/zLayers';
 import type { Layer, LayerBox, LayerStack } from '../../stack/records';
 import { useIsRepainting } from '../../stack/repainting';
@@ -25,7 +26,6 @@ import { LayerRecolorBar } from './LayerRecolorBar';
 import { LayerToolbar } from './LayerToolbar';
 import styles from './layerTools.module.css';
 import { placeTools } from './placeTools';
-import { useBoxSize } from './useBoxSize';
 
 /** From the node's upper left corner to where a box under the node begins. */
 const shiftFrom = (node: Size, box: Size, { x, y }: Point): string =>
@@ -45,8 +45,8 @@ export function LayerEditOverlay({ node }: { node: NodeView }) {
 function LayerTools({ node, holder, layer }: { node: NodeView; holder: LayerHolder; layer: Layer }) {
   const { tool, isMoving } = layerSelectionStore();
   const zoom = useViewportStore(({ transform }) => transform[2]);
-  const [bar, barRef] = useBoxSize();
-  const [panel, panelRef] = useBoxSize();
+  const [barRef, bar] = useElementSize();
+  const [panelRef, panel] = useElementSize();
   const isBusy = useIsRepainting(node.id, layer.id);
   useEffect(() => {
     if (isBusy) openLayerTool(undefined);
