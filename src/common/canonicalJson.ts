@@ -1,11 +1,7 @@
 import { isRecord } from './isRecord';
 
-/** Records that hold the same come out as the same text, in whatever order they were built. */
-export function canonicalJson(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
-  if (!isRecord(value)) return JSON.stringify(value ?? null);
-  const members = Object.keys(value)
-    .sort()
-    .map(key => `${JSON.stringify(key)}:${canonicalJson(value[key])}`);
-  return `{${members.join(',')}}`;
-}
+const withSortedKeys = (_: string, value: unknown) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value;
+
+/** The same text for equal values, in whatever order their fields were set. Empty for none. */
+export const canonicalJson = (value: unknown): string => JSON.stringify(value, withSortedKeys) ?? '';

@@ -1,5 +1,6 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { CharCounter } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
@@ -16,7 +17,6 @@ interface NewProjectDialogProps {
 }
 
 export function NewProjectDialog({ open, onClose, onCreate }: NewProjectDialogProps) {
-  const fieldId = useId();
   const [name, setName] = useState('');
   const [wasOpen, setWasOpen] = useState(open);
   if (open !== wasOpen) {
@@ -44,20 +44,21 @@ export function NewProjectDialog({ open, onClose, onCreate }: NewProjectDialogPr
         </>
       }
     >
-      <div className={styles.field}>
-        <label htmlFor={fieldId}>项目名称</label>
-        <TextField
-          id={fieldId}
-          value={name}
-          onChange={setName}
-          placeholder={defaultProjectName('', Date.now())}
-          maxLength={longestProjectName}
-          suffix={<CharCounter count={name.length} max={longestProjectName} />}
-          onKeyDown={event => {
-            if (event.key === 'Enter' && !isComposingKey(event)) create();
-          }}
-        />
-      </div>
+      <Field label="项目名称">
+        {id => (
+          <TextField
+            id={id}
+            value={name}
+            onChange={setName}
+            placeholder={defaultProjectName('', Date.now())}
+            maxLength={longestProjectName}
+            suffix={<CharCounter count={name.length} max={longestProjectName} />}
+            onKeyDown={event => {
+              if (event.key === 'Enter' && !isComposingKey(event)) create();
+            }}
+          />
+        )}
+      </Field>
       <p className={styles.hint}>稍后可在项目卡上重命名</p>
     </GlobalModal>
   );

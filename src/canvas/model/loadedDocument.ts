@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { dropMalformedFolds, normalizeFoldState } from './folds/foldLinks';
 import { normalizeParentNodeOrder } from './geometry';
 import { pendingMidjourneyActions } from './midjourney';
@@ -13,12 +14,8 @@ const interruptedImports: Record<NonNullable<CanvasNodeData['importKind']>, stri
   derive: '上次保存未完成，请删除后重新操作',
 };
 
-function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function isStoredNode(value: unknown): value is Fields & { id: string; position: Fields } {
-  return isFields(value) && typeof value.id === 'string' && isFields(value.position);
+  return isRecord(value) && typeof value.id === 'string' && isRecord(value.position);
 }
 
 /** The data as an interrupted piece of work leaves them: an error that says what to do next. */
@@ -63,7 +60,7 @@ export function normalizeLoadedNodes(stored: unknown, importing?: ReadonlySet<st
   const groupIds = new Set(entries.filter(({ type }) => type === 'group').map(({ id }) => id));
 
   const nodes = entries.map(({ hidden, dragHandle, extent, parentId, ...entry }) => {
-    const data: CanvasNodeData = isFields(entry.data) ? dropMalformedFolds(entry.data) : {};
+    const data: CanvasNodeData = isRecord(entry.data) ? dropMalformedFolds(entry.data) : {};
     const isGroup = entry.type === 'group';
     const hasParent = typeof parentId === 'string' && groupIds.has(parentId);
     return {
@@ -88,7 +85,7 @@ export function normalizeLoadedConnections(
   const nodeIds = new Set<unknown>(nodes.map(node => node.id));
   const ids = new Set<string>();
   const connections: CanvasConnection[] = [];
-  for (const entry of Array.isArray(stored) ? stored.filter(isFields) : []) {
+  for (const entry of Array.isArray(stored) ? stored.filter(isRecord) : []) {
     const { source, target } = entry;
     if (source === target || !nodeIds.has(source) || !nodeIds.has(target)) continue;
     // Connections made in the same millisecond may share an id.

@@ -2,7 +2,7 @@ import { isUsableText } from './nodeContent';
 import type { CanvasNodeData, NodeMode } from './records';
 
 /** What a workbench task is about. A launcher takes it over from its config node. */
-const taskFields = [
+export const workbenchTaskFields = [
   'workbenchTaskType',
   'reshootSourceVideo',
   'reshootSourceNodeId',
@@ -56,7 +56,7 @@ export function createLaunchNodeData(
   { configNode, ...baseData }: CanvasNodeData,
   { multiImageCount = 1 }: { multiImageCount?: number } = {},
 ): CanvasNodeData {
-  const task = taskFields.filter(field => configData[field] !== undefined);
+  const task = workbenchTaskFields.filter(field => configData[field] !== undefined);
   return {
     ...baseData,
     workbenchHost: true,

@@ -1,7 +1,8 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { isPlainFileName } from '../storage/fileNames';
+import { isFile } from '../storage/paths';
 import type { RuntimePaths } from './runtime/home';
 import type { BundledPlugin } from './runtime/patch';
 
@@ -16,12 +17,6 @@ const pointer = z.object({ releaseVersion });
 
 export const runtimeFolder = (userData: string) => join(userData, 'qel', 'runtime');
 export const pointerFile = (userData: string) => join(runtimeFolder(userData), 'current.json');
-
-const isFile = (path: string) =>
-  stat(path).then(
-    found => found.isFile(),
-    () => false,
-  );
 
 /** The programs of a release; nothing when some are missing. */
 export async function pathsOfRelease(runtimeDir: string, version: string): Promise<RuntimePaths | undefined> {

@@ -1,12 +1,6 @@
-const fundActions = /^\/api\/user\/(trade(\/|$)|.*(withdraw|payout|cash_?out|transfer))/;
+import { decodeAssetText } from '@/common/assetUrl';
 
-function decoded(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
-}
+const fundActions = /^\/api\/user\/(trade(\/|$)|.*(withdraw|payout|cash_?out|transfer))/;
 
 /**
  * Whether a POST to this address would move the user's money: withdrawals, transfers, and every write to the trade
@@ -15,7 +9,7 @@ function decoded(path: string): string {
 export function isFundPath(address: string): boolean {
   if (!URL.canParse(address)) return false;
   let path = new URL(address).pathname;
-  for (let next = decoded(path); next !== path; next = decoded(path)) path = next;
+  for (let next = decodeAssetText(path); next !== path; next = decodeAssetText(path)) path = next;
   // Decoding may have brought up new "." and ".." segments and backslashes.
   const plain = new URL(path.replace(/[\\/]+/g, '/').replace(/[?#]/g, '_'), 'http://path').pathname;
   return fundActions.test(plain.toLowerCase());

@@ -4,7 +4,7 @@ import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { customOptionsManager } from '@/storage/services';
 import { addFavorite, listFavorites, listPromptTypes, removeFavorite } from '../requests/browse';
-import { createTemplate, listOwnWorks, resubmitTemplate } from '../requests/publish';
+import { createTemplate, listOwnWorks, resubmitWork } from '../requests/publish';
 
 const ownFreeWorks = async () => (await listOwnWorks({ kind: 'free', status: 'all', page_size: 100 })).items;
 
@@ -33,7 +33,7 @@ export const plazaClient: PlazaClient = {
   listPlazaTypes: listPromptTypes,
   readAppVersion: async () => (await platformHost.shell.getModuleVersion()).appVersion,
   createPlazaTemplate: createPromptOnce,
-  resubmitPlazaTemplate: resubmitTemplate,
+  resubmitPlazaTemplate: resubmitWork,
   listMyPlazaWorks: listOwnWorks,
   async uploadCustomPresetCover({ id, coverUrl = '' }) {
     const { hostMedium } = await import('./hostMedium');

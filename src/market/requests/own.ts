@@ -24,18 +24,3 @@ export const relistWork = (id: string) => change(id, 'relist');
 /** `price` in fen. It is reviewed before the work is on sale. */
 export const setResalePrice = (id: string, price: number) => change(id, 'price', { price });
 export const deleteWork = (id: string) => callMarketplaceApi('DELETE', `/api/mkt/templates/${part(id)}`);
-
-export interface WorkChanges {
-  title: string;
-  category_id: number | null;
-  type_id: number | null;
-  intro: string;
-  author_note: string;
-  resubmit_note: string | null;
-  /** Of a prompt only. */
-  prompt?: string;
-}
-
-/** Changes a work and hands it in again. Answers the topics that the marketplace doesn't take. */
-export const resubmitWork = (id: string, changes: WorkChanges) =>
-  callMarketplaceApi<{ rejected_tag_names?: string[] }>('PUT', `/api/mkt/templates/${part(id)}`, changes);

@@ -20,8 +20,9 @@ interface OwnWorksQuery extends PageQuery {
 export const createTemplate = (payload: object) =>
   callMarketplaceApi<CreatedWork>('POST', '/api/mkt/templates', payload);
 
-export const resubmitTemplate = (id: string, payload: object) =>
-  callMarketplaceApi<CreatedWork>('PUT', `/api/mkt/templates/${part(id)}`, payload);
+/** Changes a work and hands it in again. */
+export const resubmitWork = (id: string, changes: object) =>
+  callMarketplaceApi<CreatedWork>('PUT', `/api/mkt/templates/${part(id)}`, changes);
 
 export const listOwnWorks = (query: OwnWorksQuery) =>
   callMarketplaceApi<Page<MktWork>>('GET', withQuery('/api/mkt/my/works', query));

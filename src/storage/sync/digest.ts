@@ -1,13 +1,10 @@
+import { canonicalJson } from '@/common/canonicalJson';
 import { sha256Hex } from '@/common/contentHash';
-import { isRecord } from '@/common/isRecord';
 
 const encoder = new TextEncoder();
 
-const withSortedKeys = (_: string, value: unknown) =>
-  isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value;
-
 /** The same bytes for equal values, in whatever order their fields were written. */
-export const canonicalBytes = (value: unknown) => encoder.encode(JSON.stringify(value, withSortedKeys));
+export const canonicalBytes = (value: unknown) => encoder.encode(canonicalJson(value));
 
 export const digestOf = (value: unknown): Promise<string> => sha256Hex(canonicalBytes(value));
 

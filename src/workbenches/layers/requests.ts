@@ -1,4 +1,5 @@
 import { shownImageOf } from '@/canvas/model/nodeContent';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
 import { currentProject } from '@/projects/open/openProject';
@@ -72,11 +73,6 @@ export function parseBox(value: unknown): LayerBox | undefined {
   return box[2] > box[0] && box[3] > box[1] ? box : undefined;
 }
 
-/** Leaves out what isn't given. */
-function given<Fields extends object>(fields: Fields): { [Key in keyof Fields]?: NonNullable<Fields[Key]> } {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never;
-}
-
 export function parseLayerSplitRequest(detail: unknown): LayerSplitRequest | undefined {
   if (!isRecord(detail)) return undefined;
   const nodeId = id(detail.nodeId);
@@ -85,7 +81,7 @@ export function parseLayerSplitRequest(detail: unknown): LayerSplitRequest | und
   const boxes = Array.isArray(detail.regions) ? detail.regions.map(parseBox) : [];
   const regions = boxes.filter(box => box !== undefined);
   const rest = { maxLayers: count(detail.maxLayers), prompt: words(detail.prompt) };
-  return { nodeId, imageUrl, ...given(rest), ...(regions.length > 0 && { regions }) };
+  return { nodeId, imageUrl, ...withoutUndefined(rest), ...(regions.length > 0 && { regions }) };
 }
 
 export function parseLayerResplitRequest(detail: unknown): LayerResplitRequest | undefined {
@@ -93,7 +89,7 @@ export function parseLayerResplitRequest(detail: unknown): LayerResplitRequest |
   const nodeId = id(detail.nodeId);
   const { mode, entry } = detail;
   if (!nodeId || (mode !== 'auto' && mode !== 'one')) return undefined;
-  const rest = given({
+  const rest = withoutUndefined({
     entry: typeof entry === 'string' && entry in resplitEntries ? (entry as ResplitEntry) : undefined,
     name: words(detail.name),
     prompt: words(detail.prompt),

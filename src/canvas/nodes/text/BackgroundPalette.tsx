@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import swatches from '../swatches.module.css';
 import { textBackgrounds } from './backgrounds';
 import styles from './toolbar.module.css';
 
@@ -32,7 +33,7 @@ export function BackgroundPalette({ value, onChange, onDone }: BackgroundPalette
   return (
     <div ref={box}>
       <IconButton label="背景颜色" title="背景颜色" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-        <i className={styles.dot} style={{ background: current.value }} />
+        <i className={swatches.dot} style={{ background: current.value }} />
       </IconButton>
       {isOpen && (
         <div role="menu" aria-label="背景色板" className={styles.palette}>
@@ -44,12 +45,12 @@ export function BackgroundPalette({ value, onChange, onDone }: BackgroundPalette
               aria-checked={entry === current}
               aria-label={entry.label}
               title={entry.label}
-              className={styles.swatch}
+              className={swatches.swatch}
               style={{ background: entry.value }}
               onClick={() => choose(entry.value)}
             />
           ))}
-          <label className={`${styles.swatch} ${styles.custom}`} title="自定义背景色">
+          <label className={swatches.custom} title="自定义背景色">
             <input type="color" aria-label="自定义背景色" onChange={event => onChange(event.target.value)} />
           </label>
         </div>

@@ -1,3 +1,4 @@
+import { workbenchTaskFields } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { previousResultOf } from '@/canvas/model/previousResult';
@@ -43,20 +44,7 @@ const taskFields = [
   'slotsPending',
 ];
 
-const launcherFields = [
-  'configNode',
-  'workbenchHost',
-  'workbenchTaskType',
-  'reshootSourceVideo',
-  'reshootSourceNodeId',
-  'reshootClip',
-  'reshootClipRange',
-  'extendSourceVideo',
-  'extendSourceNodeId',
-  'extendSourceName',
-  'extendClip',
-  'extendClipRange',
-];
+const launcherFields = ['configNode', 'workbenchHost', ...workbenchTaskFields];
 
 /** What image tools keep with the picture that they were used on, or have made. */
 const pictureFields = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];

@@ -1,5 +1,5 @@
 import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
-import { isRecord } from '@/common/isRecord';
+import { canonicalJson } from '@/common/canonicalJson';
 import type { QuoteRequest } from '@/models/contract/videoAdapter';
 import type { Quote } from './records';
 import { type QuoteAnswer, requestPriceQuote } from './requestPriceQuote';
@@ -7,11 +7,7 @@ import { type QuoteAnswer, requestPriceQuote } from './requestPriceQuote';
 const lifetimeMs = 5 * 60_000;
 const maxEntries = 200;
 
-/** The same text for equal requests, in whatever order their fields were set. */
-export const quoteRequestKey = (request: QuoteRequest): string =>
-  JSON.stringify(request, (_, value: unknown) =>
-    isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
-  );
+export const quoteRequestKey = (request: QuoteRequest): string => canonicalJson(request);
 
 export interface QuoteCache {
   /** Panels that price the same request share one call. */

@@ -1,7 +1,8 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { errorCode, errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
@@ -41,7 +42,6 @@ type Action = 'bid' | 'pay' | 'withdraw';
 
 function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
   const { paymentNode } = useMktPaymentHost({ sub: true });
-  const amountField = useId();
   const [input, setInput] = useState({ text: '', standing: 0 });
   const [acting, setActing] = useState<Action>();
   const [failed, setFailed] = useState<{ text: string; standing: number }>();
@@ -110,23 +110,24 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       {failure && <Banner variant="err">{failure}</Banner>}
       {phase === 'running' ? (
         <>
-          <label htmlFor={amountField} className={styles.field}>
-            {standing ? '加价到' : '出价金额'}
-            <TextField
-              id={amountField}
-              autoFocus
-              inputMode="decimal"
-              prefix="¥"
-              placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
-              value={typed}
-              onChange={text => setInput({ text, standing })}
-              disabled={acting !== undefined}
-              error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
-              onKeyDown={event => {
-                if (event.key === 'Enter' && !isComposingKey(event) && mayBid) void bid(amount);
-              }}
-            />
-          </label>
+          <Field label={standing ? '加价到' : '出价金额'}>
+            {id => (
+              <TextField
+                id={id}
+                autoFocus
+                inputMode="decimal"
+                prefix="¥"
+                placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
+                value={typed}
+                onChange={text => setInput({ text, standing })}
+                disabled={acting !== undefined}
+                error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
+                onKeyDown={event => {
+                  if (event.key === 'Enter' && !isComposingKey(event) && mayBid) void bid(amount);
+                }}
+              />
+            )}
+          </Field>
           <p className={styles.note}>
             {amount !== undefined &&
               highest !== null &&

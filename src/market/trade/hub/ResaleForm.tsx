@@ -1,6 +1,7 @@
-import { useId, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
@@ -31,7 +32,6 @@ export function ResaleForm(props: ResaleFormProps) {
   const [isSending, setSending] = useState(false);
   const [failure, setFailure] = useState<string>();
   const sending = useRef(false);
-  const fieldId = useId();
 
   const isRatioKnown = capRatio !== undefined && Number.isFinite(capRatio) && capRatio >= 1;
   const fen = parseYuan(typed);
@@ -65,25 +65,26 @@ export function ResaleForm(props: ResaleFormProps) {
       {!isRatioKnown && <p>未取到本作品的加价率，暂按默认 10% 计算上限。</p>}
       <p>{hasCap ? `定价上限 ¥${cap.toFixed(2)}` : '定价上限暂不可用'}</p>
       <div className={styles.priceLine}>
-        <div>
-          <label htmlFor={fieldId}>转卖价（元）</label>
-          <TextField
-            id={fieldId}
-            autoFocus
-            inputMode="decimal"
-            prefix="¥"
-            placeholder="0.00"
-            value={typed}
-            error={inlineError ?? undefined}
-            onChange={text => {
-              setTyped(tidyPrice(text));
-              setFailure(undefined);
-            }}
-            onKeyDown={event => {
-              if (event.key === 'Enter' && !isComposingKey(event)) void submit();
-            }}
-          />
-        </div>
+        <Field label="转卖价（元）">
+          {id => (
+            <TextField
+              id={id}
+              autoFocus
+              inputMode="decimal"
+              prefix="¥"
+              placeholder="0.00"
+              value={typed}
+              error={inlineError ?? undefined}
+              onChange={text => {
+                setTyped(tidyPrice(text));
+                setFailure(undefined);
+              }}
+              onKeyDown={event => {
+                if (event.key === 'Enter' && !isComposingKey(event)) void submit();
+              }}
+            />
+          )}
+        </Field>
       </div>
       <p>没有价格下限，可以低于买断价出售。最终以平台校验为准。</p>
       {failure && <Banner variant="err">{failure}</Banner>}

@@ -1,8 +1,9 @@
-import { useCallback, useId, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
@@ -17,7 +18,7 @@ import { TopicEditor } from '../../publish/topics/TopicEditor';
 import type { MktWorkDetail } from '../../records';
 import { fetchWorkDetail } from '../../requests/browse';
 import { fetchGatedContent } from '../../requests/content';
-import { resubmitWork } from '../../requests/own';
+import { resubmitWork } from '../../requests/publish';
 import { analyseTopics } from '../../topics';
 import styles from './hub.module.css';
 
@@ -72,7 +73,6 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
   const [failure, setFailure] = useState<string>();
   const [rejectedTopics, setRejectedTopics] = useState<string[]>();
   const { types } = usePlazaCatalogue({ withTypes: isPrompt });
-  const ids = useId();
   const change = (patch: Partial<typeof form>) => setForm({ ...form, ...patch });
   const limits = topicLimits(useMktClientConfig());
   const isSold = detail.listing_kind !== 'free';
@@ -125,64 +125,49 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
     <Modal open sub onClose={onClose} title={`重新上传「${detail.title}」`} width={560} footer={footer}>
       <div className={styles.form}>
         {detail.reject_reason && <Banner variant="warn">上次未通过：{detail.reject_reason}</Banner>}
-        <label htmlFor={`${ids}title`}>
-          标题
-          <TextField id={`${ids}title`} value={form.title} onChange={title => change({ title })} />
-        </label>
+        <Field label="标题">
+          {id => <TextField id={id} value={form.title} onChange={title => change({ title })} />}
+        </Field>
         <div className={styles.pair}>
-          <div className={styles.labelled}>
-            <label htmlFor={`${ids}category`}>分类</label>
-            <CategoryField
-              id={`${ids}category`}
-              value={form.category}
-              onChange={category => change({ category })}
-            />
-          </div>
+          <Field label="分类">
+            {id => (
+              <CategoryField id={id} value={form.category} onChange={category => change({ category })} />
+            )}
+          </Field>
           {isPrompt && (
-            <div className={styles.labelled}>
-              提示词类型
+            <Field label="提示词类型">
               <Select
                 aria-label="提示词类型"
                 value={form.type === undefined ? undefined : String(form.type)}
                 options={types.map(({ id, name }) => ({ value: String(id), label: name }))}
                 onChange={id => change({ type: Number(id) })}
               />
-            </div>
+            </Field>
           )}
         </div>
         {isPrompt && (
-          <label htmlFor={`${ids}prompt`}>
-            提示词
-            <TextArea
-              id={`${ids}prompt`}
-              rows={5}
-              value={form.prompt}
-              onChange={prompt => change({ prompt })}
-            />
-          </label>
+          <Field label="提示词">
+            {id => <TextArea id={id} rows={5} value={form.prompt} onChange={prompt => change({ prompt })} />}
+          </Field>
         )}
-        <label htmlFor={`${ids}intro`}>
-          项目介绍{!isSold && '（选填）'}
-          <TopicEditor
-            id={`${ids}intro`}
-            value={form.intro}
-            onChange={intro => change({ intro })}
-            limits={limits}
-          />
-        </label>
-        <label htmlFor={`${ids}author`}>
-          作者寄语{!isSold && '（选填）'}
-          <TextArea
-            id={`${ids}author`}
-            rows={2}
-            value={form.authorNote}
-            onChange={authorNote => change({ authorNote })}
-          />
-        </label>
-        <label htmlFor={`${ids}note`}>
-          给审核的留言（选填）
-          <TextField id={`${ids}note`} value={form.note} onChange={note => change({ note })} />
-        </label>
+        <Field label={`项目介绍${isSold ? '' : '（选填）'}`}>
+          {id => (
+            <TopicEditor id={id} value={form.intro} onChange={intro => change({ intro })} limits={limits} />
+          )}
+        </Field>
+        <Field label={`作者寄语${isSold ? '' : '（选填）'}`}>
+          {id => (
+            <TextArea
+              id={id}
+              rows={2}
+              value={form.authorNote}
+              onChange={authorNote => change({ authorNote })}
+            />
+          )}
+        </Field>
+        <Field label="给审核的留言（选填）">
+          {id => <TextField id={id} value={form.note} onChange={note => change({ note })} />}
+        </Field>
         {rejectedTopics && (
           <Banner variant="warn">已重新提交。这些话题没有被采纳：{rejectedTopics.join('、')}</Banner>
         )}

@@ -3,19 +3,14 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { mayBeCharged } from '@/models/transport/failure';
 import { countSheetsUnderWay } from '../cast/sheetBatch';
 import { comicToast } from '../editor/projectEdits';
-import { activeScope, scopeComic, scopeOfPage } from '../project/chapters';
+import { activeScope, scopeComic } from '../project/chapters';
 import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
 import { type ComicPatch, currentComic, patchComic } from '../project/patch';
 import { comicParts, findComicRun } from '../project/runs';
 import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
-import { comicPromptSet } from '../story/promptSet';
 import { pageHistoryEntry } from './pageWork';
-import { composePageImagePrompt } from './prompt/pagePrompt';
 import { comicPageQueue, drawPages } from './queue/comicQueues';
-
-/** The whole prompt that a page is drawn from. */
-export const pagePromptOf = (page: ComicPage, comic: ComicProject): string =>
-  composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
+import { pagePromptOf } from './queue/drawPage';
 
 const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && mayBeCharged(error);
 

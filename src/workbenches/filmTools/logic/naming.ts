@@ -1,19 +1,12 @@
 import { isAutoNumberName, validateAssetName } from '@/canvas/model/mentions/assetName';
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}
+import { decodeAssetText } from '@/common/assetUrl';
 
 /** The first of the node's names that isn't a mere number, else that of its address. */
 export function videoDisplayName(names: readonly (string | undefined)[], url: string): string {
   const own = names.map(name => name?.trim()).find(name => name && !isAutoNumberName(name));
   if (own) return own;
   const path = url.replace(/[?#].*$/, '').replace(/^[a-z][a-z\d+.-]*:\/*/i, '');
-  return decoded(path.split(/[\\/]/).at(-1) ?? '').trim() || '视频';
+  return decodeAssetText(path.split(/[\\/]/).at(-1) ?? '').trim() || '视频';
 }
 
 type Rename = { name: string; changed: boolean } | { error: string };

@@ -1,12 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useSecondsSince } from '@/kit/useSecondsSince';
 import { formatSongTime } from './labels';
 
 /** Counts up by itself: nothing around it redraws. */
-export function ElapsedClock({ since }: { since: number }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return <time>{formatSongTime(Math.max(0, now - since) / 1000)}</time>;
-}
+export const ElapsedClock = ({ since }: { since: number }) => (
+  <time>{formatSongTime(useSecondsSince(since))}</time>
+);

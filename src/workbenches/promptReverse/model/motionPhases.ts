@@ -1,5 +1,6 @@
+import { canonicalJson } from '@/common/canonicalJson';
 import type { Confidence, Fields, MotionPhase, Storyboard } from '../records';
-import { contentKey, recordsIn, spanText, textOf, timeValue } from './values';
+import { recordsIn, spanText, textOf, timeValue } from './values';
 
 type MotionField = 'camera_movement' | 'subject_movement' | 'motion_evidence';
 
@@ -49,7 +50,7 @@ function phaseWithin(phase: Fields, start: number, end: number): MotionPhase | u
 /** A model's motion phases, cut to a stretch of the film. */
 export function normaliseMotionPhases(phases: unknown, start: number, end: number): MotionPhase[] {
   const usable = recordsIn(phases).flatMap(phase => phaseWithin(phase, start, end) ?? []);
-  return [...new Map(usable.map(phase => [contentKey(phase), phase])).values()].sort(
+  return [...new Map(usable.map(phase => [canonicalJson(phase), phase])).values()].sort(
     (one, other) => one.start_ms - other.start_ms || one.end_ms - other.end_ms,
   );
 }

@@ -1,3 +1,4 @@
+import { canonicalJson } from '@/common/canonicalJson';
 import { isRecord } from '@/common/isRecord';
 import type { Fields } from '../records';
 
@@ -53,18 +54,10 @@ export function setDefaults(fields: Fields, defaults: Fields): void {
 export const listOf = (value: unknown): unknown[] =>
   Array.isArray(value) ? value : isEmptyValue(value) ? [] : [value];
 
-/** The same for the same content, whatever the order of the fields. */
-export const contentKey = (value: unknown): string =>
-  JSON.stringify(value, (_, part) =>
-    isRecord(part)
-      ? Object.fromEntries(Object.entries(part).sort(([one], [other]) => (one < other ? -1 : 1)))
-      : part,
-  ) ?? '';
-
 /** Each value once, in the order of their first appearance. */
 export function withoutRepeats<Value>(values: readonly Value[]): Value[] {
   const seen = new Set<string>();
-  return values.filter(value => seen.size < seen.add(contentKey(value)).size);
+  return values.filter(value => seen.size < seen.add(canonicalJson(value)).size);
 }
 
 /** Adds a text to a list field, which it makes where there is none; once. */

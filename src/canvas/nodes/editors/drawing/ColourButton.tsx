@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Popover } from '@/kit/overlays/Popover';
+import swatches from '../../swatches.module.css';
 import { NodeToolbarButton } from '../../toolbar/barPieces';
 import styles from './drawing.module.css';
 
@@ -11,7 +12,7 @@ export function ColourButton({ colour, onChange }: { colour: string; onChange(co
   return (
     <>
       <NodeToolbarButton ref={setAnchor} name="颜色" menuOpen={isOpen} onClick={() => setOpen(!isOpen)}>
-        <span className={styles.dot} style={{ background: colour }} />
+        <span className={swatches.dot} style={{ background: colour }} />
       </NodeToolbarButton>
       <Popover open={isOpen} anchorEl={anchor} align="center" onClose={() => setOpen(false)}>
         <div className={`cx-panel ${styles.palette}`} data-annotate-tools>
@@ -19,7 +20,7 @@ export function ColourButton({ colour, onChange }: { colour: string; onChange(co
             <button
               key={offered}
               type="button"
-              className={styles.swatch}
+              className={swatches.swatch}
               style={{ background: offered }}
               aria-label={`颜色 ${offered}`}
               aria-pressed={offered === colour}
@@ -29,7 +30,7 @@ export function ColourButton({ colour, onChange }: { colour: string; onChange(co
               }}
             />
           ))}
-          <label className={`${styles.swatch} ${styles.custom}`} title="自定义颜色">
+          <label className={swatches.custom} title="自定义颜色">
             <input
               type="color"
               aria-label="自定义颜色"

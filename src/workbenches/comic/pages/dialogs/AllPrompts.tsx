@@ -5,7 +5,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { useComicWorkbench } from '../../editor/comicState';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
-import { pagePromptOf } from '../pageActions';
+import { pagePromptOf } from '../queue/drawPage';
 import styles from './dialogs.module.css';
 
 /** A page's prompt, which is put together only when the user wants to read it. */

@@ -7,7 +7,7 @@ import { version } from '../../../../../package.json';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
 import { chosenImageModel } from '../drawing/imageModel';
-import { pagePromptOf } from '../pageActions';
+import { pagePromptOf } from '../queue/drawPage';
 
 interface PageReport extends ReportIdentity {
   page: Pick<ComicPage, 'pageNo' | 'error'>;

@@ -17,7 +17,8 @@ import { generatePageImage, pageOrderOf } from '../drawing/pageImage';
 import { type PageOutcome, pageWork } from '../pageWork';
 import { composePageImagePrompt } from '../prompt/pagePrompt';
 
-const promptOf = (page: ComicPage, comic: ComicProject) =>
+/** The whole prompt that a page is drawn from. */
+export const pagePromptOf = (page: ComicPage, comic: ComicProject): string =>
   composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
 
 /** The comic as it is now, as far as that can be seen. */
@@ -66,7 +67,7 @@ async function drawTo(
         image,
         task: null,
         // Each is as long as a page of text.
-        promptSnapshot: now.image && now.image !== image ? promptOf(now, latest) : undefined,
+        promptSnapshot: now.image && now.image !== image ? pagePromptOf(now, latest) : undefined,
         logs: [log('success', '生成完成。')],
       });
     });

@@ -1,4 +1,5 @@
-import { contentKey, recordsIn, textsIn } from '../../model/values';
+import { canonicalJson } from '@/common/canonicalJson';
+import { recordsIn, textsIn } from '../../model/values';
 import type { Analysis, Storyboard, SubtitleSegment } from '../../records';
 import { captionTexts, isCaptionText } from '../captions/captionTexts';
 import { confirmedSpan, subtitleWarnings, validateSubtitle } from '../captions/subtitles';
@@ -28,7 +29,7 @@ function readSubtitles(shot: Storyboard, given: unknown) {
   for (const { segment } of checked) {
     if (!segment) continue;
     const { evidence: _, ...shown } = segment;
-    const key = contentKey(shown);
+    const key = canonicalJson(shown);
     if (!segments.has(key)) segments.set(key, segment);
   }
   return {
