@@ -1,9 +1,9 @@
-import { useId, useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 import { TextInput } from '../../../ui/TextInput';
-import styles from './media.module.css';
 
 interface RenameDialogProps {
   isOpen: boolean;
@@ -21,7 +21,6 @@ export function RenameDialog({
   projectName,
   title = '重命名项目',
 }: RenameDialogProps) {
-  const fieldId = useId();
   const [name, setName] = useState(projectName);
   useLayoutEffect(() => {
     if (isOpen) setName(projectName);
@@ -44,22 +43,23 @@ export function RenameDialog({
         </>
       }
     >
-      <label htmlFor={fieldId} className={styles.fieldLabel}>
-        新名称
-      </label>
-      <TextInput
-        id={fieldId}
-        size="md"
-        placeholder="请输入新名称"
-        value={name}
-        onChange={event => setName(event.target.value)}
-        onFocus={event => event.target.select()}
-        onKeyDown={event => {
-          if (event.key !== 'Enter' || isComposingKey(event)) return;
-          event.preventDefault();
-          onConfirm(name);
-        }}
-      />
+      <Field label="新名称">
+        {id => (
+          <TextInput
+            id={id}
+            size="md"
+            placeholder="请输入新名称"
+            value={name}
+            onChange={event => setName(event.target.value)}
+            onFocus={event => event.target.select()}
+            onKeyDown={event => {
+              if (event.key !== 'Enter' || isComposingKey(event)) return;
+              event.preventDefault();
+              onConfirm(name);
+            }}
+          />
+        )}
+      </Field>
     </Modal>
   );
 }
