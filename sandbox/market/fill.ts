@@ -58,11 +58,12 @@ export function fillPlaza({ market, media }: SandboxContext, origin: string, cou
     const output = mode === 'prompt' ? undefined : { image: url };
     const id = market.newId('works');
     const node = { id: 'root', type: 'UNIVERSAL', mode: 'IMAGE', position: { x: 0, y: 0 } };
+    const data = { name: title, prompt, apiModel: 'parlo-gpt-image-2', ...(output && { output }) };
     const chain = {
       version: 1,
       rootNodeId: 'root',
       mode: 'IMAGE',
-      nodes: [{ ...node, data: { name: title, prompt, ...(output && { output }) } }],
+      nodes: [{ ...node, data }],
       connections: [],
       assets: output ? [{ role: 'output', nodeId: 'root', cosUrl: url }] : [],
     };

@@ -62,7 +62,7 @@ function planOf({ page_count, source_text: story }: z.output<typeof planQuestion
   );
   const scenes = scenesOf(story, count);
   return {
-    title: scenes[0]?.slice(0, 12) || '练习漫画',
+    title: /^[^，。！？\n]{1,12}/.exec(scenes[0] ?? '')?.[0] ?? '练习漫画',
     outline: scenes.join('').slice(0, 200),
     characters: cast,
     worldAnchors: [
