@@ -26,10 +26,12 @@ interface PanelsOptions {
   controlHistoryRoot?: boolean;
 }
 
-/** Waits for the press that closed a panel to land: typing elsewhere is never interrupted. */
+/** Waits for the press that closed a panel to land. Typing elsewhere, or a menu that has opened, is never interrupted. */
 function focusSoon(input: RefObject<HTMLElement | null>) {
   return setTimeout(() => {
-    if (!isTypingTarget(document.activeElement)) input.current?.focus({ preventScroll: true });
+    const focused = document.activeElement;
+    if (!isTypingTarget(focused) && !focused?.closest('[role=menu]'))
+      input.current?.focus({ preventScroll: true });
   });
 }
 
