@@ -81,6 +81,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
       title="生成数字人"
       width={760}
       classNames={{ body: styles.body }}
+      initialFocus="input"
       onClose={onClose}
       footer={
         <div className={styles.foot}>

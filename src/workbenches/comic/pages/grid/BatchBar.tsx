@@ -19,7 +19,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   const plan = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const done = pages.filter(({ status }) => status === 'done').length;
   const left = pages.filter(({ status }) => status !== 'done' && status !== 'generating').length;
-  const start = done > 0 ? '断点续生成' : '批量生图';
+  const start = done > 0 && left > 0 ? '断点续生成' : '批量生图';
   return (
     <div className={styles.batch}>
       <Button

@@ -72,6 +72,7 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
     <div className={styles.story}>
       <TextArea
         ref={hold}
+        autoFocus={!text}
         aria-label="故事内容"
         placeholder={placeholder}
         value={text}

@@ -45,6 +45,7 @@ export function DescriptionField({ draft, patch, errors, histories, writing }: S
         <TextArea
           ref={field}
           rows={4}
+          autoFocus={!prompt}
           aria-label="音乐描述"
           aria-invalid={errors.desc ? true : undefined}
           data-song-field="prompt"
