@@ -58,7 +58,7 @@ export function fillPlaza({ market, media }: SandboxContext, origin: string, cou
     const output = mode === 'prompt' ? undefined : { image: url };
     const id = market.newId('works');
     const node = { id: 'root', type: 'UNIVERSAL', mode: 'IMAGE', position: { x: 0, y: 0 } };
-    const data = { name: title, prompt, apiModel: 'parlo-gpt-image-2', ...(output && { output }) };
+    const data = { name: title, prompt, apiModel: 'parlo-image-2-lp', ...(output && { output }) };
     const chain = {
       version: 1,
       rootNodeId: 'root',
