@@ -9,7 +9,7 @@ import {
   type SyncOutboxRow,
   syncRowKey,
 } from './syncRows';
-import { quotaRetryMs } from './uploadFailure';
+import { isUploadDue } from './uploadFailure';
 
 type OwnedStore<Row> = { key: string; value: Row; indexes: { owner: string } };
 
@@ -124,8 +124,7 @@ export async function openSyncDb(name: string = databases.cloudSync.name, onClos
     putUpload: async (row: CloudUploadRow) => void (await db.put('uploads', row)),
     dueUploads: async (owner: string, now: number, limit: number) =>
       (await db.getAllFromIndex('uploads', 'state', waiting(owner)))
-        // A time that lies further away was stored while the clock was ahead.
-        .filter(({ nextAt }) => nextAt <= now || nextAt > now + quotaRetryMs)
+        .filter(row => isUploadDue(row, now))
         .slice(0, limit),
     pendingUploads: (owner: string) => db.countFromIndex('uploads', 'state', waiting(owner)),
     uploadedHashOfPath: async (owner: string, path: string) =>

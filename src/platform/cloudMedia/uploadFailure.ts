@@ -30,5 +30,9 @@ export const uploadRetryMs = (attempts: number): number => 1000 * Math.min(2 ** 
 
 export const quotaRetryMs = 3_600_000;
 
+/** A time that lies further away than any pause was stored while the clock was ahead. */
+export const isUploadDue = ({ nextAt }: { nextAt: number }, now: number): boolean =>
+  nextAt <= now || nextAt > now + quotaRetryMs;
+
 /** Held by the window that sends an account's media. */
 export const uploadLockName = (accountId: string): string => `tavrel-uploads:${accountId}`;

@@ -126,6 +126,15 @@ test('bytes that wait for one account are uploaded for the next one too, and go 
   expect([await store.pendingCount('7'), await store.pendingCount('8')]).toEqual([0, 1]);
 });
 
+test('an upload whose next try was set while the clock was ahead is due', async () => {
+  const { store } = await setUp();
+  await store.enqueueUpload({ ...mediumNamed('a'), owner: '7' });
+  await store.markFailed('a', 1000);
+  expect(await store.nextUploads(1, 1001, '7')).toEqual([]);
+  await store.markFailed('a', 1000 + 86_400_000);
+  expect(await store.nextUploads(1, 1001, '7')).toHaveLength(1);
+});
+
 test('bytes are saved once under their hash; a cloud-only video streams, and other media are fetched', async () => {
   const { store, queue } = await setUp();
   const [film, song, lost] = ['a', 'b', 'c'].map(digit => digit.repeat(64)) as [string, string, string];

@@ -1,7 +1,7 @@
 import { type DBSchema, openDB } from 'idb';
 import { databases } from '@/common/databases';
 import { createLog } from '@/common/log';
-import { uploadRetryMs } from '../../cloudMedia/uploadFailure';
+import { isUploadDue, uploadRetryMs } from '../../cloudMedia/uploadFailure';
 import { type CachedBlob, rowPrefixes, type WebUploadRow } from './rows';
 
 const log = createLog('mediaStore');
@@ -94,7 +94,7 @@ export async function openWebMediaStore(
   }
 
   async function uploadsDue(owner: string | undefined, dueBy = Number.POSITIVE_INFINITY) {
-    const rows = await db.getAllFromIndex('uploads', 'nextAt', IDBKeyRange.upperBound(dueBy));
+    const rows = (await db.getAllFromIndex('uploads', 'nextAt')).filter(row => isUploadDue(row, dueBy));
     if (owner === undefined) return rows;
     return rows.filter(row => ownersOf(row).includes(owner)).map(row => ({ ...row, owner }));
   }
