@@ -1,6 +1,7 @@
 import { AudioLines, Copy, Trash2, Upload } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { Field } from '@/kit/controls/Field';
 import { FileButton } from '@/kit/controls/FileButton';
 import { IconButton } from '@/kit/controls/IconButton';
 import { plainName } from '@/kit/controls/limitedText';
@@ -157,8 +158,7 @@ function CloneForm({
   return (
     <>
       <strong>创建新音色（声音复刻）</strong>
-      <div className={styles.field}>
-        <span className={styles.label}>选择参考音频文件 *</span>
+      <Field label="选择参考音频文件 *">
         <FileButton
           accept={acceptedSamples}
           iconLeft={<Upload size={14} />}
@@ -170,7 +170,7 @@ function CloneForm({
         <span className={styles.hint}>
           {file ? `${(file.size / 1024 / 1024).toFixed(2)} MB` : '支持 WAV、MP3、M4A 格式，最大 10MB'}
         </span>
-      </div>
+      </Field>
       <Banner variant="info">
         音频要求（官方标准）
         <br />
@@ -178,26 +178,30 @@ function CloneForm({
         <br />
         支持格式：WAV (16bit)、MP3、M4A · 采样率：≥ 16 kHz，内容清晰无噪音
       </Banner>
-      <div className={styles.field}>
-        <label htmlFor="cosy-prefix">音色前缀 *</label>
-        <TextField
-          id="cosy-prefix"
-          value={prefix}
-          placeholder="my_voice_01"
-          onChange={setPrefix}
-          {...plainName(10, setPrefix)}
-        />
-        <span className={styles.hint}>字母或数字开头，最多10字符</span>
-      </div>
-      <div className={styles.field}>
-        <label htmlFor="cosy-language">语言提示（可选）</label>
-        <Select
-          id="cosy-language"
-          value={language}
-          options={languages}
-          onChange={value => cosyCloneDocument.change({ language: value })}
-        />
-      </div>
+      <Field label="音色前缀 *">
+        {id => (
+          <>
+            <TextField
+              id={id}
+              value={prefix}
+              placeholder="my_voice_01"
+              onChange={setPrefix}
+              {...plainName(10, setPrefix)}
+            />
+            <span className={styles.hint}>字母或数字开头，最多10字符</span>
+          </>
+        )}
+      </Field>
+      <Field label="语言提示（可选）">
+        {id => (
+          <Select
+            id={id}
+            value={language}
+            options={languages}
+            onChange={value => cosyCloneDocument.change({ language: value })}
+          />
+        )}
+      </Field>
       <SpeechErrorPanel failure={problem ? { title: problem } : failure} onRetry={order} />
       <Button loading={isGenerating} disabled={!file || !prefix || !hasKey} onClick={order}>
         {steps[step]}

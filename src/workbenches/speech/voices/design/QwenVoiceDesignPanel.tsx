@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
+import { Field } from '@/kit/controls/Field';
 import { IconButton } from '@/kit/controls/IconButton';
 import { plainName } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
@@ -28,25 +29,27 @@ function NameAndLanguage() {
   const setName = (customName: string) => designDocument.change({ customName });
   return (
     <>
-      <div className={styles.field}>
-        <label htmlFor="design-name">自定义名称 （英文/数字/下划线，最多 16 字符；留空自动生成）</label>
-        <TextField
-          id="design-name"
-          value={customName}
-          placeholder="my_voice_name"
-          onChange={setName}
-          {...plainName(mostNameCharacters, setName)}
-        />
-      </div>
-      <div className={styles.field}>
-        <label htmlFor="design-language">语言</label>
-        <Select
-          id="design-language"
-          value={language}
-          options={voiceLanguages}
-          onChange={value => designDocument.change({ language: value })}
-        />
-      </div>
+      <Field label="自定义名称 （英文/数字/下划线，最多 16 字符；留空自动生成）">
+        {id => (
+          <TextField
+            id={id}
+            value={customName}
+            placeholder="my_voice_name"
+            onChange={setName}
+            {...plainName(mostNameCharacters, setName)}
+          />
+        )}
+      </Field>
+      <Field label="语言">
+        {id => (
+          <Select
+            id={id}
+            value={language}
+            options={voiceLanguages}
+            onChange={value => designDocument.change({ language: value })}
+          />
+        )}
+      </Field>
     </>
   );
 }
