@@ -352,6 +352,7 @@ test('the toolbar renames, is customised for good, and downloads and keeps the c
   );
   const download = page.waitForEvent('download');
   await button(studio, '下载').click();
+  expect((await download).suggestedFilename()).toBe('海报.png');
   await expectSamePixels(await (await download).path(), original());
 
   await button(studio, '自定义工具栏').click();

@@ -1,4 +1,5 @@
 import { shownImageOf } from '@/canvas/model/nodeContent';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { handleExtractImage } from '@/canvas/view/results/editedPictures';
@@ -57,7 +58,7 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
     handleDownload() {
       // A picture beside a film or a sound is only its cover.
       const url = data.video || data.audio || imageUrl;
-      if (url) void downloadMediaFile(nodeId, url);
+      if (url) void downloadMediaFile(nodeId, url, getNodeDisplayName(data));
     },
     handleDownloadImage(index: number) {
       const url = data.images?.[index];
