@@ -1,6 +1,6 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settingsPrefixes, writeSetting } from '@/common/settings';
+import { removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
@@ -93,6 +93,17 @@ test('a newer cut takes the place of one without edits; where both have changed,
   expect((await openCut(id)).clip).toBe('fourth');
   const copy = readProjectsList().find(({ name }) => name === '短片（另一版剪辑）');
   expect((await openCut(copy?.id ?? '')).clip).toBe('second');
+});
+
+test('the mere opening of a project settles nothing either where this device has never known its cut', async () => {
+  const id = await openWithCut('new');
+  const { cut } = useOpenProject.getState();
+  await edit(id, 'old');
+  removeSetting(`${settingsPrefixes.knownCut}${id}`);
+  await keepCut(id);
+  expect([useOpenProject.getState().cut, readProjectsList().length]).toEqual([cut, 1]);
+  expect((await openCut(id)).clip).toBe('old');
+  expect(readProjectsList()).toHaveLength(2);
 });
 
 test('a cut that is stored late leaves the version alone that has come meanwhile', async () => {

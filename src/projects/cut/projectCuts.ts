@@ -2,7 +2,7 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue } from '@/common/async';
 import { sha256OfText } from '@/common/contentHash';
 import { createLog } from '@/common/log';
-import { readSetting, removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
+import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { mediaExtensionOf } from '@/storage/assets/persistMedia';
@@ -35,6 +35,8 @@ const inTurn = createSerialQueue();
 const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}`;
 /** Tells whether the editor's copy or the project's has moved on since. */
 const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
+/** In its place, where the editor has begun without a cut of the project's that could not be read. */
+const begunAnew = '';
 const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
 /** What the editor has stored is a later state of the project's cut. Otherwise `prepareCut` settles which one counts. */
 const isSuccessorOf = (known: ProjectCut | undefined, projectId: string) =>
@@ -145,8 +147,7 @@ async function keep(projectId: string) {
   if (isOpen(projectId)) {
     if (peekCanvasReadonly()) return;
     const { cut } = useOpenProject.getState();
-    // The editor may have begun anew because the project's cut could not be read.
-    if (cut && readKnownHash(projectId) === null) await goOnWithOwn(projectId, cut);
+    if (cut && readKnownHash(projectId) === begunAnew) await goOnWithOwn(projectId, cut);
   }
   const { known, latest: cut } = await readCuts(projectId);
   if (!cut || cut === known) return;
@@ -196,7 +197,7 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
       return false;
     }
     // What the editor begins now is no later state of this cut, whose file may still come.
-    if (readKnownHash(project.id) === cut.hash) removeSetting(markOf(project.id));
+    if ([null, cut.hash].includes(readKnownHash(project.id))) writeSetting(markOf(project.id), begunAnew);
     const own = await readEditorCut(project.id);
     return confirmDialog({
       title: '剪辑还没有到这台设备',
