@@ -12,7 +12,7 @@ import { findMentionTrigger } from '@/console/prompt/text/triggers';
 import { useCandidates } from '@/console/references/store';
 import { insertMentionAtCursor } from '@/generation/prompt/workbenchMentions';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
-import { decorationsOf, sentCounts } from '../run/request';
+import { decorationsOf } from '../run/request';
 import { registerInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
@@ -89,7 +89,6 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
 
   const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
   const { prefixPrompt = '', suffixPrompt = '' } = decorationsOf(state);
-  const imageCount = sentCounts(state).image;
   return (
     <div className={`winput ${styles.input}`}>
       <PromptField
