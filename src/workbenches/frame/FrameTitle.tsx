@@ -58,6 +58,7 @@ export function FrameTitle({
       autoFocus
       value={typed}
       onChange={setTyped}
+      onFocus={({ target }) => target.select()}
       onBlur={commit}
       onKeyDown={event => {
         if (isComposingKey(event)) return;

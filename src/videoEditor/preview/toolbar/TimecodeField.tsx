@@ -15,6 +15,8 @@ interface TimecodeFieldProps {
 
 interface Edit {
   text: string;
+  /** A field that is left as it was leaves the playhead alone, which may have run on. */
+  isTyped: boolean;
   isInvalid: boolean;
   /** After an Enter that was refused, leaving the field no longer ends the edit. */
   wasEntered: boolean;
@@ -25,7 +27,7 @@ interface Edit {
 export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFieldProps) {
   const [edit, setEdit] = useState<Edit | null>(null);
   const shown = formatTimecode({ time, rate: fps });
-  const start = () => setEdit({ text: shown, isInvalid: false, wasEntered: false });
+  const start = () => setEdit({ text: shown, isTyped: false, isInvalid: false, wasEntered: false });
   // Or the text would stand in for the running time until somebody came back to it.
   if (edit?.leftAt !== undefined && edit.leftAt !== time) setEdit(null);
 
@@ -72,10 +74,11 @@ export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFie
       spellCheck={false}
       placeholder={shown}
       value={edit.text}
-      onChange={({ target }) => setEdit({ ...edit, text: target.value, isInvalid: false })}
+      onChange={({ target }) => setEdit({ ...edit, text: target.value, isTyped: true, isInvalid: false })}
       onKeyDown={onKeyDown}
       onFocus={() => setEdit({ ...edit, leftAt: undefined })}
       onBlur={() => {
+        if (!edit.isTyped) return setEdit(null);
         if (!edit.wasEntered) commit(false);
         setEdit(open => open && { ...open, leftAt: time });
       }}
