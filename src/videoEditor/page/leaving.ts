@@ -1,3 +1,4 @@
+import { leaveFocusedField } from '@/kit/keys';
 import { reasonToStayOpen } from '../bridge/activities';
 import type { EditorCore } from '../core/EditorCore';
 import { toast } from '../ui/toast';
@@ -21,8 +22,9 @@ export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>)
   }
   // The studio's own window reloads without that question, and leaves no time for a save.
   function holdReload(event: KeyboardEvent) {
-    if (!event.defaultPrevented && isReloadKey(event) && (refuseToLeave() || save.getIsDirty()))
-      event.preventDefault();
+    if (event.defaultPrevented || !isReloadKey(event)) return;
+    leaveFocusedField();
+    if (refuseToLeave() || save.getIsDirty()) event.preventDefault();
   }
   window.addEventListener('beforeunload', askFirst);
   window.addEventListener('keydown', holdReload);

@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { TextField } from '@/kit/controls/TextField';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import styles from './frame.module.css';
 
 interface FrameTitleProps {
@@ -55,10 +55,9 @@ export function FrameTitle({
       aria-label={fieldLabel}
       placeholder={placeholder}
       maxLength={maxLength}
-      autoFocus
+      ref={takeFocus}
       value={typed}
       onChange={setTyped}
-      onFocus={({ target }) => target.select()}
       onBlur={commit}
       onKeyDown={event => {
         if (isComposingKey(event)) return;
