@@ -63,6 +63,29 @@ test('in the smallest window a card is whole and free, and a locked console give
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();
 });
 
+test('a canvas that got smaller for a tall picture and its card has its size again with the next one', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const [tall, flat] = [
+    await newPicture(studio, '塔', { width: 480, height: 960 }),
+    await newPicture(studio, '路', { width: 960, height: 240 }),
+  ];
+  await openProjectWith(studio, {
+    nodes: [
+      node('tall', { ...made, image: tall.url }),
+      node('flat', { ...made, image: flat.url }, { at: [500, 0] }),
+    ],
+    viewport: { x: 200, y: 120, zoom: 1 },
+  });
+  const zoom = () =>
+    page.locator('.react-flow__viewport').evaluate(({ style }) => new DOMMatrix(style.transform).a);
+  const before = await zoom();
+  await nodeOnCanvas(studio, 'tall').click({ position: { x: 40, y: 40 } });
+  await expect.poll(zoom, patience).toBeLessThan(before);
+  await page.mouse.wheel(60, 0);
+  await nodeOnCanvas(studio, 'flat').click({ position: { x: 40, y: 40 } });
+  await expect.poll(zoom, patience).toBeCloseTo(before, 3);
+});
+
 test('nothing lies on a selected picture at the upper right of the canvas', async () => {
   await page.setViewportSize({ width: 1280, height: 720 });
   const { url } = await newPicture(studio, '岸');

@@ -49,18 +49,20 @@ function showPanel(card: DOMRect, node: DOMRect): CanvasViewport {
   return { ...view, x: view.x + x, y: view.y + down };
 }
 
-const isSame = (a: CanvasViewport, b: CanvasViewport) =>
-  Math.abs(a.x - b.x) < 1 && Math.abs(a.y - b.y) < 1 && Math.abs(a.zoom - b.zoom) < 0.001;
+const isSameZoom = (a: { zoom: number }, b: { zoom: number }) => Math.abs(a.zoom - b.zoom) < 0.001;
 
-/** The last view that was made smaller for a panel, and its zoom before: the next panel may leave more room. */
-let shrunk: { view: CanvasViewport; fullZoom: number } | undefined;
+const isSame = (a: CanvasViewport, b: CanvasViewport) =>
+  Math.abs(a.x - b.x) < 1 && Math.abs(a.y - b.y) < 1 && isSameZoom(a, b);
+
+/** The zoom that a panel got for lack of room, and the user's own: the next panel may leave more room. */
+let shrunk: { zoom: number; fullZoom: number } | undefined;
 
 /** The view that shows the node above its panel, too. Where the window is too low for both, the node gets smaller. */
 function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   const current = canvasViewport.current();
   const room = clearRoom('card');
   const x = shiftInto(card.left, card.right, room.left + margin, room.right - margin);
-  const fullZoom = shrunk && isSame(shrunk.view, current) ? shrunk.fullZoom : current.zoom;
+  const fullZoom = shrunk && isSameZoom(shrunk, current) ? shrunk.fullZoom : current.zoom;
   const fullHeight = (node.height * fullZoom) / current.zoom;
   const below = floatingGaps.below + card.height;
   const first = room.top + headHeight;
@@ -76,9 +78,8 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   const pane = wholeCanvas();
   const anchor = { x: (node.left + node.right) / 2 - pane.left, y: node.top - pane.top };
   const zoomed = zoomedAt(current, anchor, (current.zoom * height) / node.height);
-  const view = { ...zoomed, x: zoomed.x + x, y: zoomed.y + top - node.top };
-  shrunk = height < fullHeight ? { view, fullZoom } : undefined;
-  return view;
+  shrunk = height < fullHeight ? { zoom: zoomed.zoom, fullZoom } : undefined;
+  return { ...zoomed, x: zoomed.x + x, y: zoomed.y + top - node.top };
 }
 
 /**
