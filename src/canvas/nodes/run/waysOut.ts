@@ -1,3 +1,4 @@
+import { hasNodeContent } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { featureKeyForGeneration } from '@/generation/runner/runTelemetry';
@@ -20,10 +21,15 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
   return hasRecipe ? () => regenerate({ sourceNodeId: nodeId }) : undefined;
 }
 
-/** Asks first where nobody knows what the failed run was charged. What the book holds it finds again, and asks by itself. */
+/**
+ * Asks first where nobody knows what the failed run was charged. What the book holds for a node it finds again, and asks by
+ * itself, if the node takes the next run too: one that has a result gets another node beside it.
+ */
 export async function mayRunAgain(nodeId: string, data: CanvasNodeData): Promise<boolean> {
   const place = { projectId: currentProject()?.id, id: nodeId };
-  const isHeld = specialRetryOf(data)?.asksItself || (await orderBook.openOrders(place)).length > 0;
+  const isHeld =
+    specialRetryOf(data)?.asksItself ||
+    (!hasNodeContent(data) && (await orderBook.openOrders(place)).length > 0);
   return isHeld || mayOrderAgain(data.errorMessage);
 }
 
