@@ -455,6 +455,25 @@ test('a disk that fills up while a film is made fails nothing, and nothing is or
   expect(service.charged).toHaveLength(1);
 });
 
+test('what could only be written late of an earlier order doesn’t take the place of the next', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const page = device.openPage();
+  once(service.film.keep, async () => {
+    device.isFull = true;
+    return 'asset://task-1';
+  });
+  await make(page, service);
+  device.isFull = false;
+  once(service.answer, async () => {
+    await new Promise(resolve => setTimeout(resolve, 20));
+    throw lost();
+  });
+  await expect(make(page, service)).rejects.toThrow('提交结果未知');
+  await expect(make(page, service)).rejects.toThrow('提交结果未知');
+  expect(service.charged).toHaveLength(2);
+});
+
 test('the note that names an account ends when that account is there, not when the film is', async () => {
   const device = orderDevice();
   const service = upstream();

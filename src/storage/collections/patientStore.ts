@@ -54,7 +54,11 @@ export function createPatientStore<Item extends { id: string }>({
   async function retry() {
     await wait(retryMs);
     retrying = undefined;
-    for (const record of [...unwritten.values()]) await write(record);
+    for (const id of [...unwritten.keys()]) {
+      // Another one's write takes time: by now this one may be there, or newer.
+      const record = unwritten.get(id);
+      if (record) await write(record);
+    }
   }
 
   return {
