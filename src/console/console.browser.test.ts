@@ -111,8 +111,10 @@ test('a task picked by hand stays until the media change; a locked one until the
   expect(shown().task).toBe('IMG2IMG');
 });
 
-test('moving a selected node, or running another one, changes nothing; a selected node that finishes joins', () => {
-  open([...media, node('run', { status: 'loading' })]);
+test('moving a selected node, or running another one, changes nothing; one that finishes joins, also in a stack', () => {
+  const foldStack = { memberIds: ['card'], anchor: { x: 0, y: 0 } };
+  const card = node('card', { status: 'loading', foldedInto: 'run' });
+  open([...media, node('run', { status: 'loading', foldStack }), card]);
   select('a', 'run');
   const before = useReferences.getState();
   const change = (id: string, how: (old: CanvasNode) => CanvasNode) =>
@@ -121,8 +123,10 @@ test('moving a selected node, or running another one, changes nothing; a selecte
   change('b', old => withData(old, { progress: 50 }));
   settleReferences();
   expect(useReferences.getState()).toBe(before);
-  change('run', old => withData(old, { status: 'success', image: 'asset://run' }));
-  expect(shown().active).toEqual(['a', 'run']);
+  for (const id of ['run', 'card']) {
+    change(id, old => withData(old, { status: 'success', image: `asset://${id}` }));
+    expect(shown().active.at(-1)).toBe(id);
+  }
 });
 
 test('the pool takes what was set aside, swaps and merges, and ends with a selection from elsewhere', () => {

@@ -1,4 +1,6 @@
 import { shallow } from 'zustand/shallow';
+import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
+import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isGroup } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
@@ -71,9 +73,10 @@ function selectJoiningMembers(references: References): boolean {
 function fingerprint(): unknown[] {
   const { backupCandidateIds, recentClickIds } = useCandidates.getState();
   const shownIds = useReferences.getState().candidateItems.map(item => item.nodeId);
-  const nodes = [...openDocument.selectedNodeIds, ...backupCandidateIds, ...recentClickIds, ...shownIds].map(
-    id => openDocument.node(id),
-  );
+  const byId = nodesById(openDocument.nodes);
+  const nodes = [...openDocument.selectedNodeIds, ...backupCandidateIds, ...recentClickIds, ...shownIds]
+    .flatMap(id => expandFoldMembers(byId.get(id), byId))
+    .map(id => byId.get(id));
   const members = nodes.some(node => node && isGroup(node))
     ? openDocument.nodes.filter(node => node.parentId)
     : [];
