@@ -60,12 +60,23 @@ export function handleCopy(): void {
 }
 
 let isBringingMedia = false;
+const sayThatMediaCome = () => toast.info('正在复制素材，马上就好');
+
+async function bringMedia(nodes: CanvasNode[]): Promise<CanvasNode[]> {
+  isBringingMedia = true;
+  // Hundreds of pictures take a while, and nothing shows before all are there.
+  const timer = setTimeout(sayThatMediaCome, 1000);
+  const brought = await migrateNodesAcrossProjects(nodes, assetManager).catch(() => nodes);
+  clearTimeout(timer);
+  isBringingMedia = false;
+  return brought;
+}
 
 /** Puts new copies on the canvas, their top-left corner at the point. Nodes of another project bring their media along. */
 export async function handlePaste(point?: Point): Promise<void> {
   if (!clipboard || isCanvasReadonly()) return;
-  // Nothing shows before the files are copied, so the user presses again. He doesn't want the nodes twice.
-  if (isBringingMedia) return void toast.info('正在复制素材，马上就好');
+  // Whoever presses again doesn't want the nodes twice.
+  if (isBringingMedia) return sayThatMediaCome();
   const projectId = currentProject()?.id;
   const isSameProject = clipboard.sourceProjectId === projectId;
   const copies = remapPastedNodes(
@@ -79,10 +90,6 @@ export async function handlePaste(point?: Point): Promise<void> {
   const { connections } = copies;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
-  isBringingMedia = !isSameProject;
-  const ready = isSameProject
-    ? placed
-    : await migrateNodesAcrossProjects(placed, assetManager).catch(() => placed);
-  isBringingMedia = false;
+  const ready = isSameProject ? placed : await bringMedia(placed);
   if (!leftOriginProject(projectId)) addToCanvas({ nodes: ready, connections, select: true });
 }
