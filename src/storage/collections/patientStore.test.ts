@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createPatientStore } from './patientStore';
 
 test('what was written anew while older records waited for room stays as it is', async () => {
@@ -30,4 +30,25 @@ test('what was written anew while older records waited for room stays as it is',
     { id: 'film', step: 2 },
     { id: 'slow', step: 1 },
   ]);
+});
+
+test('what is just being written when others are tried again stays', async () => {
+  const rows = new Set<string>();
+  const writes: (() => void)[] = [];
+  const put = vi.fn(async ({ id }: { id: string }) => {
+    await new Promise<void>(resolve => writes.push(resolve));
+    rows.add(id);
+  });
+  put.mockRejectedValueOnce(new Error('QuotaExceededError'));
+  const persistence = { loadAll: async () => [], put, remove: async (id: string) => void rows.delete(id) };
+  const waiting = createPatientStore({ persistence, onFailure: () => {}, retryMs: 1 });
+  await waiting.put({ id: 'large' });
+  const written = waiting.put({ id: 'film' });
+  await vi.waitFor(() => expect(writes).toHaveLength(2));
+  writes.pop()?.();
+  await vi.waitFor(() => expect(writes).toHaveLength(2));
+  for (const write of writes) write();
+  await written;
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect([...rows].sort()).toEqual(['film', 'large']);
 });

@@ -44,11 +44,9 @@ export function createPatientStore<Item extends { id: string }>({
       retrying ??= retry();
       return;
     }
-    const latest = unwritten.get(record.id);
-    // It may have been removed, or changed once more, meanwhile.
-    if (!latest) await persistence?.remove(record.id);
-    else if (latest === record) unwritten.delete(record.id);
-    if (latest) onWritten?.(record);
+    // It may have been changed once more meanwhile.
+    if (unwritten.get(record.id) === record) unwritten.delete(record.id);
+    onWritten?.(record);
   }
 
   async function retry() {
