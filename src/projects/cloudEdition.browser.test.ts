@@ -241,6 +241,35 @@ test('a result or a cut is safe once this device has it: neither waits for the c
   platformHost.media.saveProjectFile = saveProjectFile;
 });
 
+test('a save that still waits for the cloud undoes nothing that the closed project got meanwhile', async () => {
+  const { saveProjectFile } = platformHost.media;
+  let upload = () => {};
+  let uploading: Promise<unknown> = new Promise<void>(resolve => {
+    upload = resolve;
+  });
+  vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementation(file => {
+    const answer = uploading.then(() => saveProjectFile(file));
+    uploading = answer;
+    return answer;
+  });
+  const untilStored = (count: number) =>
+    vi.waitFor(async () =>
+      expect((await projectManager.readLocalCopy(projectId))?.nodes).toHaveLength(count),
+    );
+  await saveCurrentProject({ awaitsCloud: false });
+  openDocument.setNodes([node('a'), node('b')]);
+  const waiting = saveCurrentProject();
+  await untilStored(2);
+  projectActions.handleCloseProject();
+  const nodes = [node('a'), node('b'), node('moved')];
+  const moved = projectManager.saveProject(projectId, { nodes, connections: [], projectName: '' });
+  await untilStored(3);
+  upload();
+  await Promise.all([waiting, moved]);
+  vi.restoreAllMocks();
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([3, false]);
+});
+
 test('the backup of a conflict holds the canvas, also when the user goes home while it is made', async () => {
   const { saveProjectFile } = platformHost.media;
   vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementation(async file => {

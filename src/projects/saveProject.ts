@@ -48,6 +48,9 @@ export interface ProjectPlaces {
 const isWeb = () => platformHost.kind === 'web';
 
 export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: ProjectPlaces): ProjectSaver {
+  /** When the copy was saved that this page has stored last. */
+  const storedAt = new Map<string, number>();
+
   async function mirrorOnDisk(projectId: string, record: StudioProject) {
     mirror.schedule(projectId, record);
     // The index on the disk is about to name a new project, and must not name one whose file isn't there.
@@ -99,13 +102,15 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
     }
     onStored?.(projectId, projectData.nodes);
+    storedAt.set(projectId, projectData.timestamp);
     if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
     else await mirrorOnDisk(projectId, projectData);
     return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };
   }
 
   async function pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions) {
-    if (!isWeb()) return;
+    // A later save is on its way by itself, and may be there already.
+    if (!isWeb() || (storedAt.get(projectId) ?? 0) > record.timestamp) return;
     markProjectUnsynced(projectId, record.timestamp);
     // The user put a conflict off: until it is settled, the change stays on this device.
     if (projectSyncMarks.isProjectSyncDeferred(projectId)) return;
