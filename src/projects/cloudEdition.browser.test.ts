@@ -105,6 +105,21 @@ test.each([
   },
 );
 
+test('a browser that fails to read a copy once doesn’t lose what only that holds', async () => {
+  await saveCurrentProject();
+  cloud.failure = 'Failed to fetch';
+  openDocument.setNodes([node('a'), node('b')]);
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  cloud.failure = '';
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
+    throw new DOMException('Internal error.', 'UnknownError');
+  });
+  await projectActions.handleOpenProject(projectId);
+  vi.restoreAllMocks();
+  expect(openDocument.nodeIds).toEqual(['a', 'b']);
+});
+
 test('what was saved without a network is uploaded from the home', async () => {
   cloud.failure = 'Failed to fetch';
   await saveCurrentProject();

@@ -355,6 +355,7 @@ test('an import shows a picture of its project, or tells whether the file or the
   ]);
 
   const { blob } = await projectPackages.exportProjectPackage(id);
+  await flushProjects();
   disk.failure = 'ENOSPC: no space left on device';
   told.length = 0;
   await handleImportProjectFile(new File([blob], '分镜.cvpkg'));

@@ -1,3 +1,4 @@
+import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { settingsPrefixes } from '@/common/settings';
@@ -12,6 +13,7 @@ const saveLog = createLog('saveProject');
 const loadLog = createLog('loadProject');
 const idLog = createLog('listAllProjectIds');
 const metaLog = createLog('listAllProjectMetas');
+const retryMs = 200;
 
 /** Where a body was looked for: the page's database, or the settings store that stands in for a damaged one. */
 export type LocalPlace = 'database' | 'settings';
@@ -58,8 +60,10 @@ export function createLocalBodies(
   }
 
   async function fromDatabase(projectId: string): Promise<unknown> {
+    const read = async () => (await database.getDB()).get('projects', projectId);
     try {
-      return await (await database.getDB()).get('projects', projectId);
+      // A busy browser, or a connection that it has just ended, fails once. An older copy would then pass for the latest.
+      return await read().catch(() => wait(retryMs).then(read));
     } catch (error) {
       loadLog.warn('IndexedDB read failed:', error);
       return null;
