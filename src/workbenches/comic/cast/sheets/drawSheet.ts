@@ -49,7 +49,7 @@ export async function drawSheet(
             ? orders.collect(pictureOrder, knownTask(asset.task))
             : orders.order(pictureOrder, {
                 wish: wishOf(request),
-                known: knownTask(asset.task, request),
+                known: knownTask(asset.task, comic),
                 send: payment =>
                   sendPicture(
                     {

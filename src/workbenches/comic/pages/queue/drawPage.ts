@@ -41,7 +41,7 @@ async function drawTo(
     const request = pageOrderOf(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
     return orders.order(pictureOrder, {
       wish: wishOf(request),
-      known: knownTask(task, request),
+      known: knownTask(task, comic),
       send(payment) {
         const accepted: typeof payment.accepted = async ordered => {
           await payment.accepted(ordered);
