@@ -7,6 +7,7 @@ import {
   readElementEditState,
   removeItems,
   stampOf,
+  unchangedIds,
   updateItem,
   withoutCarriedOut,
 } from './items';
@@ -75,6 +76,7 @@ test('what a result shows is not carried out again, unless its words have change
     withoutCarriedOut(state, [{ status, imageToolRun: run }]).items.map(({ id }) => id);
   expect(left('success')).toEqual([rewritten.id, open.id]);
   expect(left('error')).toHaveLength(3);
+  expect(unchangedIds([done, rewritten], state)).toEqual([done.id]);
   // Its picture was taken away again, and the project has been closed meanwhile.
   const [bare] = updateItem(stateOf(item({ id: 'a', referenceImage: 'r' })), 'a', {
     referenceImage: undefined,

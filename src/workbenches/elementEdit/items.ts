@@ -111,6 +111,12 @@ export function removeItems(state: ElementEditState, ids: readonly string[]): El
 export const stampOf = ({ picture, ...wish }: ElementEditItem): string =>
   `${wish.id} ${(fnv1a(canonicalJson(wish)) >>> 0).toString(36)}`;
 
+/** Of the items that a run was drawn from, those that still say the same. */
+export function unchangedIds(sent: readonly ElementEditItem[], { items }: ElementEditState): string[] {
+  const now = items.map(stampOf);
+  return sent.filter(item => now.includes(stampOf(item))).map(({ id }) => id);
+}
+
 /** What a result in the canvas has carried out would be paid for again if it stayed. */
 export function withoutCarriedOut(
   state: ElementEditState,

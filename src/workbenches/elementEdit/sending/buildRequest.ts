@@ -38,12 +38,5 @@ export async function buildElementEditRequest(order: EditOrder): Promise<Element
     { picture: lent, moves, boxes: items.flatMap(boxesOf) },
     { transfer: [lent] },
   );
-  return {
-    nodeId,
-    modelId,
-    prompt,
-    inputImage,
-    extraImages: referenceImages,
-    elementEditItemIds: items.map(({ id }) => id),
-  };
+  return { nodeId, modelId, prompt, inputImage, extraImages: referenceImages };
 }

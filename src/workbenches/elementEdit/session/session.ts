@@ -24,6 +24,7 @@ import {
   readElementEditState,
   removeItems,
   setModel,
+  unchangedIds,
   updateItem,
   withoutCarriedOut,
 } from '../items';
@@ -308,8 +309,10 @@ export async function generate(): Promise<void> {
     const { selections = {} } = current() ?? {};
     const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
     const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
+    // The picture takes seconds to draw, and the user goes on writing.
+    const elementEditItemIds = unchangedIds(items, itemsOf(nodeId));
     // A run that can't start leaves everything open: the user has read why.
-    if (!offerWindowEvent('orvex_element_edit_request', request)) return;
+    if (!offerWindowEvent('orvex_element_edit_request', { ...request, elementEditItemIds })) return;
     // The user may have opened another one meanwhile.
     if (nodeToolOn(nodeId, 'elementEdit')) closeNodeTool();
     dropDoubleClick();
