@@ -8,7 +8,7 @@ import { referenceQuota } from './request/quota';
 import { placeOfDraft } from './scene/drafts';
 import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
 import type { KeptScene } from './scene/openScene';
-import { keepMarks, keepSession, keepWritten, takeSession } from './sessions';
+import { keepMarks, keepPolished, keepSession, keepWritten, takeSession } from './sessions';
 
 test.each([
   ['润色后的提示词：「把窗户换成木门」', '把窗户换成木门'],
@@ -93,6 +93,22 @@ test('marks stay however many photos are opened after theirs; photos that were o
   expect(ids.filter(id => takeSession(id, 'b').scene)).toEqual([]);
   expect(ids.filter(id => !takeSession(id, 'a').scene)).toEqual(['seen']);
 });
+
+test.each([true, false])(
+  'a prompt that is polished after its panel was closed is there at the next visit',
+  isKept => {
+    const [id, written] = [
+      `photo-${isKept}`,
+      { imageUrl: 'a', prompt: '换成木门', referenceImages: ['door'] },
+    ];
+    openDocument.change({ nodes: () => [node(id)] });
+    keepWritten(id, written);
+    if (isKept) keepSession(id, written);
+    keepPolished(id, 'a', '把窗户换成木门');
+    expect(takeSession(id, 'a')).toMatchObject({ prompt: '把窗户换成木门', referenceImages: ['door'] });
+    expect(takeSession(id, 'a').promptBefore).toBe(isKept ? '换成木门' : undefined);
+  },
+);
 
 test('a look at the picture that has taken the place of a marked one leaves the marks for an undo', () => {
   const marks = { photo: { left: 0, top: 0, width: 4, height: 3 }, objects: '["arrow"]' };

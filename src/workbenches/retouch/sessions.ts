@@ -97,6 +97,16 @@ export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages 
   else forgetWritten(nodeId, imageUrl);
 }
 
+/** A prompt that a text model has written after the panel was closed waits for the next visit. */
+export function keepPolished(nodeId: string, imageUrl: string, prompt: string): void {
+  if (!openDocument.node(nodeId)) return;
+  const session = takeSession(nodeId, imageUrl);
+  const polished = { prompt, promptBefore: session.prompt };
+  for (const kept of sessionsOf(nodeId))
+    if (isSamePicture(kept.imageUrl, imageUrl)) Object.assign(kept, polished);
+  keepWritten(nodeId, { ...session, ...polished });
+}
+
 /** A panel that closes because its node has gone leaves nothing. */
 export function keepSession(nodeId: string, session: RetouchSession): void {
   const before = sessionsOf(nodeId).find(({ scene }) => scene?.pool === session.scene?.pool);

@@ -2,7 +2,14 @@ import { useEffect, useRef, useState } from 'react';
 import type { Shot } from '../records';
 import { removeReferenceMention } from '../request/mentions';
 import type { KeptScene, StoredMarks } from '../scene/openScene';
-import { keepMarks, keepSession, keepWritten, type RetouchSession, takeSession } from '../sessions';
+import {
+  keepMarks,
+  keepPolished,
+  keepSession,
+  keepWritten,
+  type RetouchSession,
+  takeSession,
+} from '../sessions';
 
 /** What the user has prepared for a photo. It is there again when the panel opens the next time. */
 export function useRetouchWork(nodeId: string, imageUrl: string) {
@@ -11,6 +18,13 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
   useEffect(() => {
     current.current = work;
   }, [work]);
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
   const { prompt, referenceImages } = work;
   useEffect(
     () => keepWritten(nodeId, { imageUrl, prompt, referenceImages }),
@@ -23,7 +37,10 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
     keep: (scene: KeptScene) => keepSession(nodeId, { ...current.current, scene }),
     keepMarks: (marks: StoredMarks | undefined) => keepMarks(nodeId, imageUrl, marks),
     setPrompt: (prompt: string) => change({ prompt }),
-    polished: (prompt: string) => setWork(before => ({ ...before, prompt, promptBefore: before.prompt })),
+    polished(prompt: string) {
+      if (isOpen.current) setWork(before => ({ ...before, prompt, promptBefore: before.prompt }));
+      else keepPolished(nodeId, imageUrl, prompt);
+    },
     undoPolish: () =>
       setWork(({ promptBefore = '', ...before }) => ({
         ...before,
