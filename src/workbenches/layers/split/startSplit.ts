@@ -6,6 +6,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { addBesideSource, contentNode } from '@/canvas/view/results/besideSource';
 import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
+import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
@@ -92,6 +93,8 @@ function firstWish({ regions, prompt }: LayerSplitRequest): SplitWish {
   return prompt ? { mode: 'one', name: prompt, prompt } : { mode: 'auto', name: '' };
 }
 
+const guard = createRunGuard();
+
 /** Puts a layers node beside the picture and splits into it. */
 export async function startLayerSplit(request: LayerSplitRequest): Promise<void> {
   if (isCanvasReadonly()) return;
@@ -102,11 +105,15 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
   }
   const channel = chooseLayerSplitChannel();
   if (!channel) return;
+  // Nothing shows before the picture was read, and a second press would pay twice.
+  if (!guard.passThrottle(sourceId)) {
+    toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    return;
+  }
   const projectId = currentProject()?.id;
-  const [image, size] = await Promise.all([
-    persistLibraryMedia(imageUrl, 'image'),
-    measureNodeImage(imageUrl),
-  ]);
+  const [image, size] = await guard.whilePreparing(sourceId, () =>
+    Promise.all([persistLibraryMedia(imageUrl, 'image'), measureNodeImage(imageUrl)]),
+  );
   const source = contentNode(sourceId);
   if (leftOriginProject(projectId) || !source) return;
 
