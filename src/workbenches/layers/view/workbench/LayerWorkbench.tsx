@@ -61,6 +61,9 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
     return isApplied;
   }
   async function leave(): Promise<boolean> {
+    // The words that were typed last are still being drawn.
+    leaveFocusedField();
+    await draft.whenWhole();
     if (draft.store.getState().changes.length > 0) {
       const answer = await askOnce(() =>
         chooseDialog({

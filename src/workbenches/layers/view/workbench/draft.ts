@@ -46,6 +46,10 @@ export function createLayerDraft(nodeId: string) {
     return true;
   }
 
+  async function whenWhole(): Promise<void> {
+    while (working.size > 0) await Promise.allSettled(working);
+  }
+
   return {
     ...holder,
     store,
@@ -76,9 +80,11 @@ export function createLayerDraft(nodeId: string) {
       void work.finally(() => working.delete(work));
     },
 
+    whenWhole,
+
     /** Gives all of it to the node as one step. False where the node can't be changed now. */
     async apply(): Promise<boolean> {
-      while (working.size > 0) await Promise.allSettled(working);
+      await whenWhole();
       const { changes } = store.getState();
       if (changes.length === 0) return true;
       if (!changeLayers(nodeId, stack => replay(stack, changes))) return false;

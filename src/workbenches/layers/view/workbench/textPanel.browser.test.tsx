@@ -1,9 +1,15 @@
+import { node } from '@tests/builders/canvas';
+import { enterDesktop } from '@tests/builders/desktopBridge';
 import { act, useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
+import { selectLayer } from '../selection';
 import { LayerTextPanel } from './LayerTextPanel';
+import { LayerWorkbench } from './LayerWorkbench';
 
 const drawn: TextLayerStyle[] = [];
 let land = (_: TextLayerStyle) => {};
@@ -34,4 +40,29 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await act(() => land(drawn.at(-1) as TextLayerStyle));
   await act(() => land(normalizeTextLayerStyle({ content: 'summer' })));
   await expect.element(words).toHaveValue('summer');
+});
+
+test('a workbench that closes right after a word was typed asks what becomes of it', async () => {
+  const desktop = enterDesktop({
+    saveAssetFile: async () => ({ success: true as const, path: '/root/text.png' }),
+    getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
+  });
+  onTestFinished(desktop.leave);
+  const text = normalizeTextLayerStyle({ content: '夏' });
+  const layer = { ...createLayerRecord({ name: '字', image: 'asset://a.png', origin: 'ai-split' }), text };
+  const source = { image: 'asset://a.png', width: 400, height: 300 };
+  const layerStack = { version: 1, status: 'ready', layers: [layer], source };
+  installCanvas({ nodes: [node('poster', { nodeKind: 'layers', layerStack })] });
+  selectLayer('poster', layer.id);
+  const onClose = vi.fn();
+  await render(
+    <>
+      <GlobalConfirmHost />
+      <LayerWorkbench request={{ nodeId: 'poster' }} onClose={onClose} />
+    </>,
+  );
+  await userEvent.type(page.getByLabelText('文本内容'), '天');
+  await userEvent.click(page.getByRole('button', { name: '关闭图层工作台' }));
+  await expect.element(page.getByText('把修改应用到节点？')).toBeVisible();
+  expect(onClose).not.toHaveBeenCalled();
 });
