@@ -11,6 +11,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { changeWorkbench, type NodeWorkKind, startNodeWork } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { explainMediaFailure } from '@/storage/media/hostJobs';
+import { isSamePicture } from '../pictureRuns/samePicture';
 import { makeDepthVideo } from './job/makeDepthVideo';
 import { ensureDepthModels } from './model/ensureModels';
 import { type DepthProgress, type ModelReadinessView, readDepthVideo } from './records';
@@ -90,7 +91,10 @@ export function openDepthVideo(sourceNodeId: string): void {
 export function retryDepthVideo(nodeId: string): void {
   const depthVideo = readDepthVideo(contentNode(nodeId)?.data.depthVideo);
   if (!depthVideo) return;
-  if (!start(nodeId, depthVideo.sourceUrl)) return void toast.warning(busyText);
   const { error, ...rest } = depthVideo;
+  const film = contentNode(rest.sourceNodeId)?.data.video;
+  // A result's link, which expires, has become its file since.
+  const sourceUrl = film && isSamePicture(film, rest.sourceUrl) ? film : rest.sourceUrl;
+  if (!start(nodeId, sourceUrl)) return void toast.warning(busyText);
   if (error) changeWorkbench(nodeId, () => ({ depthVideo: rest }));
 }
