@@ -9,6 +9,7 @@ import { contentNode } from '@/canvas/view/results/besideSource';
 import { trimmedText } from '@/common/texts';
 import type { WindowEvents } from '@/common/windowEvents';
 import { loadingFields } from '@/generation/launch/generateBatch';
+import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { startRerun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
@@ -36,6 +37,7 @@ export function startPanoramaScene(request: SceneRequest): boolean {
     toast.warning(busy);
     return false;
   }
+  if (refuseMissingKey(model, 'IMAGE')) return false;
   const panoramaMode = panoramaModeOf(request.panoramaMode);
   const sceneType = sceneTypeOf(request.sceneType);
   const reference = panoramaMode === 've720' ? request.referenceImage : undefined;
