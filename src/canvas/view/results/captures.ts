@@ -139,18 +139,19 @@ function singleTitle({ mode, panoramaMode, captureFrame }: CapturesOfScene) {
   return `${panoramaMode === 'long-strip' ? '长图' : 'VE720 '}当前视角截图${frame}`;
 }
 
-/** What the panorama's viewer and the director's desk have captured. */
-export function handleCaptures(request: CapturesOfScene): void {
+/** What the panorama's viewer and the director's desk have captured. Answers whether it is on the canvas. */
+export async function handleCaptures(request: CapturesOfScene): Promise<boolean> {
   const { sourceNodeId, captures, imageUrl, mode, captureFrame = '' } = request;
   const source = contentNode(sourceNodeId);
-  if (!source) return;
-  if (captures) void addCaptures(sourceNodeId, captures, { feature: severalFeature(source) });
-  else if (imageUrl && mode) {
-    const isGrid = mode === 'grid';
-    const size = currentViewSizes[captureFrame] ?? { width: 320, height: 180 };
-    void addCaptures(sourceNodeId, [{ imageUrl, title: singleTitle(request) }], {
-      feature: isGrid ? '四视角' : '视角截图',
-      size: isGrid ? { width: 300, height: 300 } : size,
-    });
-  }
+  if (!source) return false;
+  const isGrid = mode === 'grid';
+  const size = currentViewSizes[captureFrame] ?? { width: 320, height: 180 };
+  const one = imageUrl && mode ? [{ imageUrl, title: singleTitle(request) }] : [];
+  const added = captures
+    ? await addCaptures(sourceNodeId, captures, { feature: severalFeature(source) })
+    : await addCaptures(sourceNodeId, one, {
+        feature: isGrid ? '四视角' : '视角截图',
+        size: isGrid ? { width: 300, height: 300 } : size,
+      });
+  return added.length > 0;
 }

@@ -77,8 +77,7 @@ test('five captures stand in two columns beside their scene', async () => {
     imageUrl: URL.createObjectURL(picture),
     title: `视角 ${at}`,
   }));
-  handleCaptures({ sourceNodeId: 'source', captures });
-  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(6), 10_000);
+  expect(await handleCaptures({ sourceNodeId: 'source', captures })).toBe(true);
   const places = openDocument.nodes.slice(1).map(({ position }) => [position.x, position.y]);
   expect(places).toEqual([
     [324, 0],

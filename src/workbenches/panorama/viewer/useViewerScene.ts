@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CapturesOfScene, handleCaptures } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -101,9 +100,8 @@ export function useViewerScene<Scene extends ViewerScene>(
     await new Promise(resolve => setTimeout(resolve, 50));
     try {
       const taken = await take(scene);
-      if (!taken || leftOriginProject(projectId) || isCanvasReadonly()) return;
-      handleCaptures({ sourceNodeId: viewer.nodeId, ...taken });
-      toast.success(done);
+      if (!taken || leftOriginProject(projectId)) return;
+      if (await handleCaptures({ sourceNodeId: viewer.nodeId, ...taken })) toast.success(done);
     } catch (failure) {
       log.error('截图失败', failure);
       toast.failure('截图失败', failure);

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { clamp } from '@/common/numbers';
 import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { toast } from '@/kit/dialogs/toast';
 import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { type DirectorCamera, type DirectorDeskProject, isCameraObject } from '../../records';
@@ -103,10 +102,9 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
           <div className={styles.all}>
             <Button
               size="sm"
-              onClick={() => {
-                if (sendCapturesToCanvas(captures.map(captureFile)))
-                  toast.success(`已发送 ${captures.length} 张截图到画布`);
-              }}
+              onClick={() =>
+                sendCapturesToCanvas(captures.map(captureFile), `已发送 ${captures.length} 张截图到画布`)
+              }
             >
               全部发送
             </Button>

@@ -2,7 +2,6 @@ import { Send, Trash2, ZoomIn } from 'lucide-react';
 import { useState } from 'react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { IconButton } from '@/kit/controls/IconButton';
-import { toast } from '@/kit/dialogs/toast';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { DirectorCapture } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
@@ -35,9 +34,7 @@ function CaptureCard({ capture, onView }: { capture: DirectorCapture; onView(): 
         <IconButton
           size="sm"
           label={`发送到画布 ${name}`}
-          onClick={() => {
-            if (sendCapturesToCanvas([captureFile(capture)])) toast.success('已发送到画布');
-          }}
+          onClick={() => sendCapturesToCanvas([captureFile(capture)], '已发送到画布')}
         >
           <Send size={13} />
         </IconButton>

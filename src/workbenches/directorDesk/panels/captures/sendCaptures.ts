@@ -9,8 +9,11 @@ export interface CaptureToSend {
   fileName?: string;
 }
 
-/** Hands pictures to the canvas, which lays them out beside the desk's node. False when there was nothing to send, or no way. */
-export function sendCapturesToCanvas(items: readonly CaptureToSend[]): boolean {
+/**
+ * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are there. False when
+ * there was nothing to send, or no way.
+ */
+export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: string): boolean {
   const sourceNodeId = activeDirectorNode()?.nodeId;
   const kept = items.filter(({ dataUrl }) => dataUrl);
   if (!sourceNodeId || kept.length === 0) return false;
@@ -22,7 +25,7 @@ export function sendCapturesToCanvas(items: readonly CaptureToSend[]): boolean {
     imageUrl: dataUrl,
     title: fileName || `导演台截图 ${index + 1}`,
   }));
-  handleCaptures({ sourceNodeId, captures });
+  void handleCaptures({ sourceNodeId, captures }).then(isThere => isThere && toast.success(sent));
   return true;
 }
 

@@ -35,10 +35,8 @@ async function sendAll(onClose: () => void) {
   const { cameras } = useDirectorStore.getState().project;
   const captures = cameras.flatMap(camera => camera.captures).map(captureFile);
   if (captures.length === 0) toast.info('暂无可发送的截图');
-  else if (sendCapturesToCanvas(captures)) {
-    toast.success(`已发送 ${captures.length} 张截图到画布 → 工作台自动收起`);
+  else if (sendCapturesToCanvas(captures, `已发送 ${captures.length} 张截图到画布 → 工作台自动收起`))
     onClose();
-  }
 }
 
 export function DeskActions({ onClose }: { onClose(): void }) {
