@@ -76,8 +76,8 @@ test('a canvas that got smaller for a tall picture and its card has its size aga
     ],
     viewport: { x: 200, y: 120, zoom: 1 },
   });
-  const zoom = () =>
-    page.locator('.react-flow__viewport').evaluate(({ style }) => new DOMMatrix(style.transform).a);
+  // The document hears of a view once it rests: a wheel would stop the canvas on its way.
+  const zoom = async () => (await readDocument(studio)).viewport.zoom;
   const before = await zoom();
   await nodeOnCanvas(studio, 'tall').click({ position: { x: 40, y: 40 } });
   await expect.poll(zoom, patience).toBeLessThan(before);
