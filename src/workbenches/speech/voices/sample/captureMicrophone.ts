@@ -24,16 +24,11 @@ interface CaptureOptions {
   signal: AbortSignal;
 }
 
+/** A busy page hears late that the limit is reached, and the services refuse what is longer. */
 function recordingOf(blocks: Int16Array<ArrayBuffer>[], maxFrames: number): Recording | undefined {
-  const frames = blocks.reduce((sum, block) => sum + block.length, 0);
-  const last = blocks.pop();
-  if (!last) return undefined;
-  // The last block may reach over the limit, and the services refuse what is longer.
-  const pieces = [...blocks, last.slice(0, last.length - Math.max(0, frames - maxFrames))];
-  return {
-    blob: wavFile(pieces, sampleRate),
-    duration: Math.min(frames, maxFrames) / sampleRate,
-  };
+  const pieces = blocks.map((block, at) => block.subarray(0, Math.max(0, maxFrames - at * block.length)));
+  const frames = pieces.reduce((sum, { length }) => sum + length, 0);
+  return frames > 0 ? { blob: wavFile(pieces, sampleRate), duration: frames / sampleRate } : undefined;
 }
 
 /** Opens the microphone and records it in one channel. */

@@ -28,7 +28,8 @@ test('a recording ends at its limit, holds the sound, and closes the microphone'
   const { signal } = new AbortController();
   const onFull = vi.fn();
   const capture = await captureMicrophone({ maxSeconds: 0.5, onFull, signal });
-  await vi.waitFor(() => expect(onFull).toHaveBeenCalled(), 10_000);
+  // As on a busy page, which ends it late.
+  await vi.waitFor(() => expect(onFull.mock.calls.length).toBeGreaterThan(2), 10_000);
   const recording = capture.finish();
   expect(recording?.duration).toBe(0.5);
   expect(areOff()).toBe(true);
