@@ -74,8 +74,9 @@ test('a failed save is shown, keeps the editor open, and is tried again', async 
 test('a second window on the project is not offered the cut', async () => {
   const second = { page: await studio.context.newPage() };
   await second.page.goto(await studio.host.address());
-  await openProject(second, '成片');
-  await second.page.getByText('该项目已在另一个标签页打开，此处为只读').first().waitFor();
+  // It goes after a few seconds, which a busy machine may need for the canvas.
+  const told = second.page.getByText('该项目已在另一个标签页打开，此处为只读').first().waitFor();
+  await Promise.all([told, openProject(second, '成片')]);
   await button(second, '系统设置').waitFor();
   expect(await button(second, '剪辑').count()).toBe(0);
   await second.page.close();

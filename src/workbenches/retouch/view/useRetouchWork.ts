@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isSamePicture } from '../../pictureRuns/samePicture';
 import type { Shot } from '../records';
 import { removeReferenceMention } from '../request/mentions';
 import type { KeptScene, StoredMarks } from '../scene/openScene';
@@ -11,6 +12,15 @@ import {
   takeSession,
 } from '../sessions';
 
+interface OpenPanel {
+  nodeId: string;
+  imageUrl: string;
+  takePolished(prompt: string): void;
+}
+
+/** A prompt takes a while to polish: the panel that has asked for it may have been closed, and opened again. */
+let open: OpenPanel | undefined;
+
 /** What the user has prepared for a photo. It is there again when the panel opens the next time. */
 export function useRetouchWork(nodeId: string, imageUrl: string) {
   const [work, setWork] = useState<RetouchSession>(() => takeSession(nodeId, imageUrl));
@@ -18,13 +28,17 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
   useEffect(() => {
     current.current = work;
   }, [work]);
-  const isOpen = useRef(false);
   useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
+    const own: OpenPanel = {
+      nodeId,
+      imageUrl,
+      takePolished: prompt => setWork(before => ({ ...before, prompt, promptBefore: before.prompt })),
     };
-  }, []);
+    open = own;
+    return () => {
+      if (open === own) open = undefined;
+    };
+  }, [nodeId, imageUrl]);
   const { prompt, referenceImages } = work;
   useEffect(
     () => keepWritten(nodeId, { imageUrl, prompt, referenceImages }),
@@ -38,7 +52,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
     keepMarks: (marks: StoredMarks | undefined) => keepMarks(nodeId, imageUrl, marks),
     setPrompt: (prompt: string) => change({ prompt }),
     polished(prompt: string) {
-      if (isOpen.current) setWork(before => ({ ...before, prompt, promptBefore: before.prompt }));
+      if (open?.nodeId === nodeId && isSamePicture(open.imageUrl, imageUrl)) open.takePolished(prompt);
       else keepPolished(nodeId, imageUrl, prompt);
     },
     undoPolish: () =>
