@@ -87,6 +87,31 @@ test('a save reaches the cloud, and the cloud’s version is the one that opens'
   expect(openDocument.nodeIds).toEqual(['b', 'c']);
 });
 
+test('a result that arrives while the project loads anew is not stored over the version that comes', async () => {
+  await saveCurrentProject();
+  const { readProjectFile } = platformHost.media;
+  cloud.bodies.set(projectId, JSON.stringify({ nodes: [node('b'), node('c')], timestamp: 1 }));
+  vi.spyOn(platformHost.media, 'readProjectFile').mockImplementationOnce(async file => {
+    const answer = await readProjectFile(file);
+    openDocument.setNodes([node('a', { prompt: 'paid' })]);
+    await saveCurrentProject();
+    return answer;
+  });
+  await projectActions.handleOpenProject(projectId);
+  vi.restoreAllMocks();
+  expect([openDocument.nodeIds, cloudNodes()]).toEqual([['b', 'c'], 2]);
+  openDocument.setNodes([node('d')]);
+  expect(await saveCurrentProject()).toBe(true);
+
+  cloud.bodies.clear();
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new DOMException('Internal error.', 'UnknownError');
+  });
+  expect(await projectActions.handleOpenProject(projectId)).toBe(false);
+  vi.restoreAllMocks();
+  expect([await saveCurrentProject(), cloudNodes()]).toEqual([true, 1]);
+});
+
 test.each([
   ['Failed to fetch', '网络不可用，已保存在本机，联网后自动上传', 'saved'],
   ['timed out', '网络超时，已保存在本机，稍后自动重试', 'saved'],

@@ -122,7 +122,9 @@ export function createProjectOpener({
   async function open(projectId: string): Promise<boolean> {
     const track = trackHomeOperation('project_open');
     let lock: ProjectTabLock | undefined;
+    let letSave = () => {};
     const giveUp = (errorCode: string, message: string) => {
+      letSave();
       if (lock !== heldLock) lock?.release();
       track('failed', errorCode);
       toast.error(message, 8000);
@@ -134,6 +136,12 @@ export function createProjectOpener({
       await projectCloudSync.beforeOpen(projectId, lock.acquired).catch(error => {
         log.warn('云端检查失败，打开本机版本', error);
       });
+      if (currentProject()?.id === projectId) {
+        // A save of the canvas that gives way would undo the version that comes, or be undone by it.
+        const { isOutdated } = useOpenProject.getState();
+        letSave = () => useOpenProject.setState({ isOutdated });
+        useOpenProject.setState({ isOutdated: true });
+      }
       const record = await manager.loadProject(projectId, { adoptRev: true, writable: lock.acquired });
       if (!record) {
         log.error('无法打开项目，loadProject 未返回数据:', projectId);
