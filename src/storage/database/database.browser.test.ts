@@ -8,6 +8,7 @@ import { openStudioDatabase } from './connection';
 import { createDatabaseManager, type DatabaseManager } from './databaseManager';
 import { inspectStore } from './inspectStore';
 import { readAllRecords } from './readRecords';
+import { replaceDamagedDatabase } from './rescue';
 
 let manager: DatabaseManager;
 
@@ -172,4 +173,14 @@ test('one failed read replaces nothing; a damaged database is replaced with all 
   const names = (await indexedDB.databases()).map(({ name = '' }) => name);
   expect(names.filter(name => name.startsWith(databases.studio.name))).toEqual([databases.studio.name]);
   await afterReload.closeDB();
+});
+
+test('a database that can’t be opened once is replaced with all that it holds', async () => {
+  await (await manager.getDB()).put('library', item('a'));
+  await manager.closeDB();
+  const { open } = IDBFactory.prototype;
+  vi.spyOn(IDBFactory.prototype, 'open').mockImplementationOnce(name => open.call(indexedDB, name, 1));
+  await replaceDamagedDatabase();
+  vi.restoreAllMocks();
+  expect(await (await manager.getDB()).getAllKeys('library')).toEqual(['a']);
 });

@@ -1,9 +1,11 @@
+import { wait } from '@/common/async';
 import { databases, removeDatabase } from '@/common/databases';
 import { isDamage, openStudioDatabase } from './connection';
 import { readAllRecords, readableRecords } from './readRecords';
 import type { StoreName, StudioDatabase } from './schema';
 
 const rescueName = databases.rescued.name;
+const retryMs = 500;
 
 /** So that nobody takes saved records back while others are still being saved. */
 const exclusively = (work: () => Promise<void>): Promise<void> => navigator.locks.request(rescueName, work);
@@ -29,7 +31,11 @@ export async function isReadable(store: StoreName): Promise<boolean> {
  */
 export function replaceDamagedDatabase(): Promise<void> {
   return exclusively(async () => {
-    const damaged = await openStudioDatabase().catch(() => undefined);
+    const open = () => openStudioDatabase();
+    // A busy browser fails once in the same way, and all that is in there would go unsaved.
+    const damaged = await open()
+      .catch(() => wait(retryMs).then(open))
+      .catch(() => undefined);
     if (damaged) await saveRecords(damaged);
     await removeDatabase(databases.studio.name);
   });
