@@ -27,6 +27,7 @@ import {
   storedProjects,
 } from './services';
 import { handleReloadAfterSaveConflict } from './transfer/saveCanvasAsNewProject';
+import { transferNodesToProject } from './transfer/transferNodes';
 
 /** The account's cloud as the browser edition's back end offers it. */
 const cloud = { bodies: new Map<string, string>(), index: '', failure: '', code: '' };
@@ -152,6 +153,17 @@ test('what was saved without a network is uploaded from the home', async () => {
   cloud.failure = '';
   await uploadWaitingProjects();
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
+});
+
+test('nodes that reach a project without a network are told as such: a second try would double them', async () => {
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  cloud.failure = 'Failed to fetch';
+  const moved = { sourceNodes: [node('b')], selectedNodeIds: ['b'], sourceConnections: [] };
+  expect(await transferNodesToProject({ ...moved, targetProjectId: projectId })).toMatchObject({ ok: true });
+  cloud.failure = '';
+  await uploadWaitingProjects();
+  expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([2, false]);
 });
 
 test('after the session has ended, work is kept on this device for its account; after a logout it is not', async () => {

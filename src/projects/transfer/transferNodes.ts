@@ -1,4 +1,5 @@
 import { codedError } from '@/common/errors';
+import { createLog } from '@/common/log';
 import { projectCloudSync } from '../cloudSync';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
@@ -11,9 +12,17 @@ import {
   type TransferResult,
 } from './crossProject';
 
+const log = createLog('crossProject');
+
 const collaborators: TransferCollaborators = {
   load: id => projectManager.loadProject(id, { adoptRev: true, writable: false }),
-  save: (id, content) => projectManager.saveProject(id, content, { writable: false }),
+  async save(id, content) {
+    const { projectData } = await projectManager.saveProjectLocal(id, content);
+    // They are safe on this device, and go up with the next try.
+    await projectManager
+      .pushProjectToCloud(id, projectData)
+      .catch(error => log.warn('已存本机，上云稍后重试', id, error));
+  },
   list: readProjectsList,
   persistList: indexMirror.persistProjectsIndex,
   migrateMedia: projectPackages.migrateNodesAcrossProjects,
