@@ -3,6 +3,8 @@ import { createEmptyPanoramaNodeData } from '@/canvas/model/newNodeData';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { toast } from '@/kit/dialogs/toast';
 import { addBesideSource, contentNode } from './besideSource';
 import { panoramaNodeSize } from './imageConversions';
 
@@ -48,9 +50,13 @@ function sceneRequest(
   });
 }
 
+const guard = createRunGuard();
+
 export function regeneratePanorama({ sourceNodeId }: WindowEvents['orvex_regenerate_panorama']): void {
   const source = contentNode(sourceNodeId);
   if (source?.data.nodeKind !== 'panorama' || !useAuthState.getState().isAuthenticated) return;
+  if (!guard.passThrottle(sourceNodeId))
+    return toast.warning(tooFastText, { duration: 1000, position: 'center' });
   const { data, width = panoramaNodeSize.width, height = panoramaNodeSize.height } = source;
   const prompt = data.originalPrompt || data.prompt || '';
   const inherited = withoutUndefined(Object.fromEntries(inheritedFields.map(field => [field, data[field]])));

@@ -129,18 +129,19 @@ test('a transcode keeps its result when an edit of its time is undone, and goes 
 });
 
 test.each([
-  ['4:1', 1],
-  ['3:2', 0],
-])('a panorama of %s is regenerated with %i scene requests', async (panoramaGenerationRatio, count) => {
+  ['p', '4:1', 1],
+  ['q', '3:2', 0],
+])('two clicks on a panorama %s of %s make one more, with %i scene requests', async (id, ratio, count) => {
   useAuthState.setState({ isAuthenticated: true });
-  const scene = { panoramaMode: 'long-strip', panoramaGenerationRatio, apiModel: 'm', prompt: ' 雪山 ' };
-  installCanvas({ nodes: [node('p', { nodeKind: 'panorama', ...scene })] });
+  const settings = { panoramaMode: 'long-strip', panoramaGenerationRatio: ratio };
+  const scene = { ...settings, apiModel: 'm', prompt: ' 雪山 ' };
+  installCanvas({ nodes: [node(id, { nodeKind: 'panorama', ...scene })] });
   const requests = vi.fn();
   onTestFinished(onWindowEvent('orvex_generate_panorama_scene', requests));
-  sendWindowEvent('orvex_regenerate_panorama', { sourceNodeId: 'p' });
+  for (let click = 0; click < 2; click++) sendWindowEvent('orvex_regenerate_panorama', { sourceNodeId: id });
   await new Promise(resolve => setTimeout(resolve));
   const request = expect.objectContaining({ nodeId: made()[0]?.id, userPrompt: '雪山' });
-  expect([sources(), requests.mock.calls]).toEqual([['p'], Array(count).fill([request])]);
+  expect([sources(), requests.mock.calls]).toEqual([[id], Array(count).fill([request])]);
 });
 
 test("a source's sound is muxed once at a time, and the user reads where the film lies when its place has gone", async () => {
