@@ -494,9 +494,9 @@ export function createBook(collaborators: BookCollaborators) {
       }
     },
 
-    /** Whether an earlier page has begun something for this place and not ended it. */
-    isBegun: async (place: OrderPlace): Promise<boolean> =>
-      (await runs.loadAll()).some(({ id }) => id === placeId(place)),
+    /** Whether an earlier page has begun something for this place since then, and not ended it. */
+    isBegun: async (owner: OrderPlace, since = 0): Promise<boolean> =>
+      (await runs.loadAll()).some(({ place, startedAt }) => isOf(place, owner) && startedAt >= since),
 
     /** The parts of a node for which an earlier page has begun something and not ended it. */
     begunParts: async (owner: OrderPlace): Promise<string[]> =>

@@ -25,8 +25,11 @@ function lossOf({ mode, images = [] }: CanvasNodeData): string {
   return describeUnknownOutcome(`生成已中断，${Math.max(1, images.length)} ${counter}没有取回`);
 }
 
-/** The last status of a node whose run has ended with an earlier page: a success when something of it has arrived. */
-export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
+/**
+ * The last status of a node whose run has ended with an earlier page: a success when something of it has arrived. `isUnsent`
+ * where that page had ordered nothing yet.
+ */
+export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): NodePatch {
   const { telemetryTaskUids: uids, loadingStartedAt = Date.now(), images = [] } = data;
   for (const uid of Array.isArray(uids) ? uids : []) {
     adoptTaskTelemetry(uid, id, loadingStartedAt, id, { retryChain: false });
@@ -39,7 +42,9 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
       errorClass: 'UNKNOWN',
     });
     return {
-      ...buildNodeErrorState(new Error(lossOf(data)), undefined, { errorClass: 'UNKNOWN' }),
+      ...buildNodeErrorState(new Error(isUnsent ? interruptedText : lossOf(data)), undefined, {
+        errorClass: 'UNKNOWN',
+      }),
       ...noTask,
     };
   }
@@ -49,7 +54,7 @@ export function finalizeOrphan({ id, data }: ContentNode): NodePatch {
     progress: 100,
     ...(firstImage >= 0 && { selectedImageIndex: firstImage }),
     ...clearedErrorFields,
-    errorMessage: describeShortage(images.filter(Boolean).length, images.length, 0, true),
+    errorMessage: describeShortage(images.filter(Boolean).length, images.length, 0, !isUnsent),
     ...noTask,
   };
 }

@@ -247,6 +247,19 @@ it.each<[string, RunNodeData, object]>([
   expect(await gateways.requests()).toHaveLength(asked);
 });
 
+it('what a killed page had not sent yet is no doubt about money', async () => {
+  const waiting = { ...video, loadingStartedAt: pageLoadedAt - 1 };
+  const upload = vi.fn(() => new Promise<never>(() => {}));
+  const killed = openPage(waiting, upload);
+  void killed.run(video);
+  await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+  killed.orders.kill();
+  runningTasks.clear();
+  const page = openPage(waiting, undefined, undefined, killed.device);
+  page.resumeLeftNode('n');
+  await vi.waitFor(() => expect(page.data()).toMatchObject({ errorMessage: '生成已中断，请重试' }));
+});
+
 it('a film whose project stays closed for longer than the gateway keeps it is there all the same', async () => {
   const questions = '/runninghub/v1/tasks';
   await gateways.fail({ kind: 'status', status: 403, path: questions, times: 1 });

@@ -179,7 +179,11 @@ export function createResumer(collaborators: Collaborators) {
     { id, data: { loadingStartedAt = 0 } }: ContentNode,
     saved: ReadonlyMap<string, unknown>,
   ) {
-    const orderedFor = await orders.openOrders({ projectId: nodes.projectOf(id), id }).catch(() => []);
+    const place = { projectId: nodes.projectOf(id), id };
+    const orderedFor = await orders.openOrders(place).catch(() => []);
+    // Whatever leaves this device stands in its book.
+    const isUnsent =
+      orderedFor.length === 0 && (await orders.isBegun(place, loadingStartedAt).catch(() => false));
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
     if (!isSame || hasRunningTask(id)) return;
@@ -188,7 +192,8 @@ export function createResumer(collaborators: Collaborators) {
       ({ kind, state, notedAt, place }) =>
         kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt && !saved.has(place.part ?? id),
     );
-    if (held.length + saved.size === 0 && !hasResumingTask(id)) nodes.write(id, finalizeOrphan(node));
+    if (held.length + saved.size === 0 && !hasResumingTask(id))
+      nodes.write(id, finalizeOrphan(node, isUnsent));
     for (const { place, ...order } of held) {
       const [resultId, task] = [place.part ?? id, order.task as GenerationTaskState | undefined];
       if (task) keepTask(resultId, task);

@@ -43,7 +43,7 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
   /** What a run pays for. */
-  orders: Pick<Book, 'during' | 'openOrders'>;
+  orders: Pick<Book, 'during' | 'openOrders' | 'isBegun'>;
   /** Reports a success of this node. */
   settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
   saveSoon(): unknown;
