@@ -55,8 +55,10 @@ const guard = createRunGuard();
 export function regeneratePanorama({ sourceNodeId }: WindowEvents['orvex_regenerate_panorama']): void {
   const source = contentNode(sourceNodeId);
   if (source?.data.nodeKind !== 'panorama' || !useAuthState.getState().isAuthenticated) return;
-  if (!guard.passThrottle(sourceNodeId))
-    return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+  if (!guard.passThrottle(sourceNodeId)) {
+    toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    return;
+  }
   const { data, width = panoramaNodeSize.width, height = panoramaNodeSize.height } = source;
   const prompt = data.originalPrompt || data.prompt || '';
   const inherited = withoutUndefined(Object.fromEntries(inheritedFields.map(field => [field, data[field]])));
