@@ -74,7 +74,8 @@ function useEditorKeys({ video, clock, onMark }: KeyTargets) {
 function useSelection(duration: number) {
   const [history, setHistory] = useState(() => firstSelection(0));
   const [knownDuration, setKnownDuration] = useState(0);
-  if (duration !== knownDuration) {
+  // A player that reads the film anew doesn't know its length for a moment.
+  if (duration > 0 && duration !== knownDuration) {
     setKnownDuration(duration);
     setHistory(firstSelection(duration));
   }
