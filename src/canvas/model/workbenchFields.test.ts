@@ -49,3 +49,11 @@ it('undo leaves what was drawn over a picture alone, unless it brings another pi
   canvas.undo();
   expect(canvas.find('a').data).toMatchObject({ image: 'old', imageOverlay: 'on old' });
 });
+
+it('what a picture was ordered with comes back with it', () => {
+  const imageToolRun = { tool: 'retouch' };
+  const canvas = openCanvas([node('a', { image: 'retouched', imageToolRun })]);
+  canvas.edit('a', { image: 'run anew', imageToolRun: undefined });
+  canvas.undo();
+  expect(canvas.find('a').data).toMatchObject({ image: 'retouched', imageToolRun });
+});

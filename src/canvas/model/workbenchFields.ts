@@ -20,16 +20,14 @@ const recordFields = (): readonly string[] => [
   'longStripActors',
   'cardAssets',
   'cardCrops',
-  'imageToolRun',
   'retouchDraftOf',
-  'retouchInputs',
 ];
 
 /** A layers node shows its layers drawn together. */
 const compositeFields: readonly string[] = ['image', 'thumbnail'];
 
-/** What the user has prepared on a picture, but not carried out. */
-const drawnFields: readonly string[] = ['imageOverlay', 'elementEdit'];
+/** What the user has prepared on a picture, but not carried out, and what a tool has made the picture from. */
+const pictureFields: readonly string[] = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
 
 /** What belongs to the picture or text that a run has made, and changes with it. */
 const resultFields: readonly string[] = [
@@ -92,7 +90,7 @@ function mapJsonText(text: string, map: MapText): string {
 }
 
 function mapRecords(data: CanvasNodeData, map: MapText): CanvasNodeData {
-  const fields = [...recordFields(), ...drawnFields, ...jsonFields].filter(field => field in data);
+  const fields = [...recordFields(), ...pictureFields, ...jsonFields].filter(field => field in data);
   const records = Object.fromEntries(fields.map(field => [field, data[field]]));
   const mapped = mapTexts(records, map);
   return mapped === records ? data : { ...data, ...mapped };
@@ -125,7 +123,7 @@ export function keepWorkbenchRecords(restored: CanvasNodeData, current: CanvasNo
   const kept = [
     ...recordFields(),
     ...(isStack ? compositeFields : []),
-    ...(isStack || isSamePicture ? drawnFields : []),
+    ...(isStack || isSamePicture ? pictureFields : []),
   ].filter(field => restored[field] !== current[field]);
   if (kept.length === 0) return restored;
   const data = { ...restored };
