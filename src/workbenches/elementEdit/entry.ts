@@ -4,6 +4,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { closeImageGrids } from '@/canvas/view/modes/imageGrids';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
@@ -21,6 +22,7 @@ const Layer = latePart(async () => (await import('./view/SelectionLayer')).Selec
 function open({ nodeId }: { nodeId: string }) {
   const node = openDocument.node(nodeId);
   if (!node || !isContent(node) || !shownImageOf(node.data) || isCanvasReadonly()) return;
+  closeImageGrids();
   openNodeTool({ nodeId, kind: 'elementEdit' });
 }
 

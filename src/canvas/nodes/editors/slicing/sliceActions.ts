@@ -1,5 +1,6 @@
 import { isUsableText, shownImageOf } from '@/canvas/model/nodeContent';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { closeImageGrids } from '@/canvas/view/modes/imageGrids';
 import {
   patchSliceGrid,
   readSliceGrid,
@@ -60,6 +61,7 @@ async function sliceEvenly(node: SlicedNode, rows: number, cols: number, cut: (s
 /** Lays a grid over the node's picture. No pixel is cut yet. */
 export const handleSlice = (node: SlicedNode, rows: number, cols: number) =>
   sliceEvenly(node, rows, cols, source => {
+    closeImageGrids();
     const items = sliceItemsOf(gridSliceRects(source.width, source.height, rows, cols));
     patchSliceGrid(node.id, {
       items,
@@ -78,14 +80,15 @@ export const handleSliceToNodes = (node: SlicedNode, rows: number, cols: number)
 /** Answers whether the picture could be read. */
 export async function handleFreeSlice(nodeId: string, src: string, lines: CutLines): Promise<boolean> {
   const size = await getImageNaturalSize(src);
-  if (size)
+  if (size) {
+    closeImageGrids();
     patchSliceGrid(nodeId, {
       ...freeSliceGrid(lines, size),
       isFreeSlice: true,
       source: { src, ...size },
       selectedSliceId: undefined,
     });
-  else reportUnreadable();
+  } else reportUnreadable();
   return size !== undefined;
 }
 

@@ -6,8 +6,8 @@ import {
 } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { patchNode } from '@/projects/nodePatches';
 import { focusEditorStore } from '../../modes/focusEditor';
+import { closeImageGrids } from '../../modes/imageGrids';
 import { referencePickStore } from '../../modes/referencePick';
 import { viewNeighbours } from '../../neighbours';
 import { hasGenerationCard, hasMedia } from './nodeTraits';
@@ -70,10 +70,7 @@ export function handleNodeClick(nodeId: string, { additive = false, isOnControl 
 
 export function handlePaneClick(event: Modifiers): void {
   if (isAdditive(event) || referencePickStore.getState().active || focusEditorStore.getState().active) return;
-  for (const { id } of openDocument.nodes.filter(({ data }) => data.isMultiImageExpanded)) {
-    const data = { isMultiImageExpanded: false };
-    patchNode(id, { data, recordHistory: false });
-  }
+  closeImageGrids();
   backUpSelection();
   clearSelection();
 }
