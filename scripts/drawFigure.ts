@@ -1,6 +1,6 @@
 /**
- * Makes the figure of the director desk: `npx tsx scripts/drawFigure.ts`. Round cones melt into one skin, which hangs on the
- * bones that figures are shaped and posed by.
+ * Makes the figure of the director desk: `npx tsx scripts/drawFigure.ts`. Round cones melt into one skin,
+ * which hangs on the bones that figures are shaped and posed by.
  */
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';

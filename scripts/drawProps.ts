@@ -1,6 +1,7 @@
 /**
- * Makes the props that ship with the director desk, and their small pictures: `npx tsx scripts/drawProps.ts`, after a change of
- * scripts/directorDesk/props.ts or of src/workbenches/directorDesk/figures/propCatalog.ts, which names them.
+ * Makes the props that ship with the director desk, and their small pictures: `npx tsx scripts/drawProps.ts`,
+ * after a change of scripts/directorDesk/props.ts or of src/workbenches/directorDesk/figures/propCatalog.ts,
+ * which names them.
  */
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';

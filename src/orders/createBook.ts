@@ -82,8 +82,8 @@ export interface Wish<Task, Made> {
   /** What is wanted, in words that are the same whenever the same is wanted again. */
   wish: string;
   /**
-   * Orders it: whatever it sends that costs money takes the payment. Answers what was made, or nothing when it has only told
-   * the order's task.
+   * Orders it: whatever it sends that costs money takes the payment. Answers what was made, or nothing when
+   * it has only told the order's task.
    */
   send(payment: OrderPayment<Task>): Promise<Made | undefined>;
   /** What a document knows of it from an earlier version or another device. That is collected, never ordered. */

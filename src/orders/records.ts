@@ -65,9 +65,10 @@ export interface OrderKind<Task, Made, Product = Made> {
   /** Stored with every order, so it never changes. */
   name: string;
   /**
-   * Waits for an accepted task. It fails with a `TaskFailedError` only on the upstream's own word; after any other failure
-   * it is asked again, now or later. `expired` is what it has answered before, when the links in that are dead. Absent where
-   * the upstream answers with the result itself, or where what is known of it is a link to that.
+   * Waits for an accepted task. It fails with a `TaskFailedError` only on the upstream's own word; after any
+   * other failure it is asked again, now or later. `expired` is what it has answered before, when the links
+   * in that are dead. Absent where the upstream answers with the result itself, or where what is known of it
+   * is a link to that.
    */
   collect?(task: Task, access: GatewayAccess, expired?: Made): Promise<Made>;
   /** Turns links into files. It is tried until it succeeds. Absent where there is nothing to fetch. */

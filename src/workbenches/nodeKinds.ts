@@ -1,2 +1,2 @@
-/** Every workbench's kind of node. They come with the home, which packs, imports and compares projects before any tool has loaded. */
+/** Every workbench's kind of node. The home packs, imports and compares projects before any tool has loaded. */
 import.meta.glob('./*/nodeKind.ts', { eager: true });

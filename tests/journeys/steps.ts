@@ -110,8 +110,8 @@ export interface GivenProject {
 let importedProjects = 0;
 
 /**
- * Into what this device has stored, as it is: an import would take the nodes for somebody else's. No function in it has a
- * name, or the benchmarks' compiler adds a call that the page doesn't know.
+ * Into what this device has stored, as it is: an import would take the nodes for somebody else's. No function
+ * in it has a name, or the benchmarks' compiler adds a call that the page doesn't know.
  */
 const storeCanvas = ({ page }: OnPage, projectName: string, canvas: object) =>
   page.evaluate(

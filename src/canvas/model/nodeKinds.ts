@@ -18,7 +18,7 @@ interface NodeKindFacts {
   fields: readonly string[];
 }
 
-/** Every kind of node beside plain text, pictures, films and sounds. Each workbench adds its own in its `nodeKind.ts`. */
+/** Every kind of node beside plain text, pictures, films and sounds. Workbenches add theirs in a `nodeKind.ts`. */
 export interface NodeKinds {
   comfyui: unknown;
 }

@@ -25,7 +25,8 @@ export function isFinishedResult(patch: DataPatch): boolean {
 }
 
 /**
- * Merges a patch into one node's data. What the hand hasn't done is no step of the history, and outlives its steps. A result that comes while its project can't be written waits for it.
+ * Merges a patch into one node's data. What the hand hasn't done is no step of the history, and outlives its
+ * steps. A result that comes while its project can't be written waits for it.
  */
 export function createNodeUpdater({ document, isReadonly, recordMissedWrite }: NodeUpdaterOptions) {
   return function updateNodeData(nodeId: string, patch: DataPatch, isByHand = false): void {

@@ -4,9 +4,9 @@ import { nodeKindFields } from './nodeKinds';
 import type { CanvasNodeData } from './records';
 
 /**
- * What workbenches keep in node data: packages, the cloud and copies find the media and the node ids in it, and the
- * canvas's undo knows what isn't its own. A kind of node names its records in its `nodeKind.ts`; those that any node may
- * hold stand here.
+ * What workbenches keep in node data: packages, the cloud and copies find the media and the node ids in it,
+ * and the canvas's undo knows what isn't its own. A kind of node names its records in its `nodeKind.ts`;
+ * those that any node may hold stand here.
  */
 
 /** Names the outcomes of paid work that the node holds already. */

@@ -180,7 +180,7 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
     async keep(medium, place) {
       arrivingMedia.add(medium.shown);
       const data = read(place);
-      // The user may have had it stored himself, or made another one in its place. Until that is there, this one may come back.
+      // The user may have stored it himself, or be making another in its place. If that fails, this one comes back.
       const isHeld = [data, data?.previousResult].some(held => shows(held, medium.shown));
       if (!data || isHeld) await fetchFile(medium, place);
       arrivingMedia.delete(medium.shown);

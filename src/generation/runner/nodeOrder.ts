@@ -16,8 +16,8 @@ import { resolveActualResultId } from './resultIds';
 import { runKind } from './runNodes';
 
 /**
- * What a run of a node has ordered. Its media are shown by their links first, and stored from there. `onAsked` hears which
- * task is asked for.
+ * What a run of a node has ordered. Its media are shown by their links first, and stored from there.
+ * `onAsked` hears which task is asked for.
  */
 export const nodeOrder = (
   prompt: string,

@@ -26,8 +26,8 @@ function lossOf({ mode, images = [] }: CanvasNodeData): string {
 }
 
 /**
- * The last status of a node whose run has ended with an earlier page: a success when something of it has arrived. `isUnsent`
- * where that page had ordered nothing yet.
+ * The last status of a node whose run has ended with an earlier page: a success when something of it has
+ * arrived. `isUnsent` where that page had ordered nothing yet.
  */
 export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): NodePatch {
   const { telemetryTaskUids: uids, loadingStartedAt = Date.now(), images = [] } = data;

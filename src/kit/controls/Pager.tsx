@@ -9,7 +9,7 @@ export interface PagerProps extends Omit<PaginationProps, 'onChange'> {
   onPageSize?(size: number): void;
 }
 
-/** Beside a list: how long its pages are, how much there is, and the way from page to page. `compact`, one page has no such way. */
+/** How long a list's pages are, how much there is, and the way between pages. `compact`: only if there are several. */
 export function Pager({
   onPage,
   unit = '条',

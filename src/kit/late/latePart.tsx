@@ -52,8 +52,9 @@ function LateView<Props extends object>({ part, given }: { part: LatePart<Props>
 }
 
 /**
- * A component whose module loads when it is first shown, below a `Suspense` as with React's `lazy`. When the module can't
- * be loaded, or the component not be drawn, that shows in its own place, with a way to try again; the page around it lives on.
+ * A component whose module loads when it is first shown, below a `Suspense` as with React's `lazy`. When the
+ * module can't be loaded, or the component not be drawn, that shows in its own place, with a way to try
+ * again; the page around it lives on.
  */
 export function latePart<Props extends object>(
   load: () => Promise<ComponentType<Props>>,

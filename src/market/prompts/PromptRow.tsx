@@ -32,8 +32,8 @@ interface PromptTexts {
 }
 
 /**
- * What is typed is saved after a pause, and at once when the user leaves the field or the row goes. Only that: the other
- * text may be changed elsewhere meanwhile.
+ * What is typed is saved after a pause, and at once when the user leaves the field or the row goes. Only
+ * that: the other text may be changed elsewhere meanwhile.
  */
 function usePromptDraft(entry: PromptEntry) {
   const [draft, setDraft] = useState<Partial<PromptTexts>>();

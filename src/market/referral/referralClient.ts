@@ -1,6 +1,9 @@
 import { createFamilyClient } from '@/account/familyClient';
 
-/** What the account site knows of the users whom somebody has invited. Times are Unix seconds, ratios fractions, and amounts named "quota" the site's quota. */
+/**
+ * What the account site knows of the users whom somebody has invited. Times are Unix seconds, ratios
+ * fractions, and amounts named "quota" the site's quota.
+ */
 export interface InviteRebateSummary {
   enabled?: boolean;
   /** False on a site with the older scheme, which knows no agents. */

@@ -62,7 +62,7 @@ export function createLocalBodies(
   async function fromDatabase(projectId: string): Promise<unknown> {
     const read = async () => (await database.getDB()).get('projects', projectId);
     try {
-      // A busy browser, or a connection that it has just ended, fails once. An older copy would then pass for the latest.
+      // A busy browser, or a connection that has just ended, fails once. An older copy would then pass for the latest.
       return await read().catch(() => wait(retryMs).then(read));
     } catch (error) {
       loadLog.warn('IndexedDB read failed:', error);

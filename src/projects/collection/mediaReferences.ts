@@ -32,8 +32,9 @@ const unstored = new Set<() => unknown>([drafts.unstored]);
 export const joinMediaReferences = (read: () => unknown) => void unstored.add(read);
 
 /**
- * Every file that this page names: in its settings, its databases, on its canvas and in what it holds. Fails when any of them can't be
- * read whole, which is why the forgiving readers of settings and records aren't used here.
+ * Every file that this page names: in its settings, its databases, on its canvas and in what it holds. Fails
+ * when any of them can't be read whole, which is why the forgiving readers of settings and records aren't
+ * used here.
  */
 export async function collectMediaReferences(): Promise<string[]> {
   const found = collectPathRefs(openDocument.nodes);

@@ -25,8 +25,8 @@ export interface NodeWorkKind<Outcome> {
   /** What ends the work before its time: its node's deletion, or leaving the project too. Otherwise it always goes on. */
   endsWith?: 'node' | 'project';
   /**
-   * A copy of the project that was made during the work waits for its outcomes too, and may be all that is left of it. It is
-   * offered them as well, and `merge` tells it from a copy that doesn't wait.
+   * A copy of the project that was made during the work waits for its outcomes too, and may be all that is
+   * left of it. It is offered them as well, and `merge` tells it from a copy that doesn't wait.
    */
   reachesCopies?: boolean;
   /**

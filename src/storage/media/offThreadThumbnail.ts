@@ -14,8 +14,9 @@ const queue = createThumbnailQueue(
 );
 
 /**
- * A small JPEG of a large picture (a WebP of a transparent one), as a data URL; a picture that fits comes back as it is. Made in a worker, else by
- * the host, and on the page's own thread only when both fail. A cut-off file gets none.
+ * A small JPEG of a large picture (a WebP of a transparent one), as a data URL; a picture that fits comes
+ * back as it is. Made in a worker, else by the host, and on the page's own thread only when both fail. A
+ * cut-off file gets none.
  */
 export async function generateThumbnail(picture: Blob, maxSize = 800): Promise<string> {
   const blob = await toBitmap(picture);

@@ -7,8 +7,9 @@ export type TimecodeFormat = 'HH:MM:SS:FF' | 'HH:MM:SS:CS' | 'HH:MM:SS' | 'MM:SS
 const TICKS_PER_HUNDREDTH = TICKS_PER_SECOND / 100;
 
 /**
- * Seconds are those of the clock. At 29.97 fps a frame boundary seldom falls on a whole second, so a second's frames are
- * counted from the first one that starts in it: every frame has a timecode of its own, and reading it back finds that frame.
+ * Seconds are those of the clock. At 29.97 fps a frame boundary seldom falls on a whole second, so a second's
+ * frames are counted from the first one that starts in it: every frame has a timecode of its own, and reading
+ * it back finds that frame.
  */
 export function firstFrameOfSecond(second: number, fps: FrameRate): number {
   return Math.ceil((second * TICKS_PER_SECOND) / frameDuration({ fps }));

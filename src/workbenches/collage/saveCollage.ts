@@ -11,7 +11,7 @@ import type { CollagePicture } from './records';
 
 const name = '拼图';
 
-/** Puts the finished collage onto the canvas: beside its pictures, else where the user looks. False on a read-only one. */
+/** Puts the collage onto the canvas: beside its pictures, else where the user looks. False on a read-only one. */
 export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<boolean> {
   const { width, height } = await readImageBlobSize(image);
   const size = fitMediaNodeSize(width, height);

@@ -1,6 +1,6 @@
 /**
- * A scene of the director desk. The y axis points up, angles are radians. Records are never changed in place: whoever changes
- * one makes a new one, so the undo history shares what stayed the same.
+ * A scene of the director desk. The y axis points up, angles are radians. Records are never changed in place:
+ * whoever changes one makes a new one, so the undo history shares what stayed the same.
  */
 
 export type Vec3 = [x: number, y: number, z: number];

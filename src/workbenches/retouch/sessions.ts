@@ -7,7 +7,10 @@ import { draftOfPicture, isSamePicture } from '../pictureRuns/samePicture';
 import type { Shot } from './records';
 import type { KeptScene, StoredMarks } from './scene/openScene';
 
-/** What the user has done to a photo and not sent yet. It waits until the page closes or another project opens; his marks and words wait longer. */
+/**
+ * What the user has done to a photo and not sent yet. It waits until the page closes or another project
+ * opens; his marks and words wait longer.
+ */
 export interface RetouchSession {
   /** The picture that the marks belong to. */
   imageUrl: string;

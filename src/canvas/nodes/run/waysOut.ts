@@ -22,8 +22,8 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
 }
 
 /**
- * Asks first where nobody knows what the failed run was charged. What the book holds for a node it finds again, and asks by
- * itself, if the node takes the next run too: one that has a result gets another node beside it.
+ * Asks first where nobody knows what the failed run was charged. If the next run is for the same node, the book
+ * asks by itself; but a node that has a result gets another one beside it.
  */
 export async function mayRunAgain(nodeId: string, data: CanvasNodeData): Promise<boolean> {
   const place = { projectId: currentProject()?.id, id: nodeId };

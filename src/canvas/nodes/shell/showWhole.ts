@@ -83,8 +83,8 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
 }
 
 /**
- * Brings a panel and its node into view when it opens, when it grows, and when a drawer opens over it. Who moves the canvas away from it by hand is left alone.
- * Answers how to stop.
+ * Brings a panel and its node into view when it opens, when it grows, and when a drawer opens over it. Who
+ * moves the canvas away from it by hand is left alone. Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -19,8 +19,8 @@ interface DerivedNodeRequest {
 }
 
 /**
- * For a workbench that places and names its result itself: the node is there at once, and fills when that is saved. False
- * on a read-only canvas.
+ * For a workbench that places and names its result itself: the node is there at once, and fills when that is
+ * saved. False on a read-only canvas.
  */
 export function createDerivedNode({
   position,

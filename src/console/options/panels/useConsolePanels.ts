@@ -26,7 +26,7 @@ interface PanelsOptions {
   controlHistoryRoot?: boolean;
 }
 
-/** Waits for the press that closed a panel to land. Typing elsewhere, or a menu that has opened, is never interrupted. */
+/** Waits until the press that closed a panel has landed: it may have opened a menu, or gone to another field. */
 function focusSoon(input: RefObject<HTMLElement | null>) {
   return setTimeout(() => {
     const focused = document.activeElement;

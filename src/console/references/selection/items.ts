@@ -33,7 +33,10 @@ function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
 
 const described = new WeakMap<CanvasNodeData, ConsoleReferenceItem | undefined>();
 
-/** Nothing for a node without a medium, or one that isn't on the canvas yet. Moving or selecting a node leaves its item the same object. */
+/**
+ * Nothing for a node without a medium, or one that isn't on the canvas yet. Moving or selecting a node leaves
+ * its item the same object.
+ */
 export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferenceItem | undefined {
   if (!node || !isContent(node) || isHiddenRetouchDraft(node)) return undefined;
   const known = described.get(node.data);

@@ -16,7 +16,7 @@ export function createRunGuard() {
   const lastRunAt = new Map<string, number>();
   const preparing = new Set<string>();
   return {
-    /** For a run that makes new nodes. False when the last one from this node was a moment ago, or is still on its way. */
+    /** For a run that makes new nodes. False when this node's last one was a moment ago, or is still on its way. */
     passThrottle(nodeId: string): boolean {
       if (preparing.has(nodeId)) return false;
       for (const [id, at] of lastRunAt) if (performance.now() - at >= throttleMs) lastRunAt.delete(id);

@@ -73,7 +73,7 @@ function openNewConversation(assistant: ChatAssistant | null): void {
 
 let wanted: string | undefined;
 
-/** Shows a stored conversation, unless the user has gone elsewhere, or on, while it was read. By that it becomes one of today. */
+/** Shows a stored conversation, which becomes one of today, unless the user went on while it was read. */
 async function resumeConversation(
   id: string,
   onShown?: (conversation: ChatConversation) => void,

@@ -105,8 +105,8 @@ export const useIsComicBusy = (nodeId: string, partStart: string): boolean =>
   });
 
 /**
- * Starts work on one part of a comic, of the open project unless another is named, and answers it. Nothing when that part is being made already:
- * whoever wants to wait for it asks `findComicRun`.
+ * Starts work on one part of a comic, of the open project unless another is named, and answers it. Nothing
+ * when that part is being made already: whoever wants to wait for it asks `findComicRun`.
  */
 export function startComicRun<Outcome>(
   kind: NodeWorkKind<Outcome>,

@@ -4,8 +4,8 @@ import type { DirectorAsset, DirectorProject } from '../records';
 import { allocateSequentialId, idsOf } from './names';
 
 /**
- * The user's own models, shared by all scenes. Each scene counts its assets from one, so their ids mean nothing here: a model
- * is its file.
+ * The user's own models, shared by all scenes. Each scene counts its assets from one, so their ids mean
+ * nothing here: a model is its file.
  */
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';

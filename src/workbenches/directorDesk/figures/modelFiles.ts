@@ -39,8 +39,8 @@ export function normaliseModelPlacement(box: Box3, size = 2): Placement {
 const whitePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=';
 
 /**
- * A model brings its textures along, and is there when they are. One that names other files gets none: they aren't here, and
- * nobody is to hear of it.
+ * A model brings its textures along, and is there when they are. One that names other files gets none: they
+ * aren't here, and nobody is to hear of it.
  */
 const parseFbx = (bytes: ArrayBuffer) =>
   new Promise<Object3D>(resolve => {

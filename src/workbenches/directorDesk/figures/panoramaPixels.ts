@@ -1,8 +1,8 @@
 import { clamp } from '@/common/numbers';
 
 /**
- * Makes a backdrop of any picture, to be wrapped around a scene: its edges meet where that shows least, and top and bottom fade
- * into one colour, as all of a row becomes one point there.
+ * Makes a backdrop of any picture, to be wrapped around a scene: its edges meet where that shows least, and
+ * top and bottom fade into one colour, as all of a row becomes one point there.
  */
 
 export const isEquirectangular = (width: number, height: number) => Math.abs(width / height - 2) <= 0.02;

@@ -33,8 +33,8 @@ const bones = {
 type Part = keyof typeof bones;
 
 /**
- * What makes a build of the one model: how much longer, deeper and wider each part is. Unlike the scale of a bone, none of it
- * reaches the parts that hang on it: they only move along.
+ * What makes a build of the one model: how much longer, deeper and wider each part is. Unlike the scale of a
+ * bone, none of it reaches the parts that hang on it: they only move along.
  */
 const builds: Record<BodyType, Partial<Record<Part, Vec3>>> = {
   mannequin: {},

@@ -40,8 +40,8 @@ interface DirectorStoreOptions {
 }
 
 /**
- * The open scene with its undo history. Whatever changes the scene is a recipe that is committed here: that decides whether it
- * becomes a step, and whether it is stored.
+ * The open scene with its undo history. Whatever changes the scene is a recipe that is committed here: that
+ * decides whether it becomes a step, and whether it is stored.
  */
 export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorStoreOptions) {
   let adapter: DirectorStorageAdapter | undefined;

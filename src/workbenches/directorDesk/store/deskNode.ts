@@ -30,8 +30,8 @@ function endGestures(): void {
 }
 
 /**
- * Shows a node's scene in the desk and writes its changes back, gathered. Nothing when the node holds a scene that can't be read,
- * such as a newer version's: it stays as it is.
+ * Shows a node's scene in the desk and writes its changes back, gathered. Nothing when the node holds a scene
+ * that can't be read, such as a newer version's: it stays as it is.
  */
 export function openDeskNode(nodeId: string): DeskNode | undefined {
   let text = storedSceneOf(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);

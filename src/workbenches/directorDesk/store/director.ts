@@ -4,8 +4,8 @@
  *     const objects = useDirectorStore(desk => desk.project.objects);
  *     director.updateObjectName(id, '侦探');
  *
- * Everything that changes the scene is an action of `director`. What an action does is a plain function in ../scene, from one
- * scene to the next.
+ * Everything that changes the scene is an action of `director`. What an action does is a plain function in
+ * ../scene, from one scene to the next.
  */
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { forgetLocalModel, keepLocalModel } from '../document/modelLibrary';

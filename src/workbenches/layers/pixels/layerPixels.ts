@@ -63,8 +63,8 @@ function countVisible({ data }: RgbaPixels): number {
 }
 
 /**
- * Takes out of a picture what now lies in layers of its own. Under a piece's soft edge it stays, or a seam would show. It is
- * emptied when hardly anything is left.
+ * Takes out of a picture what now lies in layers of its own. Under a piece's soft edge it stays, or a seam
+ * would show. It is emptied when hardly anything is left.
  */
 export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
   const before = countVisible(image);

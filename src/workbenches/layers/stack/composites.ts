@@ -50,8 +50,8 @@ const outdated: string[] = [];
 const mostOutdated = 20;
 
 /**
- * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work on them rests, and
- * at once for a run that sends it.
+ * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work
+ * on them rests, and at once for a run that sends it.
  */
 export function startComposites(): () => void {
   let isStopped = false;

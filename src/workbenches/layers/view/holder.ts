@@ -11,7 +11,10 @@ export type LayerChange = (stack: LayerStack) => LayerStack;
 export interface LayerHolder {
   nodeId: string;
   read(): LayerStack | undefined;
-  /** One step of undo. It is applied to the layers as they are by then; answering the same ones changes nothing. False when nothing can be changed now. */
+  /**
+   * One step of undo. It is applied to the layers as they are by then; answering the same ones changes
+   * nothing. False when nothing can be changed now.
+   */
   change(change: LayerChange): boolean;
 }
 

@@ -55,7 +55,10 @@ export function computeOutputCrop(rects: readonly Rect[], region: Rect): Rect | 
 /** Larger pictures no image model takes. */
 export const maxShotEdge = 4096;
 
-/** How many pixels to draw for one unit, so that the photo comes out at its own resolution. `baseScale` is the size of one of its pixels. */
+/**
+ * How many pixels to draw for one unit, so that the photo comes out at its own resolution. `baseScale` is the
+ * size of one of its pixels.
+ */
 export function exportScale(baseScale: number, { width, height }: Rect): number {
   const native = Number.isFinite(baseScale) && baseScale > 0 ? 1 / baseScale : 1;
   const longest = Math.max(width, height);

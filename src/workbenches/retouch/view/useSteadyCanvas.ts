@@ -4,8 +4,8 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 
 /**
- * The canvas behind the panel moves to show each new draft, which is hidden there. Once the panel closes it stands where the
- * user had left it, unless he has sent something to it.
+ * The canvas behind the panel moves to show each new draft, which is hidden there. Once the panel closes it
+ * stands where the user had left it, unless he has sent something to it.
  */
 export function useSteadyCanvas(): void {
   useEffect(() => {

@@ -2,8 +2,8 @@ import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { toast } from '@/kit/dialogs/toast';
 
 /**
- * Stores a sound and puts it on the canvas. Answers whether it is there; the user has been told. It needs no open editor: the
- * user may close that at once.
+ * Stores a sound and puts it on the canvas. Answers whether it is there; the user has been told. It needs no
+ * open editor: the user may close that at once.
  */
 export async function importAudioToCanvas(
   audio: string | Blob,

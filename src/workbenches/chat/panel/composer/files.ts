@@ -55,8 +55,8 @@ async function take(files: readonly File[], modelId: string): Promise<void> {
 }
 
 /**
- * Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even when others fail;
- * without a model, all are.
+ * Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even
+ * when others fail; without a model, all are.
  */
 export function addComposerFiles(files: readonly File[], modelId = currentChatModel()): void {
   if (files.length === 0) return;

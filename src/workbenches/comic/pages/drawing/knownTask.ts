@@ -10,8 +10,8 @@ const hasChosenOther = (comic: Settings, model: string) =>
   chosenImageModel(comic) === comic.settings.imageModelId && comicImageModel(comic) !== model;
 
 /**
- * The order that a document tells of, if this account can ask for it. For a comic's next picture it counts unless the user
- * has chosen another model since.
+ * The order that a document tells of, if this account can ask for it. For a comic's next picture it counts
+ * unless the user has chosen another model since.
  */
 export const knownTask = (task: unknown, comic?: Settings): PictureTask | undefined =>
   isPictureTask(task) && !isOfOtherAccount(task) && !(comic && hasChosenOther(comic, task.model))

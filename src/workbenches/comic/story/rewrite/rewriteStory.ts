@@ -60,8 +60,8 @@ export function rewriteStory(nodeId: string, copy: string): void {
 }
 
 /**
- * The result takes the story's place wherever the user is by then. Without a source it is only fetched, for a rewriting that an
- * earlier page of the studio has begun.
+ * The result takes the story's place wherever the user is by then. Without a source it is only fetched, for a
+ * rewriting that an earlier page of the studio has begun.
  */
 export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScope, source?: string): void {
   const comic = currentComic(nodeId);

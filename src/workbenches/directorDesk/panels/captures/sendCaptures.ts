@@ -10,8 +10,8 @@ export interface CaptureToSend {
 }
 
 /**
- * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are there. False when
- * there was nothing to send, or no way.
+ * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are
+ * there. False when there was nothing to send, or no way.
  */
 export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: string): boolean {
   const sourceNodeId = activeDirectorNode()?.nodeId;

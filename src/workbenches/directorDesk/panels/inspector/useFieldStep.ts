@@ -7,8 +7,8 @@ const textFields = 'input:not([type="range"], [type="checkbox"]), textarea';
 const isTextField = (target: EventTarget | null) => target instanceof Element && target.matches(textFields);
 
 /**
- * What a field does between a press and its release, while a key is held, or while it is typed in, is one step of the history. For
- * the element around it.
+ * What a field does between a press and its release, while a key is held, or while it is typed in, is one
+ * step of the history. For the element around it.
  */
 export function useFieldStep() {
   const { beginInteraction, endInteraction } = useEditInteraction();

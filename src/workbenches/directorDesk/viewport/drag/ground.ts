@@ -41,8 +41,9 @@ const flattest = 0.08;
 const farthest = 200;
 
 /**
- * Moves something over the ground as the pointer moves over the screen. It is its foot that goes with the pointer, on a plane at its own height:
- * by the point that was grabbed, an object taken at the height of the eye would fly away. Answers nothing for the sky.
+ * Moves something over the ground as the pointer moves over the screen. It is its foot that goes with the
+ * pointer, on a plane at its own height: by the point that was grabbed, an object taken at the height of the
+ * eye would fly away. Answers nothing for the sky.
  */
 export function followPointer(
   camera: PerspectiveCamera,
