@@ -28,14 +28,14 @@ export const rooms = [
 export type Room = (typeof rooms)[number];
 
 /** Rooms that see less than everything before them. */
-export const narrowRooms: Partial<Record<Room, readonly Room[]>> = {
+const narrowRooms: Partial<Record<Room, readonly Room[]>> = {
   host: ['common'],
   platform: ['common'],
   videoEditor: ['common', 'kit'],
 };
 
 /** Rooms of which a later one may know the types only. */
-export const typesOnly: Partial<Record<Room, readonly Room[]>> = {
+const typesOnly: Partial<Record<Room, readonly Room[]>> = {
   'canvas/model': ['storage'],
 };
 

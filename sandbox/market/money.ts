@@ -8,7 +8,7 @@ type Services = Pick<SandboxContext, 'market' | 'site'>;
 const payableMs = 300_000;
 
 /** The shares of a sale; together they are its price. */
-export function splitPrice(price: number, hasAuthorShare: boolean) {
+function splitPrice(price: number, hasAuthorShare: boolean) {
   const platform = Math.round(price * marketConfig.platform_fee_rate);
   const authors = hasAuthorShare ? Math.round(price * authorShare) : 0;
   return { platform, authors, sellers: price - platform - authors };

@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
 
 /** The figure's bones are measured in inches, below a node that stands upright. */
-export const inch = 0.0254;
+const inch = 0.0254;
 
 const degrees = Math.PI / 180;
 const turn = (x: number, z: number) =>

@@ -68,7 +68,7 @@ export function normalAt(field: Field, at: Vector3, step = 0.002): Vector3 {
 }
 
 /** Moves a point onto the skin. */
-export function ontoSkin(field: Field, at: Vector3): Vector3 {
+function ontoSkin(field: Field, at: Vector3): Vector3 {
   for (let round = 0; round < 6; round++) {
     at.addScaledVector(normalAt(field, at), -field(at.x, at.y, at.z));
   }

@@ -29,7 +29,7 @@ const markedCredentials = [
   credentialNames.parloKey,
 ] as const;
 
-export async function writeWebLogin({ apiId, ...user }: SessionUser): Promise<AccountUser> {
+async function writeWebLogin({ apiId, ...user }: SessionUser): Promise<AccountUser> {
   const stored = toAccountUser({ ...user, id: apiId });
   writeLoginRecord(stored);
   await Promise.all(markedCredentials.map(name => saveCredential(name, serverManagedMarker)));

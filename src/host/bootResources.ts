@@ -38,9 +38,9 @@ export function checkBootResources(resources: BootResources): BootResourceReport
   return { severity: missing[0] === applicationFile ? 'fatal' : 'degraded', missing };
 }
 
-export const bootErrorTitle = '安装目录不完整';
+const bootErrorTitle = '安装目录不完整';
 
-export function bootErrorText(missing: readonly string[]): string {
+function bootErrorText(missing: readonly string[]): string {
   return [
     '应用的核心文件缺失，无法启动。',
     '这通常是安全软件误删或安装/升级未完成导致的。',

@@ -5,7 +5,7 @@ const describe = (error: unknown) =>
   (error instanceof Error && error.stack) || errorMessage(error, 'unknown');
 
 /** A reader that has gone, such as a closed terminal or a page that was left: nothing of the host is broken. */
-export function isBenignError(error: unknown): boolean {
+function isBenignError(error: unknown): boolean {
   const { code } = (error ?? {}) as { code?: unknown };
   return ['EPIPE', 'ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_DESTROYED'].includes(String(code));
 }

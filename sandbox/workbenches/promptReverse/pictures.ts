@@ -36,14 +36,14 @@ const numbersIn = (list: unknown): number[] =>
   Array.isArray(list) ? list.filter(value => typeof value === 'number') : [];
 
 /** The stretches between the cuts that lie inside. */
-export function shotsBetween(start: number, end: number, cuts: unknown): [number, number][] {
+function shotsBetween(start: number, end: number, cuts: unknown): [number, number][] {
   const inside = numbersIn(cuts).filter(cut => cut > start && cut < end);
   const times = [start, ...inside.sort((one, other) => one - other), end];
   return times.slice(1).map((to, index) => [times[index] ?? start, to]);
 }
 
 /** Real models do this now and then: they count a later stretch's time from its own beginning. */
-export function countedFromItsStart(start: number, end: number): boolean {
+function countedFromItsStart(start: number, end: number): boolean {
   return start > 0 && Math.round(start / (end - start)) % 2 === 1;
 }
 

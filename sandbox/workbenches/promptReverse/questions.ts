@@ -33,7 +33,7 @@ function endOfObject(text: string, start: number): number {
 }
 
 /** The JSON objects that stand in a text, in their order. */
-export function objectsIn(text: string): Asked[] {
+function objectsIn(text: string): Asked[] {
   const found: Asked[] = [];
   for (let at = text.indexOf('{'); at >= 0; at = text.indexOf('{', at)) {
     const end = endOfObject(text, at);

@@ -9,7 +9,7 @@ import { type AgreementType, legalService } from './legalService';
 
 const AgreementText = latePart(async () => (await import('./AgreementText')).AgreementText);
 
-export const agreementTitles: Record<AgreementType, string> = {
+const agreementTitles: Record<AgreementType, string> = {
   user: '用户协议',
   privacy: '隐私政策',
 };

@@ -19,7 +19,7 @@ export interface TokenListing {
   tokens: GatewayTokenEntry[];
 }
 
-export function toTokenEntry(raw: unknown): GatewayTokenEntry {
+function toTokenEntry(raw: unknown): GatewayTokenEntry {
   const { id, name, key, token } = isRecord(raw) ? raw : { key: raw, id: null, name: '', token: '' };
   return {
     id: typeof id === 'number' || typeof id === 'string' ? id : undefined,
@@ -28,10 +28,10 @@ export function toTokenEntry(raw: unknown): GatewayTokenEntry {
   };
 }
 
-export const withoutKey = (entry: GatewayTokenEntry): GatewayTokenEntry => ({ ...entry, key: '' });
+const withoutKey = (entry: GatewayTokenEntry): GatewayTokenEntry => ({ ...entry, key: '' });
 
 /** Versions of the site put the list in different places. */
-export function readTokenList({ success, data }: GatewayEnvelope): GatewayTokenEntry[] {
+function readTokenList({ success, data }: GatewayEnvelope): GatewayTokenEntry[] {
   if (!success || !data) return [];
   const places = isRecord(data) ? [data.items, data.data, data.rows, data.tokens] : [data];
   return (places.find(place => Array.isArray(place)) ?? []).map(toTokenEntry);

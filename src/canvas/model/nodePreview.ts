@@ -22,7 +22,7 @@ export interface NodePreview {
 }
 
 /** What a node that has nothing yet is meant for. */
-export function emptyKindOf({ configNode, mode }: CanvasNodeData): EmptyKind | null {
+function emptyKindOf({ configNode, mode }: CanvasNodeData): EmptyKind | null {
   if (!configNode) return null;
   if (mode === 'VIDEO') return 'empty-video';
   return mode === 'AUDIO' ? 'empty-audio' : 'empty-image';

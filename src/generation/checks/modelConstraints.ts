@@ -20,12 +20,12 @@ const promptRange = ({ modelId, taskType }: ModelRequest) => ({
   max: promptMaxOf(modelId, taskType),
 });
 
-export const findImageConstraints = (request: ModelRequest): UpstreamConstraints => ({
+const findImageConstraints = (request: ModelRequest): UpstreamConstraints => ({
   prompt: promptRange(request),
 });
 
 /** What the console offers, so that the two can't disagree. */
-export function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
+function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
   const { modelId, taskType } = request;
   const config = getModelConfig(modelId);
   if (!config?.videoSupplier) return { prompt: promptRange(request) };

@@ -28,7 +28,7 @@ export interface TextModelQuestion {
 const leastTokens = 2000;
 
 /** A character can take two tokens, and a model that reasons needs room before it answers. */
-export const tokensFor = (characters: number): number =>
+const tokensFor = (characters: number): number =>
   Math.min(mostTokens, leastTokens + 2 * Math.ceil(characters));
 
 /** Asks a text model on the maker's gateway for a text. Answers that text alone, without the model's reasoning. */

@@ -1,7 +1,7 @@
 import { resolveActualResultId } from './resultIds';
 
 /** Which run owns a node. Only the newest one may write to it; a token that was superseded never counts again. */
-export function createRunEpochs() {
+function createRunEpochs() {
   const owners = new Map<string, number>();
   let latest = 0;
   return {

@@ -58,7 +58,7 @@ export function normalizePersistedTaskState(
 }
 
 /** The node's own task, whatever its status. */
-export const reconnectableTaskOf = (data: CanvasNodeData | undefined): GenerationTaskState | null =>
+const reconnectableTaskOf = (data: CanvasNodeData | undefined): GenerationTaskState | null =>
   normalizePersistedTaskState(data?.generationTask ?? data, data, { allowNonLoading: true });
 
 /** Whether something of the node can still be asked for. */
@@ -86,7 +86,7 @@ export function collectResumableTasks(
 }
 
 /** What a node holds of the task that is its own, and not one of its slots'. */
-export const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
+const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
   taskId: task.taskId,
   ...(task.taskType && { taskType: task.taskType }),
   apiModel: task.model,

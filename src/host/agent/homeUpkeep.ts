@@ -8,7 +8,7 @@ import { writeWholeFile } from '../storage/replaceFile';
 import { type ExpertRecord, expertId } from './supply/experts';
 
 /** The assistants of the chat as experts. Those without a name or a prompt are left out. */
-export function expertsOf(assistants: unknown): ExpertRecord[] {
+function expertsOf(assistants: unknown): ExpertRecord[] {
   const known = new Set<string>();
   let count = 0;
   return (Array.isArray(assistants) ? assistants : []).flatMap((assistant: unknown): ExpertRecord[] => {

@@ -20,6 +20,6 @@ export function takeDrawerPlace(id: string, onTaken: () => void): () => void {
   };
 }
 
-export const isSideDrawerOpen = (id: string): boolean => useOpenDrawer.getState().id === id;
+const isSideDrawerOpen = (id: string): boolean => useOpenDrawer.getState().id === id;
 
 export const useIsSideDrawerOpen = (id: string): boolean => useOpenDrawer(open => open.id === id);

@@ -37,7 +37,7 @@ export function Badge({ tone, status, count, max = 99, children, className = '' 
   );
 }
 
-export function countText(count: number, max: number): string {
+function countText(count: number, max: number): string {
   const limit = max > 0 ? Math.floor(max) : 99;
   const shown = Math.max(0, Math.floor(count) || 0);
   return shown > limit ? `${limit}+` : String(shown);

@@ -7,7 +7,7 @@ type Initials = (name: string) => string;
 
 const knownInitials = new LruMap<string, string>(50_000);
 
-export async function loadInitials(): Promise<Initials> {
+async function loadInitials(): Promise<Initials> {
   const { pinyin } = await import('pinyin-pro');
   return name => {
     const initials = knownInitials.get(name) ?? pinyin(name, { pattern: 'first', separator: '' });
@@ -17,11 +17,7 @@ export async function loadInitials(): Promise<Initials> {
 }
 
 /** The stored prefix covers a few dozen characters only, so Latin letters are also held against the name's initials. */
-export const matchesAsset = (
-  { name, pinyinPrefix, prompt }: LibraryItem,
-  query: string,
-  initialsOf?: Initials,
-) =>
+const matchesAsset = ({ name, pinyinPrefix, prompt }: LibraryItem, query: string, initialsOf?: Initials) =>
   containsQuery([name, pinyinPrefix, prompt], query) ||
   (/^\s*[a-z][a-z\d]*\s*$/i.test(query) && containsQuery([name && initialsOf?.(name)], query));
 

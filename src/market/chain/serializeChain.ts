@@ -65,11 +65,7 @@ function chainData(data: CanvasNodeData): ChainNodeData {
 }
 
 /** Every medium of a node that travels with its chain. */
-export function assetsOf(
-  nodeId: string,
-  { output, refImages = [] }: ChainNodeData,
-  hash?: string,
-): ChainAsset[] {
+function assetsOf(nodeId: string, { output, refImages = [] }: ChainNodeData, hash?: string): ChainAsset[] {
   const { image, images = [], video, audio } = output ?? {};
   return [
     ...texts([image, ...images, video, audio]).map(cosUrl =>

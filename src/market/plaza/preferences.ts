@@ -57,7 +57,7 @@ export interface PlazaFilterState {
   rank: string;
 }
 
-export const defaultFilters = (board: ListingKind): PlazaFilterState => ({
+const defaultFilters = (board: ListingKind): PlazaFilterState => ({
   board,
   kw: '',
   mode: null,

@@ -14,7 +14,7 @@ export interface PanelSize {
 export type PanelLayout = 'narrow' | 'wide';
 
 const margin = 12;
-export const smallestPanel: PanelSize = { w: 232, h: 240 };
+const smallestPanel: PanelSize = { w: 232, h: 240 };
 /** At its first place it leaves the console free, also in a small window. */
 const firstSizes: Record<PanelLayout, PanelSize> = { narrow: { w: 300, h: 420 }, wide: { w: 620, h: 420 } };
 

@@ -11,7 +11,7 @@ const base64Beginnings: readonly [beginning: string, mimeType: string][] = [
  * The type of a text that is nothing but an image's base64. Looks at the beginning only: pictures are texts of many
  * megabytes, and the page reads them between two frames.
  */
-export function bareBase64ImageType(text: string): string | undefined {
+function bareBase64ImageType(text: string): string | undefined {
   const beginning = text.slice(0, 256).trim();
   if (beginning.length < 64 || !/^[A-Za-z0-9+/=\s]+$/.test(beginning)) return undefined;
   return base64Beginnings.find(([start]) => beginning.startsWith(start))?.[1];

@@ -15,7 +15,7 @@ import { wrapError } from '../transport/wrapError';
 
 const log = createLog('QwenTTS');
 
-export const dashScopePaths = {
+const dashScopePaths = {
   synthesis: '/api/v1/services/aigc/multimodal-generation/generation',
   voices: '/api/v1/services/audio/tts/customization',
   inference: '/api-ws/v1/inference',

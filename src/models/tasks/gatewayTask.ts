@@ -94,7 +94,7 @@ export async function queryGatewayTask(
  * Asks once. Throws a `TaskFailedError` only when the upstream itself says that the task has failed: whatever else goes
  * wrong says nothing about the task, whose id is to be kept.
  */
-export async function askGatewayTask(
+async function askGatewayTask(
   base: string,
   key: string,
   taskId: string,

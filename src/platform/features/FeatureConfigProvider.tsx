@@ -46,7 +46,7 @@ export function FeatureConfigProvider({
   return <Context value={value}>{children}</Context>;
 }
 
-export function useFeatureConfigs(): FeatureConfigContext {
+function useFeatureConfigs(): FeatureConfigContext {
   const context = use(Context);
   if (!context) throw new Error('useFeature must be used within FeatureConfigProvider');
   return context;

@@ -76,7 +76,7 @@ function adoptIndex(read: ProjectsIndex): ProjectsIndex {
   return read;
 }
 
-export function createIndexMirror(): IndexMirror {
+function createIndexMirror(): IndexMirror {
   /** The account whose lists wait to be written. On the desktop it may be nobody's. */
   let pending: { owner: string } | undefined;
   let lastWritten: { owner: string; payload: string } | undefined;

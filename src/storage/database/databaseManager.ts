@@ -8,7 +8,7 @@ import type { StudioDatabase } from './schema';
 const log = createLog('DatabaseManager');
 
 /** The database was written by a newer version of the studio. Nothing in it is touched. */
-export class NewerDatabaseError extends Error {
+class NewerDatabaseError extends Error {
   readonly code = 'DB_VERSION_TOO_OLD';
 
   constructor(cause: unknown) {

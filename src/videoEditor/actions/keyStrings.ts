@@ -21,7 +21,7 @@ const namedKeys = new Set([
 
 const isBindableKey = (name: string) => /^[a-z0-9]$/.test(name) || namedKeys.has(name);
 
-export function isApplePlatform(): boolean {
+function isApplePlatform(): boolean {
   return /Mac|iPhone|iPod|iPad/.test(globalThis.navigator?.platform ?? '');
 }
 

@@ -19,7 +19,7 @@ export interface SegmentHandles {
 
 export type ControlValues = [number, number, number, number];
 
-export const FLAT_SEGMENT_EPSILON = 1e-6;
+const FLAT_SEGMENT_EPSILON = 1e-6;
 
 /** Enough for less than a tick in a segment of a day. */
 const BISECTIONS = 40;

@@ -20,7 +20,7 @@ export interface PropertyAddress {
   propertyPath: string;
 }
 
-export function isChannel(data: unknown): data is AnimationChannel {
+function isChannel(data: unknown): data is AnimationChannel {
   return isRecord(data) && Array.isArray(data.keys);
 }
 

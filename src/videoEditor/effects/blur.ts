@@ -7,7 +7,7 @@ import type { EffectDefinition, EffectPass } from './records';
 export const BLUR_SHADER = 'gaussian-blur';
 
 /** A pass never has a sigma of more than this many steps, so its kernel has a bounded number of samples. */
-export const BLUR_SIGMA_PER_STEP = 8;
+const BLUR_SIGMA_PER_STEP = 8;
 
 const MAX_SIGMA_PER_PASS = 64;
 const MAX_ITERATIONS = 4;

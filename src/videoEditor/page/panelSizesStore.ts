@@ -11,7 +11,7 @@ type PanelName = keyof PanelSizes;
 const version = 2;
 
 /** Earlier versions kept the sizes flat, some as "toolsPanel" and the like. */
-export function migratePanelSizes(state: unknown): PanelSizes {
+function migratePanelSizes(state: unknown): PanelSizes {
   const stored = isRecord(state) ? state : {};
   const sizes = { ...defaultSizes };
   for (const name of Object.keys(sizes) as PanelName[]) {

@@ -2,7 +2,7 @@ import { getMiniMaxVoices } from '@/console/model/voices/providerVoices';
 import { getVoiceCatalog } from '@/console/model/voices/voiceCatalog';
 
 /** In characters, of a script that the user edits. */
-export const maxSampleScriptLength = 60;
+const maxSampleScriptLength = 60;
 
 /** Long enough for the lip-sync, which wants more than two seconds. */
 const shortestLength = 14;

@@ -2,7 +2,7 @@ import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { clamp } from '@/common/numbers';
 
 /** The shortest piece, in seconds, that a film or a sound is cut to. */
-export const shortestCut = 0.1;
+const shortestCut = 0.1;
 
 /** `end - start` of a window that was dragged to exactly the shortest length comes out a little below it. */
 const rounding = 0.000001;

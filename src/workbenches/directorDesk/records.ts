@@ -33,7 +33,7 @@ export interface CharacterRig {
   controls: Record<string, number>;
 }
 
-export const geometryTypes = ['box', 'sphere', 'cylinder', 'torus', 'cone', 'pyramid'] as const;
+const geometryTypes = ['box', 'sphere', 'cylinder', 'torus', 'cone', 'pyramid'] as const;
 export type GeometryType = (typeof geometryTypes)[number];
 
 /** One thing in the scene: a character, a primitive, an imported model (it has an `assetRefId`) or a camera's body. */

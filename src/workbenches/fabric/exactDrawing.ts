@@ -6,7 +6,7 @@ let isExact = false;
 export const isDrawingExactly = () => isExact;
 
 /** Objects that `draw` renders are sharp at any size. On the screen their caches are faster. */
-export function drawExactly<Result>(draw: () => Result): Result {
+function drawExactly<Result>(draw: () => Result): Result {
   isExact = true;
   try {
     return draw();

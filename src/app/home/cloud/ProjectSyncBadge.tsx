@@ -32,7 +32,7 @@ const looks: Record<ProjectSyncStatus['status'], Look> = {
   foreign: { label: '其他账号', icon: UserLock },
 };
 
-export function describeSyncStatus({ status, error, count, done }: ProjectSyncStatus) {
+function describeSyncStatus({ status, error, count, done }: ProjectSyncStatus) {
   const { label, verb } = looks[status];
   const isCounting = Boolean(verb && count);
   const hasProgress = isCounting && done !== undefined;

@@ -10,7 +10,7 @@ import { selectExactly } from '../selection';
 const log = createLog('canvas');
 
 /** What stays selected keeps its place, and what is new follows: the console numbers its references by this order. */
-export function orderSelection(previous: readonly string[], ids: readonly string[]): string[] {
+function orderSelection(previous: readonly string[], ids: readonly string[]): string[] {
   const wanted = new Set(ids);
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
 }

@@ -70,7 +70,7 @@ async function fitInto(box: Size, imageUrl: string) {
 }
 
 /** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
-export async function addCaptures(
+async function addCaptures(
   sourceId: string,
   captures: readonly Capture[],
   { feature, size = panoramaNodeSize }: CaptureOptions,

@@ -53,7 +53,7 @@ function reporter() {
 }
 
 /** The task as the selection and the user's settings make it. */
-export function describeLipSync(state: LipSyncState, references: References, modelId: string) {
+function describeLipSync(state: LipSyncState, references: References, modelId: string) {
   const selected = references.candidateItems.filter(({ nodeId }) =>
     references.regionNodeIds.includes(nodeId),
   );

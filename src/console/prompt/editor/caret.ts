@@ -18,7 +18,7 @@ function lengthOf(node: Node): number {
 
 const lengthOfAll = (nodes: Node[]) => nodes.reduce((sum, node) => sum + lengthOf(node), 0);
 
-export function offsetBefore(root: Node, node: Node): number {
+function offsetBefore(root: Node, node: Node): number {
   let offset = 0;
   for (let at: Node | null = node; at && at !== root; at = at.parentNode) {
     for (let sibling = at.previousSibling; sibling; sibling = sibling.previousSibling)

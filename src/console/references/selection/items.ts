@@ -8,7 +8,7 @@ import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import type { ConsoleReferenceItem } from '../records';
 
 /** The name that the user gave to a node; nothing for a number that the canvas gave. */
-export function customNameOf({ name }: CanvasNodeData): string | undefined {
+function customNameOf({ name }: CanvasNodeData): string | undefined {
   const trimmed = name?.trim();
   return trimmed && !isAutoNumberName(trimmed) ? trimmed : undefined;
 }

@@ -22,8 +22,8 @@ type SunoSettings = Pick<
   | 'audioSourceTrackIds'
 >;
 
-export const sunoMusicPath = '/suno/submit/music';
-export const sunoLyricsPath = '/suno/submit/lyrics';
+const sunoMusicPath = '/suno/submit/music';
+const sunoLyricsPath = '/suno/submit/lyrics';
 
 export const defaultSunoModelVersion = (mode: SunoSettings['sunoMode']): string =>
   mode === 'custom' || mode === 'continue' ? 'chirp-v4' : 'chirp-v3-0';

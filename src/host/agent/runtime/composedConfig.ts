@@ -17,7 +17,7 @@ const failed = (text: string) => `配置自检失败：${text}`;
 const shorten = (text: string) => maskSecrets(text).slice(0, 500);
 
 /** The first tool of a preset that somebody could still use there. */
-export const findUnlockedTool = (preset: Row, lockedTools: readonly string[]): string | null =>
+const findUnlockedTool = (preset: Row, lockedTools: readonly string[]): string | null =>
   lockedTools.find(tool => {
     const rows = rowsIn(preset.config, tool);
     return rows.length === 0 || rows.some(row => row.disabled !== true);

@@ -51,7 +51,7 @@ export function rowsIn(value: unknown, id: string): Row[] {
 }
 
 /** The preset's own configuration without what nobody may do there. Nothing when it has another shape than expected. */
-export function lockPreset(
+function lockPreset(
   source: string | undefined,
   id: string,
   { lockedTools, noSearchIn }: { lockedTools: readonly string[]; noSearchIn?: string },

@@ -117,5 +117,3 @@ export function createInstallations(options: InstallationsOptions) {
     },
   };
 }
-
-export type Installations = ReturnType<typeof createInstallations>;

@@ -8,7 +8,7 @@ import { type CheckSize, decodeDataUrl, isBase64 } from './dataUrl';
 
 const mebibyte = 1024 * 1024;
 
-export const imageLimits = { maxBytes: 64 * mebibyte, timeoutMs: 60_000, maxRedirects: 5 };
+const imageLimits = { maxBytes: 64 * mebibyte, timeoutMs: 60_000, maxRedirects: 5 };
 
 export interface VoiceoverZipLimits {
   maxFileBytes: number;
@@ -118,5 +118,3 @@ export function createExportMedia({ storage, installation }: Pick<HostServices, 
     },
   };
 }
-
-export type ExportMedia = ReturnType<typeof createExportMedia>;

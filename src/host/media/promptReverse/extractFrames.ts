@@ -64,7 +64,7 @@ function buildFrameArgs(source: string, openings: readonly Opening[], width: num
 }
 
 /** How all pictures are had with the least decoding: the openings of each run. */
-export function planFrameRuns(frames: readonly ReverseFrame[]): Opening[][] {
+function planFrameRuns(frames: readonly ReverseFrame[]): Opening[][] {
   const times = frames.map(({ tsMs }) => tsMs);
   const first = Math.min(...times);
   if (Math.max(...times) - first <= longestTogetherMs)

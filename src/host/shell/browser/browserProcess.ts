@@ -58,7 +58,7 @@ const quietSwitches = [
 ];
 
 /** What this machine's browser needs beside, from a setting: words with blanks between. */
-export const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
+const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
 
 /** A browser that draws on no screen, for tests and measurements. */
 export const isHeadless = () => extraSwitches().some(word => word.startsWith('--headless'));

@@ -22,7 +22,7 @@ const coverOf = ({ media_type: mode, media_url: url, cover_url: cover }: PlazaSt
 export const heightOfStyleCard = (item: PlazaStyleItem, width: number, line: number): number =>
   width / initialCoverRatio(coverOf(item)) + 2 * line + 20;
 
-export const formatHot = (hot: number) => (hot >= 10_000 ? `${(hot / 10_000).toFixed(1)}w` : String(hot));
+const formatHot = (hot: number) => (hot >= 10_000 ? `${(hot / 10_000).toFixed(1)}w` : String(hot));
 
 export function StyleCard({ item, onUse, onToggleFavorite, onOpenDetail }: StyleCardProps) {
   const { id, name, media_type: mode, favorited, author_name: author = '官方', hot } = item;

@@ -34,7 +34,7 @@ export function buildChatBody({
   };
 }
 
-export function extractChatText(reply: GatewayReply): string {
+function extractChatText(reply: GatewayReply): string {
   const content = reply?.choices?.[0]?.message?.content;
   return typeof content === 'string' ? content : '';
 }

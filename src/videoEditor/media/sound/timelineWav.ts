@@ -4,7 +4,7 @@ import { type MixRequest, mixTimelineAudio } from './mixdown';
 import type { SoundingTimeline } from './soundClips';
 
 /** Mono at the rate that speech recognition works with: 115 MB an hour. */
-export const WAV_SAMPLE_RATE = 16_000;
+const WAV_SAMPLE_RATE = 16_000;
 const MIN_SILENCE_SECONDS = 0.1;
 
 export function encodeWavPcm16({ samples }: { samples: Float32Array }): Blob {

@@ -15,7 +15,7 @@ export const hasTravelled = (from: Pointer, to: Pointer) =>
   Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) > DRAG_THRESHOLD;
 
 /** Pixels per frame for a pointer at `x` of a viewport: the nearer to an edge, the faster. */
-export function edgeScrollSpeed(x: number, width: number): number {
+function edgeScrollSpeed(x: number, width: number): number {
   const pull = (distance: number) => Math.max(0, 1 - Math.max(0, distance) / EDGE_THRESHOLD_PX);
   return Math.round(MAX_SCROLL_SPEED_PX * (pull(width - x) - pull(x)));
 }

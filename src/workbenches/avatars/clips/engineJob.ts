@@ -25,7 +25,7 @@ interface EngineJob extends GatewayCall, Payment {
 const scopes = { kling: 'avatar-kling', seedance: 'avatar-seedance' };
 
 /** The gateway bills this engine by the length of the sound, which it is told. */
-export const audioSecondsHeader = (audioSec: number) => ({ 'X-Input-Audio-Seconds': String(audioSec) });
+const audioSecondsHeader = (audioSec: number) => ({ 'X-Input-Audio-Seconds': String(audioSec) });
 
 /** Has an engine make a portrait speak. Answers the task's id with its scope. */
 export async function submitAvatarEngineJob({

@@ -35,14 +35,14 @@ export interface LipSyncDeps {
 }
 
 /** What the lip-sync takes at once, in seconds. */
-export const lipSyncSeconds = { least: 2, most: 58 };
+const lipSyncSeconds = { least: 2, most: 58 };
 /** A difference that nobody sees. */
 const tolerance = 0.5;
 
 type Plan = 'asIs' | 'loop' | 'trim';
 
 /** How a film gets as long as its voice. */
-export function planClip(sourceSec: number, audioSec: number): Plan {
+function planClip(sourceSec: number, audioSec: number): Plan {
   if (!(sourceSec > 0)) throw new Error('量不出这段视频的时长，无法准备素材。请换一段视频。');
   const shown = audioSec.toFixed(1);
   const { least, most } = lipSyncSeconds;

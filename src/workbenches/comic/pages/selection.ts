@@ -24,7 +24,7 @@ export const tickPage = (pageId: string, isTicked: boolean): void =>
     return { ids: next };
   });
 
-export const clearTickedPages = (): void => useStore.setState({ ids: new Set() });
+const clearTickedPages = (): void => useStore.setState({ ids: new Set() });
 
 /** Lets pages be ticked as long as a tool that works on them shows: call it in an effect. */
 export function offerPageTicks(): () => void {

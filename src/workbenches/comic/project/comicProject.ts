@@ -204,7 +204,7 @@ export const appendComicLog = (
   ...entry: Parameters<typeof createComicLog>
 ): ComicLogEntry[] => addComicLogs(logs, [createComicLog(...entry)]);
 
-export const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
+const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
 
 export type PageEditDraft = Record<(typeof draftFields)[number] | 'prompt', string>;
 

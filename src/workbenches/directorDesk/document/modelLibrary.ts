@@ -21,7 +21,7 @@ const isLocalModel = (value: unknown): value is DirectorAsset =>
   value.kind !== 'panorama' &&
   value.assetSource === 'local';
 
-export const readLocalModels = (): DirectorAsset[] =>
+const readLocalModels = (): DirectorAsset[] =>
   readJsonSetting<unknown[]>(settingsKeys.directorModels, Array.isArray, []).filter(isLocalModel);
 
 /** Puts a model into the library, if it belongs there. */

@@ -38,7 +38,7 @@ const changeObject = (desk: Desk, id: string, change: (object: DirectorObject) =
   changeObjects(desk, object => object.id === id, change);
 
 /** A scale of nothing can't be scaled back. It is what an emptied field says. */
-export const isScale = (scale: DirectorTransform['scale']) => scale.every(factor => factor !== 0);
+const isScale = (scale: DirectorTransform['scale']) => scale.every(factor => factor !== 0);
 
 export function withoutEmptyScale(parts: Partial<DirectorTransform>): Partial<DirectorTransform> {
   if (!parts.scale || isScale(parts.scale)) return parts;

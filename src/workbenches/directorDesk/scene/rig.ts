@@ -9,7 +9,7 @@ const limbAxes = ['pitch', 'twist', 'spread'] as const;
 const tipAxes = ['twist', 'roll', 'pitch'] as const;
 
 /** Every control, by joint. Hands, feet and "body.offsetY" (scene units) move the rigged figure only. */
-export const poseJoints = {
+const poseJoints = {
   body: [...axes, 'offsetY'],
   torso: axes,
   head: axes,
@@ -41,7 +41,7 @@ export const normalizeBodyType = (value: unknown): BodyType =>
 const poseLimits: Partial<Record<BodyType, number>> = { chibi: 58, child: 72 };
 
 /** How far any joint of this body turns, in degrees. */
-export const poseLimit = (bodyType: unknown) => poseLimits[normalizeBodyType(bodyType)] ?? 90;
+const poseLimit = (bodyType: unknown) => poseLimits[normalizeBodyType(bodyType)] ?? 90;
 
 /** A control's angle in radians, within what the body can do. */
 export function jointAngle(controls: PoseControls, key: PoseControlKey, bodyType: unknown): number {

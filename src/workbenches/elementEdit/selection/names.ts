@@ -90,7 +90,7 @@ const sameThing = 0.5;
 const asPixels = ({ left: x, top: y, width, height }: FractionRect) => ({ x, y, width, height });
 
 /** The word for what was detected in this place. */
-export function detectedName(box: FractionRect, objects: readonly DetectedObject[]): string | undefined {
+function detectedName(box: FractionRect, objects: readonly DetectedObject[]): string | undefined {
   const [best] = objects
     .map(({ box: found, label }) => ({ label, match: rectIoU(asPixels(box), asPixels(found)) }))
     .filter(({ match }) => match >= sameThing)

@@ -89,7 +89,7 @@ const rimPlacements = [
 
 const middle: Point = { x: 50, y: 50 };
 
-export function rimPlacementOf({ x, y }: Point): (typeof rimPlacements)[number] {
+function rimPlacementOf({ x, y }: Point): (typeof rimPlacements)[number] {
   const angle = (Math.atan2(y - middle.y, x - middle.x) * 180) / Math.PI;
   const turn = (to: number) => Math.abs(((angle - to + 540) % 360) - 180);
   return rimPlacements.reduce((nearest, other) =>

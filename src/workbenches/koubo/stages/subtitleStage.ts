@@ -13,7 +13,7 @@ export const asrModel = 'whisper-large';
 type SubtitleServices = Pick<KouboServices, 'read'> & { transcribe: typeof transcribeInParts };
 
 /** Nothing is heard before the voice begins or after it has ended. */
-export function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
+function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
   const end = seconds > 0 ? seconds : Infinity;
   return segments
     .map(segment => ({
@@ -28,7 +28,7 @@ export function fitToVoice(segments: readonly KouboCaption[], seconds: number): 
 export const subtitlesOf = (segments: KouboCaption[]) => ({ srt: buildSrt(segments), segments });
 
 /** The answer is what was heard. */
-export const hearingOrder: OrderKind<never, KouboCaption[]> = { name: 'koubo.subtitle' };
+const hearingOrder: OrderKind<never, KouboCaption[]> = { name: 'koubo.subtitle' };
 
 async function makeSubtitles(
   { stages }: KouboState,

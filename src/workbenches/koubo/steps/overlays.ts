@@ -1,6 +1,6 @@
 import type { KouboOverlay } from '../records';
 
-export const shortestSpan = 0.2;
+const shortestSpan = 0.2;
 
 type Span = Pick<KouboOverlay, 'start' | 'end'>;
 

@@ -5,7 +5,7 @@ import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 const log = createLog('layerSplit');
 
 /** The most that the decomposition takes. */
-export const maxBaseBytes = 10 * 1024 * 1024;
+const maxBaseBytes = 10 * 1024 * 1024;
 
 const startsWith = (bytes: Uint8Array, text: string, at = 0) =>
   [...text].every((character, index) => bytes[at + index] === character.charCodeAt(0));
@@ -56,7 +56,7 @@ export async function reencodeUnderByteCap(
 
 const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(1);
 
-export const prefersPng = (type: string | undefined, head: Uint8Array) =>
+const prefersPng = (type: string | undefined, head: Uint8Array) =>
   type === undefined ||
   type === 'image/png' ||
   type === 'image/gif' ||

@@ -32,7 +32,7 @@ export function parseBoundingBox(value: unknown): Numbers | undefined {
 
 const unit = (value: number) => Math.min(1, Math.max(0, value));
 
-export function orderBox([x1, y1, x2, y2]: LayerBox): LayerBox {
+function orderBox([x1, y1, x2, y2]: LayerBox): LayerBox {
   const [a, b, c, d] = [unit(x1), unit(y1), unit(x2), unit(y2)];
   return [Math.min(a, c), Math.min(b, d), Math.max(a, c), Math.max(b, d)];
 }

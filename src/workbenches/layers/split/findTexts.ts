@@ -15,7 +15,7 @@ const log = createLog('layerSplit');
 const toRect = ([x1, y1, x2, y2]: LayerBox) => ({ x: x1, y: y1, width: x2 - x1, height: y2 - y1 });
 
 /** Gives each text to the layer that its box covers best; several in one layer stand below each other. */
-export function matchTexts(stack: LayerStack, elements: readonly DetectedElement[]): Record<string, string> {
+function matchTexts(stack: LayerStack, elements: readonly DetectedElement[]): Record<string, string> {
   const layers = visibleLayers(stack).filter(layer => !isBackgroundLayer(layer));
   const texts: Record<string, string> = {};
   for (const { text, bbox } of elements.toSorted((a, b) => a.bbox[1] - b.bbox[1])) {

@@ -107,7 +107,7 @@ export const withStep = (job: MusicJob, index: number, changes: Partial<MusicJob
   steps: job.steps.map((step, place) => (place === index ? { ...step, ...changes } : step)),
 });
 
-export async function saveStep(run: SongRun, index: number, changes: Partial<MusicJobStep>): Promise<void> {
+async function saveStep(run: SongRun, index: number, changes: Partial<MusicJobStep>): Promise<void> {
   const song = run.store.get(run.id);
   const job = song && jobOf(run.chain, song);
   if (!job) return;

@@ -1,7 +1,7 @@
 import { firstCharacters } from '@/common/characters';
 import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
 
-export const untitledSong = '未命名作品';
+const untitledSong = '未命名作品';
 
 /** The title as it shows. */
 export const songTitle = ({ title }: Pick<MusicWork, 'title'>): string => title.trim() || untitledSong;

@@ -8,7 +8,7 @@ import {
   writeSetting,
 } from '@/common/settings';
 
-export const playModes = [
+const playModes = [
   { id: 'order', name: '顺序播放' },
   { id: 'one', name: '单曲循环' },
   { id: 'shuffle', name: '随机播放' },

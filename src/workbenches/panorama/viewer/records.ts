@@ -78,7 +78,7 @@ export function sphereHud({ yaw, pitch, fov }: SphereView): string {
   return `HDG ${heading(yaw)}° · PITCH ${pitch < -0.05 ? '−' : ''}${tilt}° · FOV ${Math.round(fov)}°`;
 }
 
-export const yawRatioOf = (radians: number) => wrap(radians / (2 * Math.PI), 1);
+const yawRatioOf = (radians: number) => wrap(radians / (2 * Math.PI), 1);
 export const stripHud = (radians: number) => `YAW ${heading(360 * yawRatioOf(radians))}° · VFOV 52° · 取景器`;
 
 /** A mannequin on a strip. */

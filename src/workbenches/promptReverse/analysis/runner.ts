@@ -5,5 +5,3 @@ import { runVideo } from './runVideo';
 
 /** All that a run needs besides the canvas; tests replace its members. */
 export const promptReverseRunner = { runImage, runVideo, createMediaBridge, readSourcePicture };
-
-export type PromptReverseRunner = typeof promptReverseRunner;

@@ -13,7 +13,7 @@ const isMove = new RegExp(
 const hasSubject = /主体|人物|角色|模特|商品|产品|服装|演员|男人|男性|男孩|女人|女性|女孩|鸟|动物|车辆|物体/;
 const isUncertain = /无法|不能确认|未能|不确定|未识别/;
 
-export const unknownCamera = '未识别明确运镜';
+const unknownCamera = '未识别明确运镜';
 
 /** Leaves of a model's description of the camera what the camera does. */
 export function normaliseCameraMovement(value: unknown): string {

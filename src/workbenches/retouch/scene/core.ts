@@ -59,7 +59,7 @@ export interface SceneCore {
   record(): void;
 }
 
-export const newSceneState = (): SceneState => ({
+const newSceneState = (): SceneState => ({
   tool: 'select',
   style: DEFAULT_STYLE,
   zoomPct: 100,

@@ -37,8 +37,6 @@ export async function reviveObjects(
 export const describeObjects = ({ canvas }: Pick<SceneCore, 'canvas'>): string =>
   JSON.stringify(canvas.toObject(keptMarks).objects);
 
-export type SceneHistory = ReturnType<typeof createSceneHistory>;
-
 interface Listeners {
   /** A step that was taken back or made again shows. */
   onRestored(): void;

@@ -47,7 +47,7 @@ export function curvedArrowPath(
   };
 }
 
-export const leastArrowLength = 8;
+const leastArrowLength = 8;
 
 export function createArrow(
   fabric: Fabric,

@@ -51,7 +51,7 @@ export function chooseEngine(engine: SpeechEngine, mode = modeOf(engine)): void 
 }
 
 /** The engine that made a speech; nothing for one that is gone. */
-export function engineOfEntry({ provider, seg }: TtsHistoryEntry): SpeechEngine | undefined {
+function engineOfEntry({ provider, seg }: TtsHistoryEntry): SpeechEngine | undefined {
   const name = provider === 'cosyvoice-tts' ? seg : provider;
   return speechEngines.find(({ value }) => value === name)?.value;
 }
@@ -63,7 +63,7 @@ export function resolveHistorySubMode(entry: TtsHistoryEntry): EngineMode | null
 }
 
 /** Shows the page and the engine that have made a speech. */
-export function showEntryEngine(entry: TtsHistoryEntry): void {
+function showEntryEngine(entry: TtsHistoryEntry): void {
   const engine = engineOfEntry(entry);
   const isOfSpeechPage = entry.page === 'speech' || !engine;
   if (!isOfSpeechPage) chooseEngine(engine, resolveHistorySubMode(entry) ?? undefined);

@@ -13,7 +13,7 @@ const features: Record<SpeechFailureContext['page'], string> = {
 export const featureOf = ({ context }: SpeechFailure): string =>
   context ? features[context.page] : '配音工具';
 
-export function paramLinesOf({ context }: SpeechFailure): string[] {
+function paramLinesOf({ context }: SpeechFailure): string[] {
   const params = context?.params?.map(param => param.trim()).filter(Boolean) ?? [];
   return context?.mode ? [`模式：${context.mode}`, ...params] : params;
 }

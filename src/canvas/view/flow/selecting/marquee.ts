@@ -13,7 +13,7 @@ import { canvasViewport } from '../viewport/canvasViewport';
 import type { Kit } from '../viewport/connectKit';
 
 /** A group must lie inside whole: a marquee drawn within it is meant for its members. */
-export function nodesInMarquee(placed: readonly Placed[], area: Box): string[] {
+function nodesInMarquee(placed: readonly Placed[], area: Box): string[] {
   return placed
     .filter(({ node, box }) => (isGroup(node) ? encloses(area, box) : overlaps(area, box)))
     .map(({ id }) => id);

@@ -66,7 +66,7 @@ const isChinese = (family: string) =>
   /\p{Script=Han}|\b(SC|TC|HK|GB|CN)\b|(Hei|Song|Kai)(ti)?\b|MingLiU/u.test(fontDisplayName(family));
 
 /** Chinese families first, and among them those that have a Chinese name. The default is always there. */
-export function buildFontCatalogue(families: readonly string[], notice: string): FontCatalogue {
+function buildFontCatalogue(families: readonly string[], notice: string): FontCatalogue {
   const sorted = [...new Set([EDITOR_DEFAULTS.text.fontFamily, ...families])].sort((a, b) =>
     fontDisplayName(a).localeCompare(fontDisplayName(b), 'zh'),
   );

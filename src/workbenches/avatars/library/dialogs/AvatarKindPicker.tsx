@@ -3,7 +3,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import styles from './dialogs.module.css';
 
 /** From what a digital human can be made. */
-export const avatarKinds = [
+const avatarKinds = [
   {
     id: 'photo',
     title: '一张照片',

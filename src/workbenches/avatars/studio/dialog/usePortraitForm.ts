@@ -17,7 +17,7 @@ export function primaryModeOf({ description, refUrl }: PortraitForm): PrimaryMod
 }
 
 /** Another reference shows another person: what is drawn then is no new look of the one before. */
-export function changedForm(form: PortraitForm, changes: Partial<PortraitForm>): PortraitForm {
+function changedForm(form: PortraitForm, changes: Partial<PortraitForm>): PortraitForm {
   const { refUrl, restyle, ...changed } = { ...form, ...changes };
   const isSamePerson = refUrl === form.refUrl || changes.restyle !== undefined;
   return { ...changed, ...(refUrl && { refUrl }), ...(isSamePerson && restyle && { restyle }) };

@@ -49,7 +49,7 @@ const steps = [
 ];
 
 /** The words as they are sent: tags that the text names already aren't said again. */
-export function describeLook({ kinds, description, chosen }: RestyleDraft): string {
+function describeLook({ kinds, description, chosen }: RestyleDraft): string {
   const tags = tagTexts(chosen, restyleGroups(kinds)).filter(tag => !description.includes(tag));
   return composeDescription(neutralStyle, description, tags);
 }

@@ -5,7 +5,7 @@ import { inRestyleOrder, restyleVocabulary } from '../vocabulary/vocabulary';
 import styles from './restyle.module.css';
 
 /** Another pose needs another framing, which clothes and background must keep: so it is chosen alone. */
-export function toggleRestyleKind(kinds: readonly RestyleKind[], kind: RestyleKind): RestyleKind[] {
+function toggleRestyleKind(kinds: readonly RestyleKind[], kind: RestyleKind): RestyleKind[] {
   if (kinds.includes(kind)) return kinds.filter(other => other !== kind);
   if (kind === 'pose') return ['pose'];
   return inRestyleOrder([...kinds.filter(other => other !== 'pose'), kind]);

@@ -41,7 +41,7 @@ export const tagTexts = (chosen: ChosenTags, groups: readonly TagGroup[] = allGr
   groups.flatMap(({ name }) => chosen[name] ?? []);
 
 /** Adds a text to one that the user has begun. */
-export const appendPhrase = (text: string, phrase: string): string =>
+const appendPhrase = (text: string, phrase: string): string =>
   text.trim() ? `${text.trim().replace(/[，,。]$/, '')}，${phrase}` : phrase;
 
 /** The studio's description with a text behind it, as far as it fits. */

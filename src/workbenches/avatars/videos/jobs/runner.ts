@@ -417,5 +417,3 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     avatarBlock,
   };
 }
-
-export type VideoJobRunner = ReturnType<typeof createVideoJobRunner>;

@@ -48,7 +48,7 @@ interface VideoAssetPanelProps extends VideoAssetActions {
 const nameOf = (stage: KouboStageName) => (stage === 'avatar' ? '数字人视频' : stageNames[stage]);
 
 /** The stage that a job's card is about: what runs, else what has failed. */
-export function shownStageOf({ data }: VideoJob): KouboStageName | undefined {
+function shownStageOf({ data }: VideoJob): KouboStageName | undefined {
   const { stages } = data.koubo;
   const first = (status: string) => kouboStageNames.find(name => stages[name].status === status);
   return first('running') ?? first('error');

@@ -40,7 +40,7 @@ function describeSheet({ type, name, description }: ComicAsset, styleText: strin
     .join('\n');
 }
 
-export function composeSheetPrompt(
+function composeSheetPrompt(
   asset: ComicAsset,
   { meta }: Pick<ComicProject, 'meta'>,
   { styles }: Pick<ComicPromptSet, 'styles'>,

@@ -18,7 +18,7 @@ export interface ComicPlanRequest {
 }
 
 /** How many pages the user has asked for; 0 when the model chooses. */
-export const wantedPages = ({ meta }: Pick<ComicProject, 'meta'>): number =>
+const wantedPages = ({ meta }: Pick<ComicProject, 'meta'>): number =>
   meta.pagesMode === 'custom' ? (meta.pageCount ?? 0) : 0;
 
 /** What is asked for a chapter, or for the short story: `comic` is that scope's view. */

@@ -26,7 +26,7 @@ import { planRequestOf } from './planQuestion';
 import { type PlanOutcome, planWork } from './planWork';
 
 /** A model that is asked for more than about a dozen pages forgets the end. */
-export const longStoryLength = 6000;
+const longStoryLength = 6000;
 
 /** Why a comic's last plan has failed, by its node. */
 export const usePlanErrors = create<Record<string, string | undefined>>(() => ({}));

@@ -31,7 +31,7 @@ export function chaptersBefore({ meta }: Pick<ComicProject, 'meta'>, scope: Comi
     .join('\n\n');
 }
 
-export function composeRewriteQuestion(source: string, before: string): string {
+function composeRewriteQuestion(source: string, before: string): string {
   const earlier =
     before && `以下是前面章节的内容，改写时请保持人物设定与剧情连贯，自然接续前章：\n${before}\n\n`;
   return `${earlier}请改写下面内容。要求：中文；不超过900字；不要使用列表；不要输出标题；保持适合作为"故事内容"继续生成漫画。\n\n${source}`;

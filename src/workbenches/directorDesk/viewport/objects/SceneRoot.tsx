@@ -14,7 +14,7 @@ import { Ground } from './Ground';
 import { PrimitiveGeometry } from './PrimitiveGeometry';
 import { TransformGizmo } from './TransformGizmo';
 
-export const sceneRootName = 'director-scene-root';
+const sceneRootName = 'director-scene-root';
 
 const select = ({ id, crowdId }: DirectorObject) =>
   crowdId ? director.selectCrowd(crowdId) : director.selectObject(id);

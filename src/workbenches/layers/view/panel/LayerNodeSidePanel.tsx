@@ -34,7 +34,7 @@ export function LayerNodeSidePanel({ request: { nodeId } }: OverlayProps<{ nodeI
   return <PanelBody nodeId={nodeId} stack={stack} />;
 }
 
-export const useCanStep = (nodeId: string, direction: 'undo' | 'redo') =>
+const useCanStep = (nodeId: string, direction: 'undo' | 'redo') =>
   useSyncExternalStore(layerHistoryStore.subscribe, () => layerHistoryStore.canStep(nodeId, direction));
 
 function PanelBody({ nodeId, stack }: { nodeId: string; stack: LayerStack }) {

@@ -4,7 +4,7 @@ import { cleanFileName } from '@/storage/media/download/fileNames';
 import type { StemItem } from './stemItems';
 
 /** A number keeps tracks of the same name apart. */
-export function uniqueEntryNames(items: readonly Pick<StemItem, 'name' | 'extension'>[]): string[] {
+function uniqueEntryNames(items: readonly Pick<StemItem, 'name' | 'extension'>[]): string[] {
   const taken = new Set<string>();
   return items.map(({ name, extension }) => {
     const base = cleanFileName(name);

@@ -7,7 +7,7 @@ const shortestMs = 500;
 const shotsPerWindow = 3;
 
 /** The consecutive stretches between the times. */
-export const intervalsBetween = (times: readonly number[]): Interval[] =>
+const intervalsBetween = (times: readonly number[]): Interval[] =>
   times.slice(1).map((endMs, at) => ({ startMs: times[at] ?? 0, endMs }));
 
 /** The shots of a stretch. */

@@ -28,7 +28,7 @@ import { placeFilmResult } from './layoutKeyframes';
 import { isBeingReversed, runInNode, writeResult } from './runInNode';
 
 /** Text nodes are given up after some minutes. Here every request has a limit of its own. */
-export const reverseBudgetMs = 6 * 3_600_000;
+const reverseBudgetMs = 6 * 3_600_000;
 
 interface StartedRun {
   request: PromptReverseRequest;

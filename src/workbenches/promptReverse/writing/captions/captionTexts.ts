@@ -12,7 +12,7 @@ const liesOverPicture = /底部|下方|左下|右下|叠加|叠字|悬浮|bottom
 export const isMarkedAsNoCaption = (label: string): boolean =>
   label.search(notSubtitle) >= 0 || belongsToThing.test(label);
 
-export const speaksOfSubtitle = (label: string): boolean => subtitle.test(label.replace(notSubtitle, ''));
+const speaksOfSubtitle = (label: string): boolean => subtitle.test(label.replace(notSubtitle, ''));
 
 /** What is left to compare when marks, spaces and case don't count. */
 export const comparable = (text: string): string =>

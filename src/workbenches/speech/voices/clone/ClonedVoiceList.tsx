@@ -24,7 +24,7 @@ interface ClonedVoiceListProps extends Omit<ReturnType<typeof useMadeVoices>, 'a
   onVoiceDeleted(voiceId: string): void;
 }
 
-export const findById = (voices: readonly MadeQwenVoice[], keyword: string) =>
+const findById = (voices: readonly MadeQwenVoice[], keyword: string) =>
   keyword.trim() ? voices.filter(({ voice }) => voice.toLowerCase().includes(keyword.toLowerCase())) : voices;
 
 /** The voices that were cloned with the user's key. */

@@ -21,7 +21,7 @@ import { preferredNameOf, prepareSample } from './sampleRules';
 const log = createLog('voices');
 
 /** The service that clones, by which cloned voices are also listed and deleted. */
-export const enrollmentModel = 'qwen-voice-enrollment';
+const enrollmentModel = 'qwen-voice-enrollment';
 
 interface ClonedVoice {
   voiceId: string;

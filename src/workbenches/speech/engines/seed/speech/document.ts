@@ -49,7 +49,7 @@ export const seedSpeechModes = [
 
 const voice = { group: 'voice', label: '换音色' };
 
-export const seedSpeechFields: UndoFields<SeedSpeechDoc> = {
+const seedSpeechFields: UndoFields<SeedSpeechDoc> = {
   mode: { group: 'mode', label: '切换模式', lock: true },
   dialog: { group: 'dialog', label: '切换单人 / 双人', lock: true },
   turns: {
