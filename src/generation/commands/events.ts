@@ -6,7 +6,7 @@ export interface ImageToolRequest {
   prompt: string;
   modelId: string;
   extraImages: string[];
-  /** For a tool that still draws what it sends: the run stands at once, and waits for this. It never rejects. */
+  /** For a tool that still draws what it sends: the run stands at once, and waits for this. */
   drawing?: Promise<{ prompt: string; extraImages: string[] }>;
 }
 

@@ -52,7 +52,7 @@ function startCanvas(): () => void {
       orvex_element_edit_request({ elementEditItemIds = [], ...request }) {
         const { items } = readElementEditState(contentNode(request.nodeId)?.data ?? {});
         const carriesOut = items.filter(({ id }) => elementEditItemIds.includes(id)).map(stampOf);
-        return startPictureRun('elementEdit', { ...request, carriesOut }) !== undefined;
+        return startPictureRun('elementEdit', { ...request, carriesOut });
       },
       // The library's answer.
       orvex_element_edit_reference: ({ nodeId, itemId, image }) =>

@@ -15,10 +15,10 @@ interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
   carriesOut?: string[];
 }
 
-/** Answers nothing when there is nothing to do. */
-export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, request: Request) {
+/** Answers whether it has started. */
+export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, request: Request): boolean {
   const { nodeId: sourceNodeId, inputImage: image, ...order } = request;
-  return order.prompt.trim() ? startImageToolRun({ ...order, tool, sourceNodeId, image }) : undefined;
+  return order.prompt.trim() !== '' && startImageToolRun({ ...order, tool, sourceNodeId, image });
 }
 
 /**
@@ -28,10 +28,10 @@ export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, req
 export function startPictureRuns(): () => void {
   const stops = [
     onWindowEvents({
-      orvex_relight_request: request => startPictureRun('relight', request) !== undefined,
-      orvex_multi_angle_request: request => startPictureRun('multiAngle', request) !== undefined,
-      orvex_emotion_request: request => startPictureRun('emotion', request) !== undefined,
-      orvex_retouch_request: request => startPictureRun('retouch', request) !== undefined,
+      orvex_relight_request: request => startPictureRun('relight', request),
+      orvex_multi_angle_request: request => startPictureRun('multiAngle', request),
+      orvex_emotion_request: request => startPictureRun('emotion', request),
+      orvex_retouch_request: request => startPictureRun('retouch', request),
       orvex_retouch_insert_draft: insertDraft,
       orvex_retouch_insert_image: insertImage,
     }),

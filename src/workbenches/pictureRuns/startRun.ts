@@ -54,12 +54,8 @@ function recordOf(order: ImageToolOrder): RunNodeData {
   });
 }
 
-/** Never rejects: a failure stands on the node, and the user reads it where he is. Answers whether it went well. */
-async function run(
-  nodeId: string,
-  order: ImageToolOrder,
-  inputs: GivenRetouchInputs | undefined,
-): Promise<boolean> {
+/** Never rejects: a failure stands on the node, and the user reads it where he is. */
+async function run(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchInputs | undefined) {
   const { featureKey } = imageTools[order.tool];
   const tool: RunTool = {
     featureKey,
@@ -71,10 +67,8 @@ async function run(
   };
   try {
     await runApiTask(order.sourceNodeId, nodeId, recordOf(order), 'IMAGE', [], 'IMG2IMG', undefined, tool);
-    return true;
   } catch (error) {
     toast.error(contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败，请重试');
-    return false;
   }
 }
 
@@ -93,30 +87,20 @@ interface ImageToolStart extends Omit<ImageToolOrder, 'image'> {
   retouchInputs?: GivenRetouchInputs;
 }
 
-export interface StartedImageToolRun {
-  nodeId: string;
-  /** Whether the run has succeeded. */
-  finished: Promise<boolean>;
-}
-
 /**
  * Puts the node of a tool's result beside its source and orders the picture. The run goes on whatever the user does
- * meanwhile. Answers nothing when it can't start: the user has read why.
+ * meanwhile. False when it can't start: the user has read why.
  */
-export function startImageToolRun({
-  draftOf,
-  retouchInputs,
-  ...given
-}: ImageToolStart): StartedImageToolRun | undefined {
+export function startImageToolRun({ draftOf, retouchInputs, ...given }: ImageToolStart): boolean {
   // A tool of a canvas that has just become read-only closes by itself.
-  if (peekCanvasReadonly()) return undefined;
+  if (peekCanvasReadonly()) return false;
   const source = contentNode(given.sourceNodeId);
   const image = given.image ?? (source && shownImageOf(source.data));
   if (!source || !image) {
     toast.error(source ? '节点没有图片' : '源图片节点不存在');
-    return undefined;
+    return false;
   }
-  if (refuseModel(given.modelId)) return undefined;
+  if (refuseModel(given.modelId)) return false;
 
   const order: ImageToolOrder = withoutUndefined({ ...given, image });
   const nodeId = createNewNodeId();
@@ -137,7 +121,8 @@ export function startImageToolRun({
   const isAdded = draftOf
     ? addDraft(nodeId, source, data)
     : addBesideSource(source.id, data, { id: nodeId, feature, size, select: false });
-  return isAdded ? { nodeId, finished: run(nodeId, order, retouchInputs) } : undefined;
+  if (isAdded) void run(nodeId, order, retouchInputs);
+  return Boolean(isAdded);
 }
 
 const guard = createRunGuard();
