@@ -3,12 +3,14 @@ import { X } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useEffect, useState } from 'react';
 import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
+import { nodeThumbnailSide } from '@/canvas/nodes/body/media/thumbnails';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { keepInside } from '@/kit/keepInside';
 import { leaveFocusedField } from '@/kit/keys';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { pointIn } from '@/kit/pointerPlace';
+import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { getImageNaturalSize, type PixelSize } from '@/storage/media/naturalSize';
 import { pictureFrame } from '../../../pictureRuns/pictureFrame';
 import type { LayerBox } from '../../stack/records';
@@ -34,7 +36,10 @@ function usePictureSize(url: string | undefined): PixelSize | undefined {
 export function RegionStage({ node }: { node: NodeView }) {
   const imageUrl = shownImageOf(node.data);
   const thumbnail = hasSeveralImages(node.data) ? undefined : node.data.thumbnail;
-  const frame = pictureFrame(node.size, usePictureSize(imageUrl));
+  // A deck shows its card smaller than the node is.
+  const picture = useDownscaledImage(node.data.foldStack ? imageUrl : undefined, nodeThumbnailSide);
+  const background = picture && `center / 100% 100% url("${picture.url}")`;
+  const frame = { ...pictureFrame(node.size, usePictureSize(imageUrl)), background };
   return (
     <>
       {/* biome-ignore lint/a11y: it only keeps the drawing from the node */}
