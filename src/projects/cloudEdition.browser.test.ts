@@ -13,6 +13,7 @@ import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, readTrashedProjects, refreshProjectLists } from './lists/projectLists';
 import { createProjectLoader } from './loadProject';
+import { healProjectList } from './maintenance/heal';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
 import { createProjectSaver } from './saveProject';
@@ -235,6 +236,17 @@ test('a project that could not be created does not turn up later', async () => {
   cloud.failure = 'Failed to fetch';
   expect(await projectActions.handleCreateProject('没有网络')).toBeNull();
   expect(await storedProjects.listAllProjectIds()).toEqual(before);
+});
+
+test('a project that is found in the storage while it is still being created is listed once', async () => {
+  const { saveProjectFile } = platformHost.media;
+  vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementationOnce(async file => {
+    await healProjectList({ stored: storedProjects, index: indexMirror });
+    return saveProjectFile(file);
+  });
+  await projectActions.handleCreateProject('雨夜');
+  vi.restoreAllMocks();
+  expect(readProjectsList().filter(({ name }) => name === '雨夜')).toHaveLength(1);
 });
 
 test('a project that the cloud can’t bring hides none of the others', async () => {

@@ -40,7 +40,10 @@ export function followProjectLists(): () => void {
 
 /** Stores the list without mirroring it. With `isShown` false the screens hear of it with the next change. */
 export function storeProjectsList(projects: readonly ProjectListEntry[], isShown = true): void {
-  stored.projects.write(projects.toSorted((a, b) => b.lastModified - a.lastModified));
+  // A new one may have been found in the storage before whoever creates it lists it.
+  const listed = new Set<string>();
+  const once = projects.filter(({ id }) => !listed.has(id) && listed.add(id));
+  stored.projects.write(once.sort((a, b) => b.lastModified - a.lastModified));
   if (isShown) refreshProjectLists();
 }
 
