@@ -3,12 +3,12 @@ import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { startCanvasCommands } from '@/canvas/view/commands/start';
 import type { AddNodeItem } from '@/canvas/view/menus/addNodeItems';
-import { startMediaResults } from '@/canvas/view/results/start';
+import { answerAgentRequests } from '@/canvas/view/results/start';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { answerCommandRequests, answerNodeRequests } from './outsideRequests';
 
 // For as long as the page lives: a tool may finish after its editor has been left.
-startMediaResults();
+answerAgentRequests();
 answerNodeRequests();
 
 function workbenchNodes(): AddNodeItem[] {

@@ -8,7 +8,7 @@ import { runCommand } from '@/canvas/view/commands/userCommands';
 import { pasteClipboardImage } from '@/canvas/view/import/systemClipboard';
 import { closeCanvasMenu, openNodeMenu } from '@/canvas/view/menus/openMenu';
 import type { ClientPoint } from '@/canvas/view/neighbours';
-import { handleCaptures } from '@/canvas/view/results/captures';
+import { addCaptures } from '@/canvas/view/results/captures';
 import * as edited from '@/canvas/view/results/editedPictures';
 import * as midjourney from '@/canvas/view/results/midjourneyActions';
 import * as requests from '@/canvas/view/results/nodeRequests';
@@ -42,7 +42,7 @@ const nodeRequests = {
   orvex_image_edit_result: edited.handleImageEditResult,
   orvex_add_slice_to_canvas: handleAddSliceToCanvas,
   'video-transcode-node-progress': handleVideoTranscodeResult,
-  orvex_create_panorama_capture_node: handleCaptures,
+  orvex_create_panorama_capture_node: addCaptures,
   orvex_mj_action_settled: midjourney.settleMidjourneyAction,
 };
 

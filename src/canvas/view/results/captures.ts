@@ -70,7 +70,7 @@ async function fitInto(box: Size, imageUrl: string) {
 }
 
 /** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
-async function addCaptures(
+async function addPictures(
   sourceId: string,
   captures: readonly Capture[],
   { feature, size = panoramaNodeSize }: CaptureOptions,
@@ -140,7 +140,7 @@ function singleTitle({ mode, panoramaMode, captureFrame }: CapturesOfScene) {
 }
 
 /** What the panorama's viewer and the director's desk have captured. Answers whether it is on the canvas. */
-export async function handleCaptures(request: CapturesOfScene): Promise<boolean> {
+export async function addCaptures(request: CapturesOfScene): Promise<boolean> {
   const { sourceNodeId, captures, imageUrl, mode, captureFrame = '' } = request;
   const source = contentNode(sourceNodeId);
   if (!source) return false;
@@ -148,8 +148,8 @@ export async function handleCaptures(request: CapturesOfScene): Promise<boolean>
   const size = currentViewSizes[captureFrame] ?? { width: 320, height: 180 };
   const one = imageUrl && mode ? [{ imageUrl, title: singleTitle(request) }] : [];
   const added = captures
-    ? await addCaptures(sourceNodeId, captures, { feature: severalFeature(source) })
-    : await addCaptures(sourceNodeId, one, {
+    ? await addPictures(sourceNodeId, captures, { feature: severalFeature(source) })
+    : await addPictures(sourceNodeId, one, {
         feature: isGrid ? '四视角' : '视角截图',
         size: isGrid ? { width: 300, height: 300 } : size,
       });

@@ -5,7 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { handleCaptures } from './captures';
+import { addCaptures } from './captures';
 import { insertMedium } from './insertMedium';
 
 const wide = new OffscreenCanvas(160, 90);
@@ -77,7 +77,7 @@ test('five captures stand in two columns beside their scene', async () => {
     imageUrl: URL.createObjectURL(picture),
     title: `视角 ${at}`,
   }));
-  expect(await handleCaptures({ sourceNodeId: 'source', captures })).toBe(true);
+  expect(await addCaptures({ sourceNodeId: 'source', captures })).toBe(true);
   const places = openDocument.nodes.slice(1).map(({ position }) => [position.x, position.y]);
   expect(places).toEqual([
     [324, 0],

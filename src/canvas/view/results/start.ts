@@ -3,7 +3,7 @@ import { addCapturedFrame } from './derivedImages';
 import { handleAddSliceGridToCanvas } from './slices';
 
 /** What the agent asks for. It outlives the editor: work may end after its project was left. */
-export const startMediaResults = () =>
+export const answerAgentRequests = () =>
   onWindowEvents({
     orvex_add_slice_grid_to_canvas: handleAddSliceGridToCanvas,
     orvex_extract_single_frame: ({ nodeId, frameData, timestamp }) =>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { type CapturesOfScene, handleCaptures } from '@/canvas/view/results/captures';
+import { addCaptures, type CapturesOfScene } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
@@ -101,7 +101,7 @@ export function useViewerScene<Scene extends ViewerScene>(
     try {
       const taken = await take(scene);
       if (!taken || leftOriginProject(projectId)) return;
-      if (await handleCaptures({ sourceNodeId: viewer.nodeId, ...taken })) toast.success(done);
+      if (await addCaptures({ sourceNodeId: viewer.nodeId, ...taken })) toast.success(done);
     } catch (failure) {
       log.error('截图失败', failure);
       toast.failure('截图失败', failure);

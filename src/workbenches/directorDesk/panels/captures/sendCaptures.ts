@@ -1,5 +1,5 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { handleCaptures } from '@/canvas/view/results/captures';
+import { addCaptures } from '@/canvas/view/results/captures';
 import { toast } from '@/kit/dialogs/toast';
 import type { DirectorCapture } from '../../records';
 import { activeDirectorNode } from '../../store/deskNode';
@@ -25,7 +25,7 @@ export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: stri
     imageUrl: dataUrl,
     title: fileName || `导演台截图 ${index + 1}`,
   }));
-  void handleCaptures({ sourceNodeId, captures }).then(isThere => isThere && toast.success(sent));
+  void addCaptures({ sourceNodeId, captures }).then(isThere => isThere && toast.success(sent));
   return true;
 }
 
