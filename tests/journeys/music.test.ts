@@ -71,7 +71,7 @@ test('a stretch of a song is remixed at the promised speed, and a double click p
   await page.getByText('97 → 110 BPM（×1.13），生成后变速不变调。').waitFor();
   await button(studio, '开始改编').dblclick();
   const remixes = async () => (await library()).filter(({ kind }) => kind === 'remix');
-  await expect.poll(async () => (await remixes())[0]?.status, patience).toBe('done');
+  await expect.poll(async () => (await remixes())[0]?.status, { timeout: 45_000 }).toBe('done');
   expect(await remixes()).toHaveLength(1);
   expect(await sandboxTasks(studio)).toHaveLength(2);
   const [remix] = await remixes();
