@@ -11,6 +11,9 @@ import { adoptLocalOnly } from './localOnly';
 import { migrateAccountSwitch } from './migration';
 import { replaceCollections } from './snapshot';
 
+// One that is given up on a busy machine would go on in the databases of the next.
+vi.setConfig({ testTimeout: 180_000 });
+
 const adapters = createAdapters();
 
 /** An item lies in the database and a prompt in the settings. */
