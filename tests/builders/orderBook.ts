@@ -30,11 +30,8 @@ export function orderDevice() {
     const hold = <Result>(name: string, job: () => Promise<Result>): Promise<Result> => {
       const before = tails.get(name) ?? Promise.resolve();
       const work = before.then(job);
-      // A lock ends with its window.
-      tails.set(
-        name,
-        untilAborted(end, work).catch(() => {}),
-      );
+      // A lock ends with its window, and one that only waits for it frees nothing by its end.
+      tails.set(name, Promise.all([before, untilAborted(end, work).catch(() => {})]));
       return work;
     };
     const rows = persistence(orders);
