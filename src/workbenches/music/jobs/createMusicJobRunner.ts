@@ -119,6 +119,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
     prepare: () => Promise<void>,
     isResumed = false,
   ): Promise<void> {
+    // Two presses may have waited for the same download.
+    if (running.has(id)) return Promise.reject(new Error(chain === 'stems' ? '正在分离中' : '正在生成中'));
     const controller = new AbortController();
     running.set(id, controller);
     return new Promise((resolve, reject) => {

@@ -1,5 +1,6 @@
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createSerialQueue } from '@/common/async';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { TransportError } from '@/models/transport/errors';
@@ -234,6 +235,21 @@ test('a side file that can’t be had holds up neither the tracks nor what a lat
     midi: { assetUrl: 'https://maker.test/notes.mid' },
     archive: { assetUrl: 'asset://all.zip' },
   });
+});
+
+test('a split that is asked for again while the song is still being downloaded is paid for once', async () => {
+  const { runner, store, ordered } = openPage(openDisk(), { withLock: createSerialQueue() });
+  const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  await store.patch(id, { audio: { assetUrl: 'https://maker.test/a.mp3' } });
+  const paid = ordered.length;
+
+  await runner.resumeAll();
+  const presses = [runner.startStems(id, '5'), runner.startStems(id, '5')];
+  await Promise.allSettled(presses);
+  await runner.settled(id);
+  expect(ordered).toHaveLength(paid + 1);
+  await expect(presses[1]).rejects.toThrow('正在分离中');
 });
 
 test('a cancelled song is gone, and its chain writes nothing more', async () => {
