@@ -92,7 +92,7 @@ export function Root() {
       onWindowEvent('orvex_request_relogin', async () => {
         if (!(await saveBeforeLeaving('不保存并重新登录'))) return;
         const project = currentProject();
-        // The login that is open already may be asked for again.
+        // There is none when the login is on screen already.
         if (project) {
           leftProjectId.current = project.id;
           projectActions.handleCloseProject();

@@ -179,7 +179,7 @@ export function createBook(collaborators: BookCollaborators) {
     await orders.put(noted).catch(cause => {
       throw new Error('没有下单：本机存不下订单记录。请检查磁盘空间后重试', { cause });
     });
-    // What is still to be written of an earlier order of the same would take its place.
+    // Else an earlier state that waits to be written would take its place.
     await progress.put(noted);
     Object.assign(record, noted);
   }

@@ -28,7 +28,7 @@ const titles = {
   verified: '账号概览',
 };
 
-/** In a browser nothing of the account may stay on screen, and this asks over an open project too. */
+/** This dialog also opens over a project. In a browser, nothing of the account may stay on screen. */
 async function logOut() {
   const { success } = await userService.logout();
   if (success && platformHost.kind === 'web') neighbours.reloadPage();

@@ -35,7 +35,7 @@ const inTurn = createSerialQueue();
 const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}`;
 /** Tells whether the editor's copy or the project's has moved on since. */
 const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
-/** In its place, where the editor has begun without a cut of the project's that could not be read. */
+/** Stands in its place when the editor has begun anew, since the project's cut could not be read. */
 const begunAnew = '';
 const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
 /** What the editor has stored is a later state of the project's cut. Otherwise `prepareCut` settles which one counts. */
@@ -175,7 +175,7 @@ export const keepCut = (projectId: string): Promise<void> =>
 export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   await saveWorkbenches();
   try {
-    // Not in its turn: that may be waiting for an answer of the user's.
+    // Not `inTurn`: what is before it may wait for the user's answer.
     const { known, latest: cut } = await readCuts(projectId);
     const media = (await readEditorCut(projectId))?.media ?? [];
     const isWhole = cut && isSuccessorOf(known, projectId) && media.every(({ id }) => cut.media[id]);

@@ -53,7 +53,7 @@ export function createPatientStore<Item extends { id: string }>({
     await wait(retryMs);
     retrying = undefined;
     for (const id of [...unwritten.keys()]) {
-      // Another one's write takes time: by now this one may be there, or newer.
+      // While another was written, this one may have been written too, or changed.
       const record = unwritten.get(id);
       if (record) await write(record);
     }

@@ -120,7 +120,7 @@ export async function goOnWithEdit(nodeId: string, edit: LayerEdit): Promise<voi
   const place = { projectId: currentProject()?.id, id: nodeId, part: editPart(layerId) };
   const request = { nodeId, layerId, kind, ...(kind === 'retext' ? { text: words } : { prompt: words }) };
   const isBegun = await orderBook.isBegun(place);
-  // The node is looked at again and again: another look may have gone on with it meanwhile.
+  // This is called often: another call may have gone on with the edit meanwhile.
   if (isLayerNodeBusy(nodeId) || (isBegun && startLayerEdit(request, edit))) return;
   const reason = paintedImage
     ? '在抠图时被中断。画好的图已保存，再次提交会接着做'

@@ -41,7 +41,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       toast.failure('没有引用这条配音', error);
     }
   }
-  /** It was paid for, and lies one click beside the others. */
+  /** A slip of the hand would delete what was paid for: the notice takes it back. */
   async function remove() {
     try {
       await ttsHistoryStore.remove(id);

@@ -23,7 +23,7 @@ export async function keepComposerFiles(): Promise<void> {
       if (files !== before.files)
         store(files.map(({ file }) => file)).catch(error => log.warn('未发送的附件没有存下', error));
     });
-    // They were taken once, and the chat's model may not be known yet.
+    // No model judges them again: one took them before, and the chat's may not be known yet.
     addComposerFiles((await kept)?.files ?? [], '');
   } catch (error) {
     log.warn('未发送的附件没有读出', error);

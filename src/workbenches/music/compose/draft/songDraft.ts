@@ -41,7 +41,7 @@ const emptyDraft: SongDraft = {
 
 interface StoredDraft {
   draft: SongDraft;
-  /** Of the library: any other reference is a draft of its own. */
+  /** A song of the library. Any other reference has a draft of its own. */
   remixSourceId: string | null;
 }
 
