@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { isRecord } from '@/common/isRecord';
 import { comparablePath, isInsideFolder } from '../paths';
 import { writeTextFile } from '../textFiles';
-import { readJson } from './files';
+import { readJson, whenMissing } from './files';
 
 /** Whoever else uses a storage root holds references that can't be seen from here. */
 
@@ -38,7 +38,7 @@ export async function listOtherInstalls(
   now: number,
 ): Promise<{ computer: string; record: string }[]> {
   const others: { computer: string; record: string }[] = [];
-  for (const name of await readdir(registryOf(root)).catch(() => [])) {
+  for (const name of (await readdir(registryOf(root)).catch(whenMissing)) ?? []) {
     const notDownloaded = /^\.(.+)\.json\.icloud$/i.exec(name)?.[1];
     const record = name.endsWith('.json')
       ? await readJson(join(registryOf(root), name)).catch(() => undefined)
