@@ -1,6 +1,7 @@
 import { audioClip, mediaAsset, sceneTracks, seconds, spans, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
+import { buildAssetElement } from '../../model/buildElements';
 import { addMedia } from './media/addMedia';
 import { listMedia } from './media/listMedia';
 import { validateCustomStickerFile } from './stickers/customStickerFiles';
@@ -26,6 +27,14 @@ test('shots that are added at one playhead keep their order', () => {
   add('d', 10);
   add('e', 10);
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-10', 'd 10-15', 'e 15-20', 'c 20-25']);
+});
+
+test('a shot that is added after one was dragged to the playhead goes behind it', () => {
+  const editor = openCut();
+  const element = buildAssetElement(mediaAsset('dragged'), seconds(0));
+  editor.timeline.insertElement({ element, placement: { mode: 'auto' } });
+  addMedia(editor, mediaAsset('added'), seconds(0));
+  expect(spans(tracksOf(editor).main)).toEqual(['dragged 0-5', 'added 5-10']);
 });
 
 const tracks = sceneTracks({

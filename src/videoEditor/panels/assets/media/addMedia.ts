@@ -8,7 +8,8 @@ let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
 
 /**
  * Adds a medium at the playhead. Shots that are added one after the other keep their order: while the playhead stays,
- * each goes behind the last, since the magnet would put it before the one that begins there.
+ * each goes behind the last, since the magnet would put it before the one that begins there. So does what follows a shot
+ * that was dragged there, and is still chosen.
  */
 export function addMedia(
   { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,
@@ -16,10 +17,12 @@ export function addMedia(
   playhead: MediaTime,
 ): void {
   const isShot = asset.type !== 'audio' && command.magnetOptions.mainTrackMagnetEnabled;
+  const shots = (isShot && timeline.getTracks()?.main.elements) || [];
+  const chosen = selection.getSelectedElements()[0]?.elementId;
   const last =
-    isShot && lastAdded?.playhead === playhead
-      ? timeline.getTracks()?.main.elements.find(({ id }) => id === lastAdded?.elementId)
-      : undefined;
+    (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
+    (chosen !== lastAdded?.elementId &&
+      shots.find(({ id, startTime }) => id === chosen && startTime === playhead));
   timeline.insertElement({
     element: buildAssetElement(asset, last ? elementEnd(last) : playhead),
     placement: { mode: 'auto' },
