@@ -27,12 +27,12 @@ const manners = [
 const authors = ['林间', '阿渡', '小满', '北岸', '一页', '青禾', '半夏'];
 /** As on a real plaza, widths and heights differ. */
 const frames = [
-  [480, 640],
-  [480, 480],
-  [480, 360],
-  [360, 640],
-  [480, 270],
-  [480, 600],
+  [480, 640, '3:4'],
+  [480, 480, '1:1'],
+  [480, 360, '4:3'],
+  [360, 640, '9:16'],
+  [480, 270, '16:9'],
+  [480, 600, '4:5'],
 ] as const;
 
 const pick = <Entry>(list: readonly Entry[], at: number): Entry => list[at % list.length] as Entry;
@@ -46,7 +46,7 @@ export function fillPlaza({ market, media }: SandboxContext, origin: string, cou
     const title = `${pick(subjects, at)} · ${pick(manners, Math.floor(at / subjects.length))} ${at + 1}`;
     const prompt = `${title}，${pick(manners, at + 3)}，细节丰富`;
     const mode = pick(modes, at);
-    const [width, height] = pick(frames, at * 7);
+    const [width, height, aspectRatio] = pick(frames, at * 7);
     const url = media.add(origin, 'jpeg', 'picture', {
       width,
       height,
@@ -58,7 +58,12 @@ export function fillPlaza({ market, media }: SandboxContext, origin: string, cou
     const output = mode === 'prompt' ? undefined : { image: url };
     const id = market.newId('works');
     const node = { id: 'root', type: 'UNIVERSAL', mode: 'IMAGE', position: { x: 0, y: 0 } };
-    const data = { name: title, prompt, apiModel: 'parlo-image-2-lp', ...(output && { output }) };
+    const data = {
+      name: title,
+      prompt,
+      apiModel: 'parlo-image-2-lp',
+      ...(output && { aspectRatio, output }),
+    };
     const chain = {
       version: 1,
       rootNodeId: 'root',

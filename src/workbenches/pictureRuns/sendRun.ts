@@ -139,6 +139,8 @@ export const sendRun =
     // A run that ends first could no longer write it.
     await keeping;
     const aspectRatio = outputRatio(order.modelId, photo.size, order.outputCrop);
+    // Its card asks for the same shape again.
+    deps.updateNodeData(nodeId, { aspectRatio });
     return dispatchGenerationByMode(deps, {
       ...request,
       data: { ...data, prompt, aspectRatio, imageSize: order.imageSize ?? '1K' },
