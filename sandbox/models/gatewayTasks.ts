@@ -173,11 +173,14 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
     schema: ({ params }) => schemaFor(params.category ?? ''),
     references,
     price: (body, request) =>
-      makesImages(request)
-        ? 0.03
-        : 0.06 *
-          (clipOf(body).seconds + sourceSecondsOf(request)) *
-          (improvers.includes(body.model) ? (enlargements[body.resolution ?? '']?.factor ?? 1) : 1),
+      // Looking for faces is part of the lip-sync that follows.
+      body.model === klingLipSyncModels.identify
+        ? 0
+        : makesImages(request)
+          ? 0.03
+          : 0.06 *
+            (clipOf(body).seconds + sourceSecondsOf(request)) *
+            (improvers.includes(body.model) ? (enlargements[body.resolution ?? '']?.factor ?? 1) : 1),
     answer: (body, request) => {
       if (body.model === klingLipSyncModels.identify) return json({ data: identifyFaces(body, request).id });
       if (body.model === klingLipSyncModels.lipsync) return json({ data: letSpeak(body, request).id });
