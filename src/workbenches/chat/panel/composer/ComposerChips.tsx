@@ -11,18 +11,18 @@ const fileIcons = { image: Image, video: Film, audio: Music, document: FileIcon 
 interface AttachedProps {
   name: string;
   picture: ReactNode;
-  /** The model gets its name and nothing else. */
-  isByName: boolean;
+  /** All that the model gets of it, when that isn't the file itself. */
+  onlySent: string | false;
   /** Missing for what comes with the canvas's selection. */
   onRemove?(): void;
 }
 
-function Attached({ name, picture, isByName, onRemove }: AttachedProps) {
+function Attached({ name, picture, onlySent, onRemove }: AttachedProps) {
   return (
     <li className={styles.chip} data-given={!onRemove} title={name}>
       <i>{picture}</i>
       <span>{name}</span>
-      {isByName && <em title="当前模型收不到文件本身，只会收到它的名称">仅发送文件名</em>}
+      {onlySent && <em title={`当前模型收不到文件本身，只会收到它的${onlySent}`}>仅发送{onlySent}</em>}
       {onRemove && (
         <button type="button" aria-label={`移除 ${name}`} onClick={onRemove}>
           <X size={12} />
@@ -58,7 +58,7 @@ export function ComposerChips({ files, mentions, ownMentions, byName, reading }:
           key={file.id}
           name={file.file.name}
           picture={<FilePicture {...file} />}
-          isByName={byName.has(file.id)}
+          onlySent={byName.has(file.id) && '文件名'}
           onRemove={() => removeFile(file.id)}
         />
       ))}
@@ -74,7 +74,7 @@ export function ComposerChips({ files, mentions, ownMentions, byName, reading }:
               <AtSign size={14} />
             )
           }
-          isByName={byName.has(mention.id)}
+          onlySent={byName.has(mention.id) && (mention.textSnapshot ? '名称和提示词' : '名称')}
           onRemove={removal(mention)}
         />
       ))}
