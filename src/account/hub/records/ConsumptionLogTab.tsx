@@ -61,10 +61,10 @@ function columnsOf({ start, end }: TimeRange, display: CurrencyDisplay): Column<
     { title: '令牌', width: '7em', cell: ofSpending(row => row.token_name) },
     {
       title: '输入/输出',
-      width: '7.5em',
+      width: '8em',
       cell: ofSpending(row => `${row.prompt_tokens} / ${row.completion_tokens}`),
     },
-    { title: '耗时', width: '4em', cell: ofSpending(row => `${row.use_time}s`) },
+    { title: '耗时', width: '4.5em', cell: ofSpending(row => `${row.use_time}s`) },
     { title: '额度', width: '7em', isAmount: true, cell: amount },
     { title: '摘要', cell: row => (isSpending(row) || isCredit(row) ? row.content : '—') },
   ];
