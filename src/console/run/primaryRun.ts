@@ -66,7 +66,8 @@ export async function handlePrimaryRun(): Promise<void> {
   try {
     await run();
   } finally {
-    usePrimaryRun.setState({ loading: false });
+    // The next canvas has a run of its own.
+    if (usePrimaryRun.getState().lastRunAt === now) usePrimaryRun.setState({ loading: false });
   }
 }
 

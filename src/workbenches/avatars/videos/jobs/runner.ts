@@ -177,6 +177,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
 
   /** Answers what is to be said from now on. Fails with the stage's own text. */
   async function runScript(id: string, request: KouboScriptRequest) {
+    if (stops.has(`${id}/script`)) throw new Error('文案正在处理中，请稍候');
     const status = await run(id, 'script', { request });
     const { error, output } = stateOf(id)?.stages.script ?? {};
     if (status === 'error') throw new Error(error || '文案处理失败');
