@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { placeId } from './createBook';
+import { placeId } from './places';
 import type { OrderNote, OrderPlace } from './records';
 
 const texts: Record<OrderNote, (accountId?: string) => string> = {

@@ -77,6 +77,9 @@ export interface OrderKind<Task, Made, Product = Made> {
   lastsMs?: number;
 }
 
+// biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone
+export type AnyKind = OrderKind<any, any, any>;
+
 /**
  * What an order waits for that is no fault of its own: the account that pays, an answer of the upstream, or room and a
  * network for what was made.

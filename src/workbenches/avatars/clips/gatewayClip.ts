@@ -7,7 +7,7 @@ import { storeTask } from '@/models/tasks/storedTask';
 import { resultOrThrow } from '@/models/video/clientResult';
 import { InfiniteTalkClient, infiniteTalkEnd, infiniteTalkModel } from '@/models/video/infiniteTalk';
 import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { askMediaJob } from '@/storage/media/hostJobs';

@@ -1,7 +1,7 @@
 import { failedAt } from '@/common/errors';
 import { isWebAddress } from '@/models/media/loadMedia';
-import type { OrderRun } from '@/orders/createBook';
 import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
+import type { OrderRun } from '@/orders/run';
 import { type AvatarDriver, avatarDriverOf } from '../drivers';
 import type { SampleClip, SampleClipInput } from '../records';
 import { type LipSyncDeps, orderLipSyncClip } from './lipSyncClip';

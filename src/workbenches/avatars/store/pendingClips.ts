@@ -4,7 +4,8 @@ import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import type { Book, OrderRun } from '@/orders/createBook';
+import type { Book } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
 import { withJobLock } from '@/storage/jobLock';
 import {

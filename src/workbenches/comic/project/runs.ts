@@ -1,7 +1,7 @@
 import { createStore, useStore } from 'zustand';
 import { fnv1a } from '@/common/fnv1a';
-import type { OrderRun } from '@/orders/createBook';
 import { useOrderNote } from '@/orders/notes';
+import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
 import {
   type NodeWorkKind,

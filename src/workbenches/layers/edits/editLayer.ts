@@ -1,4 +1,4 @@
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';

@@ -1,5 +1,5 @@
 import { errorMessage } from '@/common/errors';
-import { NotOrderedHereError } from '@/orders/createBook';
+import { NotOrderedHereError } from '@/orders/run';
 import { runPixelJob } from '../pixels/runPixelJob';
 import type { NativeLayer } from '../stack/records';
 import { type LayerRun, UselessAnswerError } from '../work/layerWork';

@@ -5,7 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { goOnWithLayers } from '../goOn';

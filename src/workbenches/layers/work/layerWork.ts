@@ -2,7 +2,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
 import {
   changeWorkbench,

@@ -1,8 +1,8 @@
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import type { PaidOrder } from '@/models/transport/paidOrder';
-import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
+import type { OrderRun } from '@/orders/run';
 import { wishOf } from '@/orders/wishOf';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';

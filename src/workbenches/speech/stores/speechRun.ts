@@ -1,6 +1,6 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
-import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind, OrderPlace, OrderRecord } from '@/orders/records';
+import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
 import { readAccountId } from '@/platform/identity';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';

@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { errorMessage } from '@/common/errors';
 import { pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
-import { NotOrderedHereError, type OrderRun } from '@/orders/createBook';
+import { NotOrderedHereError, type OrderRun } from '@/orders/run';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { scopeComic, scopeOfPage } from '../../project/chapters';
 import { createComicLog, findPage, readComic } from '../../project/comicProject';

@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
 import { willAutoIdentifyFaces } from '../../model/predicates';

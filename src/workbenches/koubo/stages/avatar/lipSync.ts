@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
-import type { OrderRun } from '@/orders/createBook';
 import type { OrderKind } from '@/orders/records';
+import type { OrderRun } from '@/orders/run';
 import type { LipSyncSession } from '../../records';
 import type { StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';

@@ -5,7 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
-import type { OrderRun } from '@/orders/createBook';
+import type { OrderRun } from '@/orders/run';
 import { wishOf } from '@/orders/wishOf';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';

@@ -1,0 +1,128 @@
+import { untilAborted } from '@/common/async';
+import { createLog } from '@/common/log';
+import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
+import { isEndpointMissing } from '@/models/tasks/taskQuery';
+import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
+import { isTransientFailure } from '@/models/transport/retry';
+import { RefusedMediaError } from '@/storage/media/assetBytes';
+import type { Ledger } from './ledger';
+import type { AnyKind, GatewayAccess, OrderNote, OrderPlace, OrderRecord } from './records';
+
+const log = createLog('orders');
+
+/** Waits between two questions that brought nothing. The last one is for as long as it takes. */
+const pausesMs = [1000, 2000, 4000, 8000, 15_000, 30_000];
+/** One 404 proves nothing: a task or a link that the upstream doesn't know may be there again. */
+const missingMs = 60 * 60_000;
+
+/** Whoever stores a medium may have put words of his own around it. */
+const isDeadLink = (error: unknown): boolean =>
+  error instanceof RefusedMediaError
+    ? [200, 403, 404, 410].includes(error.status)
+    : error instanceof Error && isDeadLink(error.cause);
+
+export interface FetchingCollaborators {
+  /** Whether this account can be asked for now; without an account it is a key of the user's own. */
+  hasAccess(accountId: string | undefined): boolean;
+  /** With what it pays, as soon as it is logged in and has its key. */
+  accessOf(accountId: string | undefined, signal: AbortSignal): Promise<GatewayAccess>;
+  /** Hears what the orders of a place wait for. */
+  onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
+  wait(ms: number, signal: AbortSignal): Promise<void>;
+}
+
+/** How what was ordered comes home. */
+export function createFetching(
+  { advance, forget }: Pick<Ledger, 'advance' | 'forget'>,
+  { hasAccess, accessOf, onNote, wait }: FetchingCollaborators,
+) {
+  /** What this page fetches though nobody waits for it, by the order's id. */
+  const unawaited = new Map<string, AbortController>();
+
+  /** With what the order's own account pays. Nobody else's key is used for it. */
+  async function accessFor(
+    { place, accountId }: Pick<OrderRecord, 'place' | 'accountId'>,
+    signal: AbortSignal,
+  ) {
+    if (hasAccess(accountId)) return accessOf(accountId, signal);
+    onNote(place, 'account', accountId);
+    const access = await accessOf(accountId, signal);
+    onNote(place, undefined);
+    return access;
+  }
+
+  /** Throws what asking again can't mend. Only the upstream's own word ends an order that it has accepted. */
+  async function judge(record: OrderRecord, cause: unknown, missedMs = 0): Promise<void> {
+    const error = unmarkOutcome(cause);
+    const isMissing = isEndpointMissing(error) || isDeadLink(error);
+    const isGone = isMissing && missedMs > missingMs;
+    if (isGone || hasTaskFailed(error)) await forget(record);
+    if (isGone) throw new TaskFailedError('服务端已经没有这个结果，无法取回', { cause });
+    // Whatever keeps a medium from being stored may pass.
+    const mayPass = record.made !== undefined || isMissing || isTransientFailure(error);
+    if (hasTaskFailed(error) || !mayPass) throw error;
+  }
+
+  /** Brings home what was accepted: through outages, full disks and links that have expired. */
+  async function bring(
+    record: OrderRecord,
+    kind: AnyKind,
+    signal: AbortSignal,
+    { onTried = () => {}, pausing = signal }: { onTried?(): void; pausing?: AbortSignal } = {},
+  ): Promise<unknown> {
+    let expired: unknown;
+    /** What was waited since it was there: a computer that sleeps between two questions has asked only twice. */
+    let missedMs = 0;
+    for (let attempt = 0; ; attempt++) {
+      signal.throwIfAborted();
+      try {
+        if (record.made === undefined) {
+          // A link, say, is an answer itself, and needs no account.
+          const made = kind.collect
+            ? await untilAborted(signal, kind.collect(record.task, await accessFor(record, signal), expired))
+            : record.task;
+          await advance(record, { state: 'made', made });
+        }
+        const kept = kind.keep
+          ? kind.keep(record.made, record.place, record.task)
+          : Promise.resolve(record.made);
+        const product = await untilAborted(signal, kept);
+        if (record.isShown) await forget(record);
+        // Either may be a whole picture, and all records are read together.
+        else await advance(record, { state: 'fetched', product, isKept: !!kind.keep, made: undefined });
+        onNote(record.place, undefined);
+        return product;
+      } catch (error) {
+        signal.throwIfAborted();
+        await judge(record, error, missedMs);
+        onTried();
+        onNote(record.place, record.made === undefined ? 'answer' : 'file');
+        log.warn(`${record.kind} ${record.state}: 暂时取不到，稍后再试`, error);
+        // The upstream gives a fresh address for as long as it has the result.
+        if (isDeadLink(error) && record.task !== undefined) {
+          expired = record.made;
+          record.made = undefined;
+        }
+        // Where nobody waits, a long film needn't be downloaded each half minute.
+        const isUrgent = !record.isShown && (pausing === signal || record.made === undefined);
+        const pauseMs = (pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0) * (isUrgent ? 1 : 10);
+        missedMs = isEndpointMissing(error) || isDeadLink(error) ? missedMs + pauseMs : 0;
+        await wait(pauseMs, pausing);
+      }
+    }
+  }
+
+  /**
+   * Its pauses end when the order is given up, or when somebody asks for it: he fetches it himself, and may need no file of
+   * it. A try that is under way is left alone, since what it stores would be there twice.
+   */
+  async function fetchUnawaited(id: string, work: (pausing: AbortSignal) => Promise<unknown>) {
+    const controller = new AbortController();
+    unawaited.set(id, controller);
+    await work(controller.signal).finally(() => unawaited.delete(id));
+  }
+
+  return { accessFor, judge, bring, fetchUnawaited, endPauses: (id: string) => unawaited.get(id)?.abort() };
+}
+
+export type Fetching = ReturnType<typeof createFetching>;

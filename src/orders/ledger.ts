@@ -1,0 +1,85 @@
+import type { Persistence } from '@/storage/collections/databases';
+import type { PatientStore } from '@/storage/collections/patientStore';
+import { orderId, placeId } from './places';
+import type { OrderPlace, OrderRecord, OrderState, RunRecord } from './records';
+
+const keptMs = 30 * 24 * 60 * 60_000;
+/** What lies here as files waits for its project, which may not be opened for months. */
+const keptFilesMs = 12 * keptMs;
+
+export const lifeOf = ({ isKept }: OrderRecord) => (isKept ? keptFilesMs : keptMs);
+
+/** Something is still to reach its place. */
+export const isUnderWay = ({ state, isShown }: OrderRecord) =>
+  !isShown && state !== 'noted' && state !== 'delivered';
+
+export interface LedgerCollaborators {
+  orders: Persistence<OrderRecord>;
+  /** The same records, for what must be written sooner or later: also a full disk may not lose it. */
+  progress: PatientStore<OrderRecord>;
+  /** The place, in the project to which its node has been moved meanwhile. */
+  placeNow(place: OrderPlace): OrderPlace;
+  inTheAir: Set<string>;
+  now(): number;
+}
+
+/** The records of all orders, each written before what it tells of can be lost. */
+export function createLedger({ orders, progress, placeNow, inTheAir, now }: LedgerCollaborators) {
+  const find = async (id: string) => (await progress.all()).find(record => record.id === id);
+
+  const atPlace = (record: OrderRecord, place: OrderPlace): OrderRecord => ({
+    ...record,
+    place,
+    id: orderId({ ...record, place }, record.wish),
+  });
+
+  /** The node may have been moved while its order was under way. */
+  function followNode(record: OrderRecord) {
+    const { id } = record;
+    Object.assign(record, atPlace(record, placeNow(record.place)));
+    if (inTheAir.delete(id)) inTheAir.add(record.id);
+  }
+
+  const newRecord = ({ place, accountId }: RunRecord, kind: string, wish: string): OrderRecord => ({
+    id: orderId({ place, accountId }, wish),
+    kind,
+    place,
+    wish,
+    accountId,
+    state: 'noted',
+    notedAt: now(),
+    changedAt: now(),
+  });
+
+  function followRun(run: RunRecord) {
+    run.place = placeNow(run.place);
+    run.id = placeId(run.place);
+  }
+
+  /** Before anything is sent. What can't be noted isn't ordered. */
+  async function note(record: OrderRecord, state: OrderState) {
+    followNode(record);
+    const noted = { ...record, state, changedAt: now() };
+    await orders.put(noted).catch(cause => {
+      throw new Error('没有下单：本机存不下订单记录。请检查磁盘空间后重试', { cause });
+    });
+    // Else an earlier state that waits to be written would take its place.
+    await progress.put(noted);
+    Object.assign(record, noted);
+  }
+
+  async function advance(record: OrderRecord, changes: Partial<OrderRecord>) {
+    followNode(record);
+    Object.assign(record, changes, { changedAt: now() });
+    await progress.put({ ...record });
+  }
+
+  function forget(record: OrderRecord) {
+    followNode(record);
+    return progress.remove([record.id]);
+  }
+
+  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, forget };
+}
+
+export type Ledger = ReturnType<typeof createLedger>;
