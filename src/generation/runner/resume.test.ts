@@ -247,7 +247,10 @@ it.each<[string, RunNodeData, object]>([
   expect(await gateways.requests()).toHaveLength(asked);
 });
 
-it('what a killed page had not sent yet is no doubt about money', async () => {
+it.each([
+  ['is no doubt about money', '生成已中断，请重试', false],
+  ['is one where the book can’t be read', expect.stringContaining('不确定是否已扣费'), true],
+])('what a killed page had not sent yet %s', async (_, errorMessage, isUnreadable) => {
   const waiting = { ...video, loadingStartedAt: pageLoadedAt - 1 };
   const upload = vi.fn(() => new Promise<never>(() => {}));
   const killed = openPage(waiting, upload);
@@ -256,8 +259,9 @@ it('what a killed page had not sent yet is no doubt about money', async () => {
   killed.orders.kill();
   runningTasks.clear();
   const page = openPage(waiting, undefined, undefined, killed.device);
+  if (isUnreadable) vi.spyOn(page.orders.book, 'openOrders').mockRejectedValueOnce(new Error('UnknownError'));
   page.resumeLeftNode('n');
-  await vi.waitFor(() => expect(page.data()).toMatchObject({ errorMessage: '生成已中断，请重试' }));
+  await vi.waitFor(() => expect(page.data()).toMatchObject({ errorMessage }));
 });
 
 it('a film whose project stays closed for longer than the gateway keeps it is there all the same', async () => {

@@ -180,15 +180,15 @@ export function createResumer(collaborators: Collaborators) {
     saved: ReadonlyMap<string, unknown>,
   ) {
     const place = { projectId: nodes.projectOf(id), id };
-    const orderedFor = await orders.openOrders(place).catch(() => []);
-    // Whatever leaves this device stands in its book.
+    const orderedFor = await orders.openOrders(place).catch(() => undefined);
+    // Whatever leaves this device stands in its book, if that can be read.
     const isUnsent =
-      orderedFor.length === 0 && (await orders.isBegun(place, loadingStartedAt).catch(() => false));
+      orderedFor?.length === 0 && (await orders.isBegun(place, loadingStartedAt).catch(() => false));
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
     if (!isSame || hasRunningTask(id)) return;
     // An earlier run of the node has ended without its result.
-    const held = orderedFor.filter(
+    const held = (orderedFor ?? []).filter(
       ({ kind, state, notedAt, place }) =>
         kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt && !saved.has(place.part ?? id),
     );
