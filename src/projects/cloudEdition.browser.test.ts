@@ -167,6 +167,26 @@ test('nodes that reach a project without a network are told as such: a second tr
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([2, false]);
 });
 
+test('what is moved while the network fails builds on the version that it was added to; a conflict moves nothing', async () => {
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  const moved = { sourceNodes: [node('b')], selectedNodeIds: ['b'], sourceConnections: [] };
+  const move = () => transferNodesToProject({ ...moved, targetProjectId: projectId });
+  cloud.code = 'REV_CONFLICT';
+  expect(await move()).toMatchObject({ ok: false });
+  cloud.code = '';
+
+  const { readProjectFile } = platformHost.media;
+  const read = vi.spyOn(platformHost.media, 'readProjectFile').mockImplementationOnce(async file => {
+    const answer = await readProjectFile(file);
+    cloud.failure = 'Failed to fetch';
+    return answer;
+  });
+  expect(await move()).toMatchObject({ ok: true, newTargetNodeCount: 2 });
+  expect(read).toHaveBeenCalledWith(expect.objectContaining({ adoptRev: true, writable: true }));
+  vi.restoreAllMocks();
+});
+
 test('after the session has ended, work is kept on this device for its account; after a logout it is not', async () => {
   const logOut = () => {
     localStorage.removeItem(settingsKeys.login);

@@ -16,7 +16,10 @@ const log = createLog('loadProject');
  * `adoptRev`, browser edition: later saves of this page are based on the revision that is read. `writable` is given by
  * whoever holds the project's lock; only then may loading also write what it mends.
  */
-export type LoadOptions = MirrorReadOptions;
+export interface LoadOptions extends MirrorReadOptions {
+  /** Whoever loads it is about to save it: a mended copy would come between. */
+  savesItself?: boolean;
+}
 
 export interface ProjectLoader {
   /** From the first place that has a readable copy; null when none has. */
@@ -110,7 +113,7 @@ export function createProjectLoader({
       if (!found) return null;
       if (outage && options.adoptRev)
         toast.warning('云端暂时连不上，打开的是这台浏览器里的副本，可能不是最新版本', 8000);
-      const migrated = await migrate(projectId, found, options.writable === true);
+      const migrated = await migrate(projectId, found, Boolean(options.writable && !options.savesItself));
       const nodes = await checkMediaPresence(migrated.nodes);
       return nodes === migrated.nodes ? migrated : { ...migrated, nodes };
     },

@@ -1,9 +1,11 @@
 import { codedError } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { projectCloudSync } from '../cloudSync';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
 import { borrowProjectLock } from '../open/tabLock';
+import { isConflict } from '../saving/cloudPush';
 import { projectManager, projectPackages } from '../services';
 import {
   crossProject,
@@ -15,13 +17,22 @@ import {
 const log = createLog('crossProject');
 
 const collaborators: TransferCollaborators = {
-  load: id => projectManager.loadProject(id, { adoptRev: true, writable: false }),
+  // Its revision is recorded: what can't be uploaded at once builds on that later.
+  load: id => projectManager.loadProject(id, { adoptRev: true, writable: true, savesItself: true }),
   async save(id, content) {
+    const isWaiting = hasUnsyncedLocalCopy(id);
+    const before = await projectManager.readLocalCopy(id);
     const { projectData } = await projectManager.saveProjectLocal(id, content);
-    // They are safe on this device, and go up with the next try.
-    await projectManager
-      .pushProjectToCloud(id, projectData)
-      .catch(error => log.warn('已存本机，上云稍后重试', id, error));
+    try {
+      await projectManager.pushProjectToCloud(id, projectData);
+    } catch (error) {
+      // They are safe on this device, and go up with the next try.
+      if (!isConflict(error)) return log.warn('已存本机，上云稍后重试', id, error);
+      // Another device has changed the project, and its version may be the one that stays: the nodes don't leave their own.
+      if (before) await projectManager.saveProjectLocal(id, before);
+      if (!isWaiting) clearProjectUnsynced(id);
+      throw error;
+    }
   },
   list: readProjectsList,
   persistList: indexMirror.persistProjectsIndex,
