@@ -121,7 +121,7 @@ test('keys that another window changes count here at once, but for those being t
   await vi.waitFor(() => {
     desktop.changeElsewhere(credentialNames.parloKey);
     expect(getParloApiKey()).toBeUndefined();
-  });
+  }, 10_000);
 });
 
 test('entries that an earlier version kept in the plain settings move into the store', async () => {

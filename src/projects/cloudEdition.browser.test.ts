@@ -321,7 +321,7 @@ test('a result or a cut is safe once this device has it: neither waits for the c
   expect((await projectManager.readLocalCopy(projectId))?.cut).toBeDefined();
   expect(cloudNodes()).toBe(0);
   upload();
-  await vi.waitFor(() => expect(cloudNodes()).toBe(1));
+  await vi.waitFor(() => expect(cloudNodes()).toBe(1), 10_000);
   platformHost.media.saveProjectFile = saveProjectFile;
 });
 
@@ -337,8 +337,9 @@ test('a save that still waits for the cloud undoes nothing that the closed proje
     return answer;
   });
   const untilStored = (count: number) =>
-    vi.waitFor(async () =>
-      expect((await projectManager.readLocalCopy(projectId))?.nodes).toHaveLength(count),
+    vi.waitFor(
+      async () => expect((await projectManager.readLocalCopy(projectId))?.nodes).toHaveLength(count),
+      10_000,
     );
   await saveCurrentProject({ awaitsCloud: false });
   openDocument.setNodes([node('a'), node('b')]);

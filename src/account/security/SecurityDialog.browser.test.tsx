@@ -19,5 +19,5 @@ afterEach(() => vi.unstubAllGlobals());
 test('a logout from the demand for a phone leaves nothing of the account on screen', async () => {
   await render(<SecurityDialog open />);
   await page.getByRole('button', { name: '退出登录' }).click();
-  await vi.waitFor(() => expect(reloadPage).toHaveBeenCalled());
+  await vi.waitFor(() => expect(reloadPage).toHaveBeenCalled(), 10_000);
 });

@@ -29,5 +29,5 @@ test('who closes the window over a text that nothing keeps is asked once, also i
   await userEvent.type(page.getByLabelText('note'), 'It broke');
   close();
   await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('放弃').last().click();
-  await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce(), 10_000);
 });

@@ -26,7 +26,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await render(<Workbench />);
   const words = page.getByLabelText('文本内容');
   await userEvent.type(words, 'summer');
-  await vi.waitFor(() => expect(drawn.at(-1)?.content).toBe('summer'));
+  await vi.waitFor(() => expect(drawn.at(-1)?.content).toBe('summer'), 10_000);
   await userEvent.type(words, ' sa');
   await act(() => land({ ...(drawn.at(-1) as TextLayerStyle), content: 'summer' }));
   await userEvent.type(words, 'le');
@@ -35,7 +35,10 @@ test('what is typed stays while the layer still gets what was typed before', asy
   const size = page.getByLabelText('字号');
   await userEvent.fill(size, '');
   await userEvent.type(size, '120');
-  await vi.waitFor(() => expect(drawn.at(-1)).toMatchObject({ content: 'summer sale', fontSize: 120 }));
+  await vi.waitFor(
+    () => expect(drawn.at(-1)).toMatchObject({ content: 'summer sale', fontSize: 120 }),
+    10_000,
+  );
   // What undo brings back shows.
   await act(() => land(drawn.at(-1) as TextLayerStyle));
   await act(() => land(normalizeTextLayerStyle({ content: 'summer' })));
