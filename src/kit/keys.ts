@@ -9,6 +9,11 @@ export function isComposingKey(event: KeyPress | { nativeEvent: KeyPress }): boo
   return isComposing || keyCode === 229;
 }
 
+/** For buttons: the browser presses one again and again while Enter is held, and each press may cost money. */
+export function dropHeldEnter(event: Pick<KeyboardEvent, 'key' | 'repeat' | 'preventDefault'>): void {
+  if (event.repeat && event.key === 'Enter') event.preventDefault();
+}
+
 /** "mod+shift+z". Ctrl and Command count as one. */
 export const nameOfChord = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): string =>
   `${ctrlKey || metaKey ? 'mod+' : ''}${shiftKey ? 'shift+' : ''}${key.toLowerCase()}`;

@@ -1,4 +1,5 @@
 import type { CSSProperties, MouseEvent, ReactNode, Ref } from 'react';
+import { dropHeldEnter } from '../keys';
 import './button.css';
 
 export interface ButtonProps {
@@ -48,6 +49,7 @@ export function Button({
       className={classes.join(' ')}
       aria-busy={loading || undefined}
       onClick={loading ? undefined : onClick}
+      onKeyDown={dropHeldEnter}
     >
       {loading ? <span className="cx-btn-spin" aria-hidden /> : iconLeft && <Icon>{iconLeft}</Icon>}
       {children}

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { dropHeldEnter } from '../keys';
 import './shutterButton.css';
 
 export interface ShutterButtonProps {
@@ -48,6 +49,7 @@ export function ShutterButton({
           setRings(rings + 1);
           onFire();
         }}
+        onKeyDown={dropHeldEnter}
       >
         <Sparkles size={isLarge ? 16 : 14} aria-hidden />
         {rings > 0 && <span key={rings} className="cx-shutter-ring" />}

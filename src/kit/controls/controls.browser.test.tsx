@@ -2,10 +2,12 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Button } from './Button';
 import { Checkbox } from './Checkbox';
 import { RenameField } from './RenameField';
 import { SearchInput } from './SearchInput';
 import { SegmentedControl } from './SegmentedControl';
+import { ShutterButton } from './ShutterButton';
 import { Slider, type SliderProps } from './Slider';
 import { Tabs } from './Tabs';
 
@@ -37,6 +39,22 @@ const takeLog = () => {
   log.mockClear();
   return calls;
 };
+
+test('a button that may cost money is pressed once, however long Enter is held', async () => {
+  const press = vi.fn();
+  await render(
+    <>
+      <Button onClick={press}>开始创作</Button>
+      <ShutterButton onFire={press} />
+    </>,
+  );
+  for (const button of page.getByRole('button').elements()) {
+    (button as HTMLElement).focus();
+    await userEvent.keyboard('{Enter>3/}');
+    expect(press).toHaveBeenCalledOnce();
+    press.mockClear();
+  }
+});
 
 test('a slider takes numbers by typing', async () => {
   await render(<LiveSlider />);
