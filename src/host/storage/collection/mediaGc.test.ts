@@ -134,6 +134,7 @@ test.each([
   ],
   ['.installs/other.json', { installId: 'other', hostname: '工作站' }, '请为本机选择独立的文件夹。'],
   ['.installs/old.json', { installId: 'old', hostname: hostname() }, '.installs/old.json 后再试'],
+  ['.installs/other.json/unreadable', '', 'EISDIR'],
   ['.installs', 'no folder', 'ENOTDIR'],
   ['.media-keep.json', '{', '保留清单'],
   ['unplugged', '', '磁盘没有连接'],

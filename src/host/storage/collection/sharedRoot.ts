@@ -31,6 +31,9 @@ export function writeInstallRecord(
   return writeTextFile(join(registryOf(root), `${installId}.json`), JSON.stringify(record));
 }
 
+/** A record that can't be read may be that of somebody who uses the folder. */
+const ignoreDamaged = (error: unknown) => (error instanceof SyntaxError ? undefined : whenMissing(error));
+
 /** Each with its computer's name, as far as that is known. */
 export async function listOtherInstalls(
   root: string,
@@ -41,7 +44,7 @@ export async function listOtherInstalls(
   for (const name of (await readdir(registryOf(root)).catch(whenMissing)) ?? []) {
     const notDownloaded = /^\.(.+)\.json\.icloud$/i.exec(name)?.[1];
     const record = name.endsWith('.json')
-      ? await readJson(join(registryOf(root), name)).catch(() => undefined)
+      ? await readJson(join(registryOf(root), name)).catch(ignoreDamaged)
       : { installId: notDownloaded };
     if (!isRecord(record) || !record.installId || record.installId === ownId) continue;
     if (!(now - Number(record.lastSeen) > forgottenAfterMs))
