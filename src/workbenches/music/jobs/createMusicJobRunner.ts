@@ -119,7 +119,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
     prepare: () => Promise<void>,
     isResumed = false,
   ): Promise<void> {
-    // Two presses may have waited for the same download.
+    // The press before may still wait for a download.
     if (running.has(id)) return Promise.reject(new Error(chain === 'stems' ? '正在分离中' : '正在生成中'));
     const controller = new AbortController();
     running.set(id, controller);
@@ -243,23 +243,26 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
 
     async startStems(id, mode) {
       await store.hydrate();
-      if (running.has(id) || store.get(id)?.stems?.status === 'generating') throw new Error('正在分离中');
-      await settled(id);
-      const song = store.get(id);
-      if (song?.status !== 'done' || !song.audio) throw new Error('作品尚未完成');
-      const { stems: old } = song;
-      // A task that was ordered and not refused is paid for: it is asked for again.
-      const [ordered] = old?.status === 'failed' && old.mode === mode ? (old.job?.steps ?? []) : [];
-      const step: MusicJobStep = ordered?.taskId ? waitAgain(ordered, now()) : { name: 'stems' };
-      const prevMode = old?.status === 'done' ? old.mode : old?.prevMode;
-      const stems: MusicStems = {
-        mode,
-        status: 'generating',
-        job: { steps: [step], current: 0, startedAt: now() },
-        tracks: [],
-        ...(old && prevMode && { tracks: old.tracks, midi: old.midi, archive: old.archive, prevMode }),
-      };
-      await startChain(id, 'stems', () => putFirst({ ...song, stems }));
+      if (store.get(id)?.stems?.status === 'generating') throw new Error('正在分离中');
+      await startChain(id, 'stems', async () => {
+        // Another window may have stored the song's files until now.
+        await store.refresh(id);
+        const song = store.get(id);
+        if (song?.status !== 'done' || !song.audio) throw new Error('作品尚未完成');
+        const { stems: old } = song;
+        // A task that was ordered and not refused is paid for: it is asked for again.
+        const [ordered] = old?.status === 'failed' && old.mode === mode ? (old.job?.steps ?? []) : [];
+        const step: MusicJobStep = ordered?.taskId ? waitAgain(ordered, now()) : { name: 'stems' };
+        const prevMode = old?.status === 'done' ? old.mode : old?.prevMode;
+        const stems: MusicStems = {
+          mode,
+          status: 'generating',
+          job: { steps: [step], current: 0, startedAt: now() },
+          tracks: [],
+          ...(old && prevMode && { tracks: old.tracks, midi: old.midi, archive: old.archive, prevMode }),
+        };
+        await putFirst({ ...song, stems });
+      });
     },
 
     async retry(id, textModelId) {

@@ -252,6 +252,24 @@ test('a split that is asked for again while the song is still being downloaded i
   await expect(presses[1]).rejects.toThrow('正在分离中');
 });
 
+test('a split that has waited for another window keeps the file that was stored there', async () => {
+  const disk = openDisk();
+  const made = openPage(disk);
+  const id = await made.runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await made.runner.settled(id);
+  await made.store.patch(id, { audio: { assetUrl: 'https://maker.test/a.mp3' } });
+
+  const audio = { assetUrl: 'asset://a.mp3' };
+  const { runner } = openPage(disk, {
+    async withLock(_, work) {
+      await disk.persistence.merge(id, { audio });
+      return work();
+    },
+  });
+  await runner.startStems(id, '5');
+  expect(disk.records.get(id)).toMatchObject({ audio, stems: { status: 'generating' } });
+});
+
 test('a cancelled song is gone, and its chain writes nothing more', async () => {
   const disk = openDisk();
   const { runner, store } = openPage(disk, {
