@@ -1,8 +1,8 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { leaveFocusedField } from '@/kit/keys';
 import { changeWorkbench } from '@/projects/nodeWork';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { readDirectorScene } from '../document/readScene';
 import { director, useDirectorStore } from './director';
 import { storedSceneOf } from './storedScene';
@@ -38,15 +38,18 @@ export function openDeskNode(nodeId: string): DeskNode | undefined {
   if (text && !readDirectorScene(text)) return undefined;
   active?.release();
 
-  const projectId = currentProject()?.id;
   let waiting: ReturnType<typeof setTimeout> | undefined;
+  let isReplaced = false;
+  const stopListening = onCanvasInstalled(() => {
+    isReplaced = true;
+  });
 
   function flush(): void {
     if (waiting === undefined) return;
     clearTimeout(waiting);
     waiting = undefined;
-    // A copy of the project has a node with the same id.
-    if (text && !leftOriginProject(projectId)) {
+    // A copy of the project, or another version of it, has a node with the same id.
+    if (text && !isReplaced) {
       const directorDeskProject = text;
       changeWorkbench(nodeId, () => ({ directorDeskProject }));
     }
@@ -61,6 +64,7 @@ export function openDeskNode(nodeId: string): DeskNode | undefined {
     release() {
       if (active !== node) return;
       node.save();
+      stopListening();
       active = undefined;
       director.setDirectorStorageAdapter(undefined);
       director.releaseScopedScene();

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
@@ -27,6 +28,9 @@ async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
 export function useDeskNode(nodeId: string, onClose: () => void): boolean {
   const [isOpen, setIsOpen] = useState(false);
   const close = useEffectEvent(onClose);
+  const [canvas, setCanvas] = useState({});
+  useEffect(() => onCanvasInstalled(() => setCanvas({})), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a project that loads anew may bring another scene.
   useEffect(() => {
     const node = openDeskNode(nodeId);
     if (!node) {
@@ -47,6 +51,6 @@ export function useDeskNode(nodeId: string, onClose: () => void): boolean {
       withdraw();
       node.release();
     };
-  }, [nodeId]);
+  }, [nodeId, canvas]);
   return isOpen;
 }
