@@ -77,3 +77,38 @@ test('two windows that change a record at the same time keep what each has chang
   await windows[1].patch('a', { taskId: 'u' });
   expect(disk.size).toBe(0);
 });
+
+test("what is written or removed while another window's change is being read stays so", async () => {
+  interface Job extends ReturnType<typeof item> {
+    film?: string;
+  }
+  const disk = new Map<string, Job>([
+    ['a', item('a', 1)],
+    ['b', item('b', 2)],
+  ]);
+  const persistence = {
+    loadAll: async () => [...disk.values()],
+    async load(id: string) {
+      await new Promise(resolve => setTimeout(resolve, 5));
+      return disk.get(id);
+    },
+    put: async (record: Job) => disk.set(record.id, record),
+    remove: async (id: string) => disk.delete(id),
+    merge: async () => true,
+  };
+  const collection = createPersistentCollection<Job>({
+    tag: 'videoJobs',
+    persistence,
+    shared: { channel: 'test-jobs', persistence },
+    failureMessage: '保存失败',
+  });
+  await collection.hydrate();
+  const film = { ...item('a', 1), film: 'asset://film' };
+  await Promise.all([
+    collection.refresh('a'),
+    collection.put(film),
+    collection.refresh('b'),
+    collection.remove('b'),
+  ]);
+  expect([collection.list(), [...disk.values()]]).toEqual([[film], [film]]);
+});

@@ -61,6 +61,8 @@ export function createPersistentCollection<Item extends CollectionItem>({
   const listeners = createListeners<[readonly Item[]]>();
   /** Fields that the database doesn't hold yet. */
   const unsaved = new Map<string, Partial<Item>>();
+  /** Whole records, and nothing for removed ones, on their way to the database: what is read meanwhile is older. */
+  const replacing = new Map<string, Item | undefined>();
   const channel =
     shared?.persistence && globalThis.BroadcastChannel ? new BroadcastChannel(shared.channel) : undefined;
   let records: readonly Item[] = [];
@@ -96,6 +98,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   async function reload(id: string) {
     const found = await shared?.persistence?.load(id).catch(() => cache.get(id));
     stored.set(id, found);
+    if (replacing.has(id)) return;
     if (!found) removedIds.add(id);
     show(id, found && { ...found, ...unsaved.get(id) });
   }
@@ -118,17 +121,22 @@ export function createPersistentCollection<Item extends CollectionItem>({
 
   async function write(id: string, record: Item | undefined, changes?: Partial<Item>) {
     if (!record) removedIds.add(id);
-    if (shared && changes) unsaved.set(id, { ...unsaved.get(id), ...changes });
+    if (!changes) replacing.set(id, record);
+    else if (shared) unsaved.set(id, { ...unsaved.get(id), ...changes });
     show(id, record);
-    const written = writeChain.then(async () => {
-      if (shared?.persistence && record && changes && stored.get(id)) await mergeIntoStored(id, record);
-      else {
-        await (record ? persistence?.put(record) : persistence?.remove(id));
-        stored.set(id, record);
-        if (cache.get(id) === record) unsaved.delete(id);
-      }
-      channel?.postMessage(id);
-    });
+    const written = writeChain
+      .then(async () => {
+        if (shared?.persistence && record && changes && stored.get(id)) await mergeIntoStored(id, record);
+        else {
+          await (record ? persistence?.put(record) : persistence?.remove(id));
+          stored.set(id, record);
+          if (cache.get(id) === record) unsaved.delete(id);
+        }
+        channel?.postMessage(id);
+      })
+      .finally(() => {
+        if (!changes && replacing.get(id) === record) replacing.delete(id);
+      });
     writeChain = written.catch(() => {});
     try {
       await written;
