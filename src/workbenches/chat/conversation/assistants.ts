@@ -88,6 +88,8 @@ export function updateAssistantSettings(maxTokens: number, temperature: number):
     void storeConversation(currentConversationId);
   }
   if (changed.isCustom) {
-    changeAssistants(assistants => assistants.map(given => (given.id === changed.id ? changed : given)));
+    changeAssistants(assistants =>
+      assistants.map(given => (given.id === changed.id ? { ...given, settings } : given)),
+    );
   }
 }

@@ -7,7 +7,7 @@ import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { inTheAir } from '@/orders/inTheAir';
 import { saveCredential } from '@/platform/credentials';
-import type { ChatConversation, ChatMessage } from '@/storage/conversations/records';
+import type { ChatAssistant, ChatConversation, ChatMessage } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
 import { addPresetAssistant, updateAssistantSettings } from './assistants';
 import { emptyChat, useChatController } from './chatStore';
@@ -26,6 +26,7 @@ import { messageKey } from './messageText';
 import { presetAssistants } from './presetAssistants';
 import { stopGeneration } from './replies/reply';
 import { sendMessage } from './replies/sendMessage';
+import { storedAssistants } from './storedSettings';
 
 type Ask = typeof streamTextCompletion;
 
@@ -238,6 +239,17 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   clearConversation();
   newConversation();
   expect(state().currentConversationId).toBeNull();
+});
+
+test('how long an answer may be is set for an assistant as it is stored now', async () => {
+  const own = { ...(presetAssistants[0] as ChatAssistant), id: 'custom-1', isCustom: true };
+  storedAssistants.write([own]);
+  await selectAssistant(own);
+  // In another tab.
+  storedAssistants.write([{ ...own, systemPrompt: '新的设定' }]);
+  updateAssistantSettings(500, 1);
+  const settings = { maxTokens: 500, temperature: 1 };
+  expect(storedAssistants.read()).toEqual([{ ...own, systemPrompt: '新的设定', settings }]);
 });
 
 test('conversations that could not be read are read with the next try, and an assistant goes on with its last one today', async () => {
