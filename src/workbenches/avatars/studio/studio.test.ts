@@ -120,6 +120,21 @@ test('after a restart ordered pictures are asked for, and the others say that th
   ]);
 });
 
+test("pictures that another window has drawn stay when they can't be read for a moment", async () => {
+  const left: PortraitBatch = { ...request(), id: 'sb_1', createdAt: 1, prompt: '女主播', images: [{}] };
+  const { store, deps, batches } = studio({ batches: memory(left) });
+  await store.hydrate();
+  const drawn = { ...left, images: [{ url: 'https://stored.test/0.png' }] };
+  batches.items.set(left.id, drawn);
+  const { loadAll } = batches;
+  batches.loadAll = () => Promise.reject(new Error('the database is closing'));
+  await resumePortraits(deps);
+  batches.loadAll = loadAll;
+  expect(batches.items.get(left.id)).toEqual(drawn);
+  await resumePortraits(deps);
+  expect(store.batch(left.id)).toEqual(drawn);
+});
+
 test('one new look at a time for a digital human; a running batch can not be deleted', async () => {
   const { store, deps, draw } = studio();
   draw.mockReturnValue(new Promise(() => {}));

@@ -44,7 +44,7 @@ export interface AvatarStudioStore {
   begin(fields: Omit<PortraitBatch, 'id' | 'createdAt'>): PortraitBatch;
   /** Takes up a batch that an earlier page has left. */
   reopen(id: string): void;
-  /** A batch as it is stored by now, which another window may have changed; nothing when it is gone. */
+  /** A batch as it is stored by now, which another window may have changed; nothing when it is gone or can't be read. */
   reread(id: string): Promise<PortraitBatch | undefined>;
   /** Changes one picture. Also after the batch has ended: what comes late is paid for as well. */
   fill(batchId: string, index: number, cell: PortraitCell): Promise<void>;
@@ -157,7 +157,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     },
     reopen: id => mark(id, true),
     async reread(id) {
-      const stored = (await storedBatches?.loadAll().catch(() => undefined)) ?? batches.list();
+      const stored = storedBatches ? await storedBatches.loadAll().catch(() => []) : batches.list();
       const batch = stored.find(other => other.id === id);
       if (batch) await keep(batches.put(batch));
       return batch;
