@@ -1,5 +1,6 @@
 import { openDB } from 'idb';
 import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
 import { databases } from '@/common/databases';
 import { collectPathRefs } from '@/common/pathRefs';
 import { drafts } from '@/kit/drafts';
@@ -26,7 +27,7 @@ async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void>
   }
 }
 
-const unstored = new Set<() => unknown>([drafts.unstored]);
+const unstored = new Set<() => unknown>([drafts.unstored, undoRouter.canvasVersions]);
 
 /** For what the page only holds, and may still put on a canvas. */
 export const joinMediaReferences = (read: () => unknown) => void unstored.add(read);

@@ -1,13 +1,14 @@
 import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
-import type { DeleteEntry, HistoryEntry, NodeMutationEntry } from './entries';
-import { forgetOwnWrites } from './ownWrites';
+import type { CanvasNode } from '../records';
+import { type DeleteEntry, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
+import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
 import { type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
-import { storeNode } from './storedNodes';
+import { restoreNode, storeNode } from './storedNodes';
 import { withCompanions } from './withCompanions';
 import { withoutNode } from './withoutNode';
 
@@ -20,6 +21,8 @@ export interface CanvasHistory {
   readonly undoFloor: number;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
+  /** Every version of a node that undo or redo may bring back, as it would. */
+  versions(): CanvasNode[];
 
   /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
   recordHistory(): void;
@@ -122,6 +125,9 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     get canRedo() {
       return future.length > 0;
     },
+    // Entries share the nodes that didn't change.
+    versions: () =>
+      [...new Set([...history, ...future].flatMap(nodesIn))].map(node => withOwnWrites(restoreNode(node))),
 
     recordHistory,
     recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {

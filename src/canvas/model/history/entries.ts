@@ -53,3 +53,17 @@ export interface PositionsEntry {
 }
 
 export type HistoryEntry = FullEntry | DeleteEntry | NodeMutationEntry | PositionsEntry;
+
+/** Whatever nodes a step may put onto the canvas, as the entry holds them. */
+export function nodesIn(entry: HistoryEntry): CanvasNode[] {
+  switch (entry.kind) {
+    case 'full':
+      return entry.nodes;
+    case 'delete':
+      return [...entry.deletedNodes, ...entry.affectedNodes.flatMap(({ before, after }) => [before, after])];
+    case 'node-mutation':
+      return [...entry.beforeNodes, ...entry.afterNodes];
+    case 'positions':
+      return [];
+  }
+}

@@ -15,6 +15,7 @@ export interface UndoNeighbours {
 /** One undo and one redo for the user, whichever of the three histories answers. */
 export interface CanvasUndoRouter {
   readonly canvasHistory: CanvasHistory['history'];
+  canvasVersions: CanvasHistory['versions'];
   /** What undo and redo can do now; also sent as `orvex_undo_state` when it changes. */
   readonly availability: UndoAvailability;
 
@@ -119,6 +120,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     get availability() {
       return availability;
     },
+    canvasVersions: history.versions,
     recordCanvasHistory: recording(history.recordHistory),
     recordCanvasDeleteHistory: recording(history.recordDeleteHistory),
     recordCanvasNodeMutationHistory: recording(history.recordNodeMutationHistory),

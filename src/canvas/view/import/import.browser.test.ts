@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { drafts } from '@/kit/drafts';
 import { collectMediaReferences } from '@/projects/collection/mediaReferences';
@@ -135,6 +136,17 @@ test('media of copied nodes are in use, also when their project has gone, and th
   installCanvas({ nodes: [] });
   expect(await collectMediaReferences()).toEqual(
     expect.arrayContaining(['asset:///root/images/a.png', 'asset:///root/images/b.png']),
+  );
+});
+
+test('media that undo or redo brings back are in use', async () => {
+  installCanvas({ nodes: [node('old', { image: 'asset:///root/images/undo.png' })] });
+  const show = (nodes: CanvasNode[]) => undoRouter.performCanvasAction(() => openDocument.change({ nodes }));
+  show([]);
+  show([node('new', { image: 'asset:///root/images/redo.png' })]);
+  undoRouter.handleUndo();
+  expect(await collectMediaReferences()).toEqual(
+    expect.arrayContaining(['asset:///root/images/undo.png', 'asset:///root/images/redo.png']),
   );
 });
 

@@ -2,6 +2,7 @@ import type { LayerHistory } from '@/canvas/model/history/layerSteps';
 import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import { createListeners } from '@/common/listeners';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import type { LayerStack, RepaintVersion } from './records';
 import { layersNodeData } from './stack';
 
@@ -71,11 +72,13 @@ export function createLayerHistoryStore() {
     },
 
     subscribe: listeners.add,
+    all: (): Steps[] => [...nodes.values()],
   };
 }
 
 export const layerHistoryStore = createLayerHistoryStore();
 onCanvasInstalled(layerHistoryStore.clear);
+joinMediaReferences(layerHistoryStore.all);
 
 /** How the canvas's undo reaches the layers. */
 export const layerHistory: LayerHistory = {
