@@ -184,3 +184,23 @@ test('a database that can’t be opened once is replaced with all that it holds'
   vi.restoreAllMocks();
   expect(await (await manager.getDB()).getAllKeys('library')).toEqual(['a']);
 });
+
+test('what waits to be taken back outlives another damage, and gives way to what is newer', async () => {
+  const rescue = await openStudioDatabase(undefined, databases.rescued.name);
+  for (const id of ['a', 'b']) await rescue.put('library', item(id));
+  rescue.close();
+  const damaged = await openStudioDatabase();
+  await damaged.put('library', { ...item('a'), name: 'newer' });
+  await damaged.put('library', item('c'));
+  damaged.close();
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...args) {
+    if ((args[0] as LibraryItem).id === 'c') throw new DOMException('', 'QuotaExceededError');
+    return put.apply(this, args);
+  });
+  await expect(replaceDamagedDatabase()).rejects.toThrow();
+  vi.restoreAllMocks();
+  await replaceDamagedDatabase();
+  const names = (await (await manager.getDB()).getAll('library')).map(({ name }) => name);
+  expect(names).toEqual(['newer', 'b', 'c']);
+});

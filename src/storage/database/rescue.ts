@@ -41,12 +41,16 @@ export function replaceDamagedDatabase(): Promise<void> {
   });
 }
 
+const hasSavedRecords = async () => (await indexedDB.databases()).some(({ name }) => name === rescueName);
+
 async function saveRecords(damaged: StudioDatabase) {
+  const hadEarlier = await hasSavedRecords();
   const rescue = await openStudioDatabase(undefined, rescueName);
   try {
-    await copyRecords(damaged, rescue);
+    // Records of an earlier rescue that couldn't be taken back yet are older.
+    await copyRecords(damaged, rescue, () => true);
   } catch (error) {
-    await removeDatabase(rescueName);
+    if (!hadEarlier) await removeDatabase(rescueName);
     throw error;
   } finally {
     damaged.close();
@@ -56,12 +60,11 @@ async function saveRecords(damaged: StudioDatabase) {
 
 /** Takes saved records, if there are any, into the database that replaced the damaged one. */
 export async function restoreSavedRecords(database: StudioDatabase): Promise<void> {
-  const names = await indexedDB.databases();
-  if (!names.some(({ name }) => name === rescueName)) return;
+  if (!(await hasSavedRecords())) return;
   await exclusively(async () => {
     const rescue = await openStudioDatabase(undefined, rescueName);
     try {
-      await copyRecords(rescue, database);
+      await copyRecords(rescue, database, isThere => !isThere);
     } finally {
       rescue.close();
     }
@@ -69,12 +72,15 @@ export async function restoreSavedRecords(database: StudioDatabase): Promise<voi
   });
 }
 
-/** What the target already has stays. */
-async function copyRecords(source: StudioDatabase, target: StudioDatabase) {
+async function copyRecords(
+  source: StudioDatabase,
+  target: StudioDatabase,
+  isWanted: (isThere: boolean) => boolean,
+) {
   for (const store of source.objectStoreNames) {
     const holdsItsKey = target.transaction(store).store.keyPath !== null;
     for await (const [key, record] of readableRecords(source, store)) {
-      if ((await target.getKey(store, key)) !== undefined) continue;
+      if (!isWanted((await target.getKey(store, key)) !== undefined)) continue;
       await target.put(store, record, holdsItsKey ? undefined : key);
     }
   }
