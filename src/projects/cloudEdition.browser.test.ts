@@ -5,6 +5,7 @@ import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { platformHost } from '@/platform/platformHost';
+import type { TrashedProject } from '@/storage/projects/records';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { writeEditorCut } from './cut/editorCuts';
@@ -389,6 +390,20 @@ test('what the cloud still has isn’t reported as deleted', async () => {
   cloud.failure = '';
   await projectActions.handleEmptyRecycleBin();
   expect(readTrashedProjects()).toEqual([]);
+});
+
+test('emptying the bin spares what another device has taken out of it', async () => {
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  await projectActions.handleDeleteProject(projectId);
+  await indexMirror.flushProjectsIndexNow();
+  const { trashed, projects, ...index } = JSON.parse(cloud.index);
+  const restored = trashed.map((entry: TrashedProject) => ({ ...entry, metaAt: entry.deletedAt + 1 }));
+  cloud.index = JSON.stringify({ ...index, trashed: [], projects: [...projects, ...restored] });
+  const remove = vi.spyOn(platformHost.media, 'deleteProjectFile');
+  await projectActions.handleEmptyRecycleBin();
+  expect([remove.mock.calls, readProjectsList().map(({ id }) => id)]).toEqual([[], [projectId]]);
+  vi.restoreAllMocks();
 });
 
 test('a conflict of a project that was closed meanwhile waits until it opens again', async () => {

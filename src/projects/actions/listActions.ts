@@ -35,7 +35,7 @@ export interface ListActions {
 }
 
 interface Collaborators {
-  index: Pick<IndexMirror, 'persistProjectsIndex'>;
+  index: Pick<IndexMirror, 'persistProjectsIndex' | 'readProjectsIndexMirror'>;
   manager: Pick<ProjectManager, 'readLocalCopy' | 'deleteProject'>;
   persistMedia: PersistEmbeddedMedia;
   /** Paid results that wait for the project. */
@@ -108,6 +108,8 @@ export function createListActions({
 
   async function purgeAll(projects: readonly TrashedProject[]) {
     const media: string[] = [];
+    // Another device may have taken some out of the bin long ago.
+    await index.readProjectsIndexMirror();
     for (const project of projects) {
       try {
         media.push(...((await unlessOpen(project, () => purge(project))) ?? []));
