@@ -270,6 +270,18 @@ test('a project that is found in the storage while it is still being created is 
   expect(readProjectsList().filter(({ name }) => name === '雨夜')).toHaveLength(1);
 });
 
+test('a project that is found in the storage and then can’t be created is not listed', async () => {
+  const { saveProjectFile } = platformHost.media;
+  vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementationOnce(async file => {
+    await healProjectList({ stored: storedProjects, index: indexMirror });
+    cloud.failure = 'Failed to fetch';
+    return saveProjectFile(file);
+  });
+  expect(await projectActions.handleCreateProject('晴天')).toBeNull();
+  vi.restoreAllMocks();
+  expect(readProjectsList().map(({ name }) => name)).not.toContain('晴天');
+});
+
 test('a project that the cloud can’t bring hides none of the others', async () => {
   const { media } = platformHost;
   const read = media.readProjectFile;

@@ -8,7 +8,7 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { IndexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
-import { readProjectsList } from '../lists/projectLists';
+import { readProjectsList, readProjectTombstones, saveProjectTombstones } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
 import { adoptForeignProject } from '../packages/foreignNodes';
 import type { ProjectPackages } from '../packages/projectPackages';
@@ -63,6 +63,13 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
       return (await manager.saveProject(projectId, content)).projectData;
     } catch (error) {
       await manager.deleteProject(projectId, { isAbandoned: true }).catch(() => undefined);
+      // Whoever looks for unlisted projects may have found it meanwhile.
+      const projects = readProjectsList();
+      const others = projects.filter(({ id }) => id !== projectId);
+      if (others.length < projects.length) {
+        saveProjectTombstones([...readProjectTombstones(), { id: projectId, deletedAt: Date.now() + 1 }]);
+        index.persistProjectsIndex(others);
+      }
       throw error;
     }
   }
