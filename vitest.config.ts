@@ -61,7 +61,8 @@ export default defineConfig({
         resolve: { alias },
         test: {
           name: 'page',
-          testTimeout: 45_000,
+          // Without a graphics card the processor draws, and at a busy hour that takes long.
+          testTimeout: 90_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           setupFiles: ['tests/emptyBrowser.ts', 'src/workbenches/nodeKinds.ts'],
