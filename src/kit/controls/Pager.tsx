@@ -26,6 +26,7 @@ export function Pager({
         <Select
           aria-label="每页条数"
           size="sm"
+          placement="top"
           value={String(pageSize)}
           options={pageSizeOptions.map(size => ({ value: String(size), label: `每页 ${size} ${unit}` }))}
           onChange={size => onPageSize(Number(size))}
