@@ -268,17 +268,20 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
     async retry(id, textModelId) {
       await store.hydrate();
       await settled(id);
-      const song = store.get(id);
-      if (song?.status !== 'failed') throw new Error('只有失败的作品可以重试');
-      const steps = planRetry(song, store.get, now());
-      const { failReason, failRaw, tempoFailed, audio, durationSec, bpm, ...kept } = song;
-      const record: MusicWork = {
-        ...kept,
-        status: 'generating',
-        phase: stepLabel(steps[0]?.name ?? 'generate'),
-        job: { steps, current: 0, startedAt: now(), textModelId },
-      };
-      await startChain(id, 'song', () => putFirst(record));
+      await startChain(id, 'song', async () => {
+        // Another window may have made it until now.
+        await store.refresh(id);
+        const song = store.get(id);
+        if (song?.status !== 'failed') throw new Error('只有失败的作品可以重试');
+        const steps = planRetry(song, store.get, now());
+        const { failReason, failRaw, tempoFailed, audio, durationSec, bpm, ...kept } = song;
+        await putFirst({
+          ...kept,
+          status: 'generating',
+          phase: stepLabel(steps[0]?.name ?? 'generate'),
+          job: { steps, current: 0, startedAt: now(), textModelId },
+        });
+      });
     },
 
     async cancel(id) {

@@ -200,6 +200,22 @@ test('a retry waits for the task that is paid for, and orders anew only what the
   await expect(runner.retry(id, null)).rejects.toThrow('只有失败的作品可以重试');
 });
 
+test('a song that two windows try again at once is ordered and made once', async () => {
+  const disk = openDisk();
+  const inTurn = createSerialQueue();
+  const withLock: JobCollaborators['withLock'] = (name, work) => inTurn(name, work);
+  const failing = openPage(disk, { wait: () => Promise.reject(new TaskFailedError('内容违规')) });
+  const id = await failing.runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await failing.runner.settled(id);
+  const windows = [openPage(disk, { withLock }), openPage(disk, { withLock })] as const;
+  await Promise.all(windows.map(({ store }) => store.hydrate()));
+  const retries = windows.map(({ runner }) => runner.retry(id, null));
+  await expect(retries[1]).rejects.toThrow('只有失败的作品可以重试');
+  await windows[0].runner.settled(id);
+  expect(disk.records.get(id)?.status).toBe('done');
+  expect(windows.flatMap(({ ordered }) => ordered)).toHaveLength(1);
+});
+
 test('a side file that can’t be had holds up neither the tracks nor what a later start fetches', async () => {
   const disk = openDisk();
   const page = (missing: string[]) =>
