@@ -228,6 +228,22 @@ test.each([
   expect([cloud.bodies.has('full'), remove.mock.calls.length === 1]).toEqual([isInCloud, isInCloud]);
 });
 
+test('a save counts as newer than the cloud’s version before it is written: the page may be killed then', async () => {
+  const isNewer: boolean[] = [];
+  const write = async () => {
+    isNewer.push(hasUnsyncedLocalCopy('p'));
+    throw new Error('EIO');
+  };
+  const saver = createProjectSaver({
+    bodies: { write } as never,
+    mirror: projectMirror,
+    persistMedia: persistEmbeddedMedia,
+  });
+  const content = { nodes: [node('a')], connections: [], projectName: '' };
+  await expect(saver.saveProjectLocal('p', content)).rejects.toThrow('EIO');
+  expect([...isNewer, hasUnsyncedLocalCopy('p')]).toEqual([true, false]);
+});
+
 test('an older copy that the cloud’s version can not replace is removed, so that it never overwrites that', async () => {
   cloud.bodies.set('p', JSON.stringify({ nodes: [], timestamp: 2 }));
   const remove = vi.fn(async () => {});
@@ -246,8 +262,12 @@ test('while the cloud is out of reach the copy of this browser opens as such, an
   await saveCurrentProject();
   projectActions.handleCloseProject();
   cloud.failure = '读取云端项目失败：HTTP 500';
+  const adoptLocalRevision = vi.fn(async () => {});
+  connectProjectNeighbours({ adoptLocalRevision });
   expect(await projectActions.handleOpenProject(projectId)).toBe(true);
   expect(told.at(-1)).toContain('可能不是最新版本');
+  // Another tab may have saved it since: on this page's revision the next save would pass for a conflict.
+  expect(adoptLocalRevision).toHaveBeenCalledWith(projectId);
   expect(await projectActions.handleOpenProject('elsewhere')).toBe(false);
   expect(told.at(-1)).toContain('读取云端项目失败');
 });

@@ -40,14 +40,18 @@ export function createProjectLoader({
   const keepCopy = (projectId: string, record: StudioProject, failure: string) =>
     bodies.write(projectId, record).catch(error => log.warn(failure, error));
 
+  /** What opens is this device's copy, so the next save builds on that one's revision. */
+  async function adoptLocalCopy(projectId: string, { adoptRev }: LoadOptions) {
+    if (!adoptRev) return;
+    await neighbours.adoptLocalRevision(projectId).catch(error => log.warn('记本页基线失败', error));
+  }
+
   /** The local copy counts until the cloud has it; else the cloud's version, of which this device keeps a copy. */
   async function loadFromCloud(projectId: string, options: LoadOptions): Promise<StudioProject | null> {
     if (hasUnsyncedLocalCopy(projectId)) {
       const local = await bodies.read(projectId);
       if (local) {
-        if (options.adoptRev) {
-          await neighbours.adoptLocalRevision(projectId).catch(error => log.warn('记本页基线失败', error));
-        }
+        await adoptLocalCopy(projectId, options);
         return local;
       }
       clearProjectUnsynced(projectId);
@@ -111,8 +115,10 @@ export function createProjectLoader({
         : null;
       const found = cloud ?? (await loadFromDevice(projectId));
       if (!found) return null;
-      if (outage && options.adoptRev)
+      if (outage && options.adoptRev) {
+        await adoptLocalCopy(projectId, options);
         toast.warning('云端暂时连不上，打开的是这台浏览器里的副本，可能不是最新版本', 8000);
+      }
       const migrated = await migrate(projectId, found, Boolean(options.writable && !options.savesItself));
       const nodes = await checkMediaPresence(migrated.nodes);
       return nodes === migrated.nodes ? migrated : { ...migrated, nodes };

@@ -3,7 +3,11 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
-import { clearProjectUnsynced, markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import {
+  clearProjectUnsynced,
+  hasUnsyncedLocalCopy,
+  markProjectUnsynced,
+} from '@/storage/projects/unsyncedMarks';
 import type { LocalBodies } from './bodies/localBodies';
 import type { ProjectMirror } from './bodies/projectMirror';
 import { bodyVersion, isNewerBody } from './bodies/storedBody';
@@ -96,15 +100,18 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
       ...(isNewerBody(content) ? content : known),
       timestamp: Date.now(),
     };
+    const wasUnsynced = hasUnsyncedLocalCopy(projectId);
+    // First: to a page that was killed in between, the cloud's older version would pass for the latest.
+    if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
     try {
       await bodies.write(projectId, projectData).catch(error => writeBeside(projectId, projectData, error));
     } catch (error) {
+      if (!wasUnsynced) clearProjectUnsynced(projectId, projectData.timestamp);
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);
     }
     onStored?.(projectId, projectData.nodes);
     storedAt.set(projectId, projectData.timestamp);
-    if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
-    else await mirrorOnDisk(projectId, projectData);
+    if (!isWeb()) await mirrorOnDisk(projectId, projectData);
     return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };
   }
 
