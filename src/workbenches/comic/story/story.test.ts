@@ -273,6 +273,9 @@ test('one template of a type is enabled, and what was drawn with another is to b
     patch.promptTemplates?.map(({ id, enabled }) => `${id}:${enabled}`).join();
   expect(states(toggleTemplate(given, second))).toBe('a:false,b:true');
   expect(states(toggleTemplate(given, first))).toBe('a:false,b:false');
+  // While it was being written, another one was enabled.
+  const switched = { ...given, ...toggleTemplate(given, second) };
+  expect(states(saveTemplate(switched, first))).toBe('b:true,a:false');
   const saved = saveTemplate(given, { ...first, name: '新' });
   expect(states(saved)).toBe('b:false,a:true');
   expect(saved.pages).toMatchObject([{ status: 'stale' }]);

@@ -42,12 +42,16 @@ export const toggleTemplate = (comic: ComicProject, { id, type, enabled }: Comic
     ),
   );
 
-/** An enabled one that changes its type takes the place of that type's own. */
+/**
+ * An enabled one that changes its type takes the place of that type's own. Whether it is enabled may have changed while it
+ * was written.
+ */
 export function saveTemplate(comic: ComicProject, template: ComicPromptTemplate): ComicPatch {
+  const { enabled } = comic.promptTemplates.find(({ id }) => id === template.id) ?? template;
   const others = comic.promptTemplates.filter(({ id }) => id !== template.id);
-  const isReplaced = ({ type }: ComicPromptTemplate) => template.enabled && type === template.type;
+  const isReplaced = ({ type }: ComicPromptTemplate) => enabled && type === template.type;
   return withTemplates(comic, [
     ...others.map(other => (isReplaced(other) ? { ...other, enabled: false } : other)),
-    { ...template, updatedAt: Date.now() },
+    { ...template, enabled, updatedAt: Date.now() },
   ]);
 }
