@@ -211,7 +211,7 @@ export function createAvatarLibrary({
       inTurn(async () => {
         const shown = avatars.find(avatar => avatar.id === id);
         // Another window may have changed the rest of it, or removed it.
-        const old: unknown = shown && (await persistence?.get(id).catch(() => shown));
+        const old: unknown = shown && (await persistence?.get(id).catch(() => undefined));
         const changed = isAvatarRecord(old) && {
           ...old,
           ...(name !== undefined && { name: normalizeAvatarName(name) }),

@@ -122,6 +122,12 @@ test('a library that could not be read says so, and is read again', async () => 
   store.loadAll = loadAll;
   await avatars.hydrate();
   expect([avatars.available, avatars.list().length]).toEqual([true, 1]);
+
+  // Another window has renamed it.
+  store.records.set('av_old', record({ name: '新名' }));
+  store.get = () => Promise.reject(new Error('closed'));
+  expect(await avatars.update('av_old', { voiceId: 'Calm_Woman' })).toBe(false);
+  expect(store.records.get('av_old')).toMatchObject({ name: '新名' });
 });
 
 const request: PendingClipRequest = {
