@@ -75,7 +75,10 @@ const onlyHere = [
   ...['speeches', 'digital humans', 'their films', 'toolboxes', 'paid result on its way'],
 ];
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 test.each<{ event: string; act(): unknown; gone: string[] }>([
   { event: 'logout', act: () => removeSettings('logout'), gone: ['login', 'balance'] },
@@ -108,6 +111,12 @@ test.each<{ event: string; act(): unknown; gone: string[] }>([
 
 test('whoever takes the browser over reads what that costs', async () => {
   for (const { make } of Object.values(things)) await make();
+  const { count } = IDBObjectStore.prototype;
+  const failed = new Set<string>();
+  vi.spyOn(IDBObjectStore.prototype, 'count').mockImplementation(function (this: IDBObjectStore, ...query) {
+    if (failed.size < failed.add(this.name).size) throw new DOMException('Internal error.', 'UnknownError');
+    return count.apply(this, query);
+  });
   expect(await countAccountData()).toMatchObject({
     outbox: 1,
     toolboxes: 1,

@@ -1,4 +1,5 @@
 import type { AccountDataCounts } from '@/account/neighbours';
+import { wait } from '@/common/async';
 import { removeDatabases, removeSettings, settingsOf } from '@/common/belongings';
 import { createLog } from '@/common/log';
 import { listSettings, readJsonSetting, settingsPrefixes } from '@/common/settings';
@@ -23,9 +24,12 @@ import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
 
 const log = createLog('webAccountData');
 
+/** A busy browser fails once, and what counts as nothing is deleted without a question. */
+const steadily = <Result>(count: () => Promise<Result>) => count().catch(() => wait(200).then(count));
+
 async function countWorks(open: DatabaseOpener, store: string): Promise<number> {
   try {
-    return await (await open()).count(store);
+    return await steadily(async () => (await open()).count(store));
   } catch (error) {
     log.warn('数本机作品失败，按 0 处理', store, error);
     return 0;
@@ -34,8 +38,10 @@ async function countWorks(open: DatabaseOpener, store: string): Promise<number> 
 
 async function countMedia(): Promise<[failed: number, conversations: number]> {
   try {
-    const { store } = await getWebMediaContext();
-    return await Promise.all([store.countGivenUp(), store.countConversations()]);
+    return await steadily(async () => {
+      const { store } = await getWebMediaContext();
+      return Promise.all([store.countGivenUp(), store.countConversations()]);
+    });
   } catch (error) {
     log.warn('数本机素材失败，按 0 处理', error);
     return [0, 0];
