@@ -60,7 +60,10 @@ const things: Record<string, Thing> = {
   songs: record(getMusicDB, 'songs'),
   speeches: record(getSpeechDB, 'history'),
   'digital humans': record(getAvatarDB, 'avatars'),
-  'their films': record(getAssetDB, 'video_jobs'),
+  'drawn portraits': record(getAvatarDB, 'studio_batches'),
+  'kept portraits': record(getAvatarDB, 'studio_images'),
+  'films in the making': record(getAssetDB, 'video_jobs'),
+  'their films': record(getAssetDB, 'video_assets'),
   toolboxes: record(getToolboxDB, 'toolboxes'),
   'paid result on its way': record(getNodeWorkDB, 'outcomes'),
   order: record(getOrdersDB, 'orders'),
@@ -72,7 +75,8 @@ const things: Record<string, Thing> = {
 const account = ['project list', 'project', 'words in a console', 'prompts', 'own voices'];
 const onlyHere = [
   ...['conversation', 'assistants', 'templates', 'recipes', 'presets', 'lyrics', 'desk scene', 'songs'],
-  ...['speeches', 'digital humans', 'their films', 'toolboxes', 'paid result on its way'],
+  ...['speeches', 'digital humans', 'drawn portraits', 'kept portraits', 'films in the making'],
+  ...['their films', 'toolboxes', 'paid result on its way'],
 ];
 
 afterEach(() => {
@@ -123,7 +127,7 @@ test('whoever takes the browser over reads what that costs', async () => {
     songs: 1,
     conversations: 1,
     speeches: 1,
-    avatars: 2,
+    avatars: 5,
     others: 6,
   });
 });

@@ -53,16 +53,15 @@ const countItems = (key: string) => readJsonSetting<unknown[]>(key, Array.isArra
 
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
-  const [[failedMedia, conversations], outbox, toolboxes, songs, speeches, avatars, films] =
-    await Promise.all([
-      countMedia(),
-      countWorks(getNodeWorkDB, 'outcomes'),
-      countWorks(getToolboxDB, 'toolboxes'),
-      countWorks(getMusicDB, 'songs'),
-      countWorks(getSpeechDB, 'history'),
-      countWorks(getAvatarDB, 'avatars'),
-      countWorks(getAssetDB, 'video_jobs'),
-    ]);
+  const [[failedMedia, conversations], outbox, toolboxes, songs, speeches, ...avatars] = await Promise.all([
+    countMedia(),
+    countWorks(getNodeWorkDB, 'outcomes'),
+    countWorks(getToolboxDB, 'toolboxes'),
+    countWorks(getMusicDB, 'songs'),
+    countWorks(getSpeechDB, 'history'),
+    ...['avatars', 'studio_batches', 'studio_images'].map(store => countWorks(getAvatarDB, store)),
+    ...['video_jobs', 'video_assets'].map(store => countWorks(getAssetDB, store)),
+  ]);
   return {
     projects: countUnsyncedProjects(),
     outbox,
@@ -71,7 +70,7 @@ export async function countAccountData(): Promise<AccountDataCounts> {
     songs,
     conversations,
     speeches,
-    avatars: avatars + films,
+    avatars: sum(avatars),
     others:
       sum(settingsOf('work').map(countItems)) +
       listSettings(settingsPrefixes.directorScene).length +
