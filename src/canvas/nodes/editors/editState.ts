@@ -77,4 +77,9 @@ export function closeImageEditors(nodeIds: readonly string[]): void {
   imageEditStore.setState(Object.fromEntries(kept), true);
 }
 
-registerNodeCache({ clear: closeImageEditors, clearAll: () => imageEditStore.setState({}, true) });
+registerNodeCache({
+  // A drawing is as good when its project loads anew.
+  mediaCache: true,
+  clear: closeImageEditors,
+  clearAll: () => imageEditStore.setState({}, true),
+});

@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
+import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -13,6 +14,7 @@ import { enterSketch } from './openEditor';
 
 test('marks that nobody has saved go only when the user says so', async () => {
   onTestFinished(startNodes());
+  switchNodeCaches('p');
   installCanvas({ nodes: [node('node')] });
   markConfirmHostReady();
   let answer: ConfirmResult = 'cancel';
@@ -31,6 +33,8 @@ test('marks that nobody has saved go only when the user says so', async () => {
   const drawn = { ...imageEditStore.getState().node, annotations: [mark] };
   imageEditStore.setState({ node: drawn as never });
   expect([await leaveWorkbenches(), asked]).toEqual([false, 1]);
+  // Another device's version of the project is loaded.
+  switchNodeCaches('p');
   expect(imageEditStore.getState().node).toBe(drawn);
   answer = 'confirm';
   expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
