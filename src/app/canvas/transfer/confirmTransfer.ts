@@ -10,6 +10,7 @@ import { errorMessage } from '@/common/errors';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { orderBook } from '@/orders/services';
+import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions } from '@/projects/services';
 import { transferNodesToProject } from '@/projects/transfer/transferNodes';
@@ -25,6 +26,7 @@ export interface PickedNodes {
 export const transferVerbs = { move: '移动', copy: '复制' };
 
 async function jumpTo(projectId: string, nodeIds: string[]) {
+  if (!(await leaveWorkbenches())) return;
   if (!(await saveChanges())) return toast.error('保存当前项目失败，已取消跳转');
   pendingFocusQueue.set(nodeIds);
   if (await projectActions.handleOpenProject(projectId)) selectNodes(nodeIds);
