@@ -1,10 +1,12 @@
 import type { LayerHistory } from '@/canvas/model/history/layerSteps';
+import { mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import { createListeners } from '@/common/listeners';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
-import type { LayerStack, RepaintVersion } from './records';
-import { layersNodeData } from './stack';
+import type { LayerStack } from './records';
+import { findLayer, layersNodeData } from './stack';
 
 type Direction = 'undo' | 'redo';
 
@@ -17,17 +19,16 @@ interface Steps {
 
 const mostSteps = 50;
 
-/** Versions that edits have made stay, also those of a step that is taken back. */
-function keepVersions(taken: LayerStack, current: LayerStack): LayerStack {
-  const versions = new Map<string, RepaintVersion[]>();
-  for (const { id, repaintHistory } of current.layers)
-    if (repaintHistory?.length) versions.set(id, repaintHistory);
-  if (versions.size === 0) return taken;
-  const layers = taken.layers.map(layer => {
-    const repaintHistory = versions.get(layer.id);
-    return repaintHistory ? { ...layer, repaintHistory } : layer;
+/** Versions that edits have made stay, also those of a step that is taken back, and so do the words that were recognised. */
+function keepFindings(taken: LayerStack, current: LayerStack): LayerStack {
+  const layers = mapList(taken.layers, layer => {
+    const now = findLayer(current, layer.id);
+    const repaintHistory = now?.repaintHistory?.length ? now.repaintHistory : layer.repaintHistory;
+    const sourceText = layer.sourceText ?? (now?.image === layer.image ? now.sourceText : undefined);
+    const isSame = repaintHistory === layer.repaintHistory && sourceText === layer.sourceText;
+    return isSame ? layer : withoutUndefined({ ...layer, repaintHistory, sourceText });
   });
-  return { ...taken, layers };
+  return layers === taken.layers ? taken : { ...taken, layers };
 }
 
 /** Each layers node has an undo of its own, as long as its project stays open. */
@@ -62,7 +63,7 @@ export function createLayerHistoryStore() {
         [direction]: steps[direction].slice(0, -1),
         [opposite]: [...steps[opposite], current],
       });
-      return keepVersions(taken, current);
+      return keepFindings(taken, current);
     },
 
     /** Copies of a project share their node ids, so no history outlives its canvas. */

@@ -100,4 +100,17 @@ describe('the history of layers', () => {
     history.clear();
     expect(history.canStep('node', 'undo')).toBe(false);
   });
+
+  it('the words that were recognised since a step stay, as long as the layer shows them', () => {
+    const history = createLayerHistoryStore();
+    const before = stack();
+    const moved = patchLayer(before, 'a', { x: 0.1 });
+    const recognised = patchLayer(moved, 'a', { sourceText: '春' });
+    const textOfA = (current: LayerStack) => {
+      history.push('node', before);
+      return history.step('node', 'undo', current)?.layers[0]?.sourceText;
+    };
+    expect(textOfA(recognised)).toBe('春');
+    expect(textOfA(patchLayer(recognised, 'a', { image: '2.png', sourceText: '夏' }))).toBeUndefined();
+  });
 });
