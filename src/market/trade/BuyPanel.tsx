@@ -42,6 +42,8 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
     if ((await fetchOrderState(id).catch(() => undefined)) === 'paid') return;
     const { payment } = await orderWork(id);
     setOrdered(true);
+    // Until the marketplace says otherwise, also when it can't be asked for a while.
+    setOrder('pending');
     setPhase('paying');
     const amount = typeof payment?.amount === 'number' ? formatFen(payment.amount) : priceText;
     await payWithMktHandler(payment, { amountLabel: amount, poll: () => fetchOrderState(id) });
