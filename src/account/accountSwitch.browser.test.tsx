@@ -19,8 +19,9 @@ test('the question about the earlier account can be answered while the page stil
       projects: 0,
       outbox: 0,
       failedMedia: 0,
-      toolboxes: 1,
-      songs: 0,
+      toolboxes: 0,
+      // Their database can't be read for a moment: they are no reason to go on unasked.
+      songs: Number.NaN,
       conversations: 0,
       speeches: 0,
       avatars: 0,
@@ -34,6 +35,7 @@ test('the question about the earlier account can be answered while the page stil
     </>,
   );
   const adopted = userService.bootstrapWebSession();
+  await expect.element(page.getByText('若干 首音乐作品')).toBeVisible();
   await page.getByRole('button', { name: '切回原账号' }).click();
   expect(await adopted).toBe(false);
   expect(localStorage.getItem(settingsKeys.browserOwner)).toBe('7');

@@ -1,6 +1,6 @@
 import { createSeams } from '@/common/seams';
 
-/** What the browser edition would lose with an account's local data. */
+/** What the browser edition would lose with an account's local data. NaN where it couldn't be counted. */
 export interface AccountDataCounts {
   /** Projects with changes that the cloud lacks. */
   projects: number;

@@ -87,7 +87,7 @@ export function showsOtherAccount(): boolean {
 
 export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'clear' | 'keep'> {
   const lost = keysOf(kindsOfLoss).flatMap(kind =>
-    counts[kind] > 0 ? [counts[kind] + kindsOfLoss[kind]] : [],
+    counts[kind] === 0 ? [] : [(counts[kind] || '若干') + kindsOfLoss[kind]],
   );
   const answer = await chooseDialog({
     title: '上一个账号还有未同步的数据',
@@ -119,7 +119,7 @@ async function takeOverBrowser(apiId: number): Promise<'claimed' | 'kept' | 'rel
   const isOthers = holdsDataOfOtherAccount(String(apiId));
   if (isOthers) {
     const counts = await neighbours.countAccountData();
-    const hasData = Object.values(counts).some(count => count > 0);
+    const hasData = Object.values(counts).some(count => count !== 0);
     const choice = hasData ? await confirmAccountSwitch(counts) : 'clear';
     // Another tab may have had the answer first: what is here then is the new account's own.
     if (holdsDataOfOtherAccount(String(apiId))) {

@@ -131,3 +131,10 @@ test('whoever takes the browser over reads what that costs', async () => {
     others: 6,
   });
 });
+
+test('what can not be counted at all is not taken for nothing', async () => {
+  vi.spyOn(IDBObjectStore.prototype, 'count').mockImplementation(() => {
+    throw new DOMException('Internal error', 'UnknownError');
+  });
+  expect(await countAccountData()).toMatchObject({ songs: Number.NaN, avatars: Number.NaN });
+});

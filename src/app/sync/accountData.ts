@@ -24,15 +24,18 @@ import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
 
 const log = createLog('webAccountData');
 
-/** A busy browser fails once, and what counts as nothing is deleted without a question. */
+/** A busy browser fails once. */
 const steadily = <Result>(count: () => Promise<Result>) => count().catch(() => wait(200).then(count));
+
+/** What counts as nothing is deleted without a question. */
+const unknown = Number.NaN;
 
 async function countWorks(open: DatabaseOpener, store: string): Promise<number> {
   try {
     return await steadily(async () => (await open()).count(store));
   } catch (error) {
-    log.warn('数本机作品失败，按 0 处理', store, error);
-    return 0;
+    log.warn('数本机作品失败', store, error);
+    return unknown;
   }
 }
 
@@ -43,8 +46,8 @@ async function countMedia(): Promise<[failed: number, conversations: number]> {
       return Promise.all([store.countGivenUp(), store.countConversations()]);
     });
   } catch (error) {
-    log.warn('数本机素材失败，按 0 处理', error);
-    return [0, 0];
+    log.warn('数本机素材失败', error);
+    return [unknown, unknown];
   }
 }
 
