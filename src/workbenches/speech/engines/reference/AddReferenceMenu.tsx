@@ -44,8 +44,12 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
     else toast.info(`当前画布没有${noun}节点`);
   }
   async function offerLibrary() {
-    const assets = await libraryManager.getNonSoraLibraryAssets().catch(() => []);
-    setDialog({ mode: 'library', choices: libraryMediaChoices(assets, kind) });
+    try {
+      const assets = await libraryManager.getNonSoraLibraryAssets();
+      setDialog({ mode: 'library', choices: libraryMediaChoices(assets, kind) });
+    } catch (error) {
+      toast.failure('读取资产库失败', error);
+    }
   }
   const ofSound = kind === 'audio';
   const items = [
