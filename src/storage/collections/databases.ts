@@ -105,7 +105,7 @@ export function storePersistence<Item extends { id: string }>(
     load: id => run('load', database => database.get(store, id)),
     merge: (id, changes) =>
       run('merge', async database => {
-        const transaction = database.transaction(store, 'readwrite');
+        const transaction = database.transaction(store, 'readwrite', { durability: 'strict' });
         const stored = await transaction.store.get(id);
         if (stored) await transaction.store.put({ ...stored, ...changes });
         await transaction.done;
