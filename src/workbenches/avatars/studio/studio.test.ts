@@ -1,6 +1,6 @@
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
-import type { Persistence } from '@/storage/collections/databases';
+import type { SharedPersistence } from '@/storage/collections/databases';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import { nameTakenMessage } from '../names';
 import { avatarFormOf, avatarFormProblem, clipRequestOf } from './create/avatarForm';
@@ -21,13 +21,19 @@ import { vocabularyTabs } from './vocabulary/vocabulary';
 
 function memory<Item extends { id: string }>(
   ...items: Item[]
-): Persistence<Item> & { items: Map<string, Item> } {
+): SharedPersistence<Item> & { items: Map<string, Item> } {
   const held = new Map(items.map(item => [item.id, item]));
   return {
     items: held,
     loadAll: async () => [...held.values()],
     put: async item => void held.set(item.id, structuredClone(item)),
     remove: async id => void held.delete(id),
+    load: async id => structuredClone(held.get(id)),
+    async merge(id, changes) {
+      const stored = held.get(id);
+      if (stored) held.set(id, structuredClone({ ...stored, ...changes }));
+      return stored !== undefined;
+    },
   };
 }
 
@@ -133,6 +139,20 @@ test("pictures that another window has drawn stay when they can't be read for a 
   expect(batches.items.get(left.id)).toEqual(drawn);
   await resumePortraits(deps);
   expect(store.batch(left.id)).toEqual(drawn);
+});
+
+test('a picture that one window hosts leaves those alone that another one has drawn since', async () => {
+  const left: PortraitBatch = { ...request(), id: 'sb_1', createdAt: 1, prompt: '女主播', images: [{}, {}] };
+  const batches = memory(left);
+  const [drawing, looking] = [studio({ batches }).store, studio({ batches }).store];
+  await Promise.all([drawing.hydrate(), looking.hydrate()]);
+  await drawing.fill('sb_1', 0, { url: 'https://stored.test/0.png' });
+  await vi.waitFor(() => expect(looking.batch('sb_1')?.images[0]).toHaveProperty('url'));
+  await looking.fill('sb_1', 1, { url: 'https://stored.test/1.png' });
+  expect(batches.items.get('sb_1')?.images.map(({ url }) => url)).toEqual([
+    'https://stored.test/0.png',
+    'https://stored.test/1.png',
+  ]);
 });
 
 test('one new look at a time for a digital human; a running batch can not be deleted', async () => {

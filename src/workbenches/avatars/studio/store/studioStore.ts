@@ -1,7 +1,7 @@
 import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { isWebAddress } from '@/models/media/loadMedia';
-import type { Persistence } from '@/storage/collections/databases';
+import type { SharedPersistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import {
@@ -20,8 +20,8 @@ const mostImages = 500;
 
 export interface AvatarStudioStoreOptions {
   /** Null for none: then all of it lives as long as the page. */
-  batches: Persistence<PortraitBatch> | null;
-  images: Persistence<StudioImage> | null;
+  batches: SharedPersistence<PortraitBatch> | null;
+  images: SharedPersistence<StudioImage> | null;
   now?(): number;
 }
 
@@ -64,9 +64,9 @@ export interface AvatarStudioStore {
 
 /** What another version or a damaged disk has left must not break the screen. */
 function onlyValid<Item extends CollectionItem>(
-  persistence: Persistence<Item> | null,
+  persistence: SharedPersistence<Item> | null,
   isValid: (value: unknown) => value is Item,
-): Persistence<Item> | null {
+): SharedPersistence<Item> | null {
   return (
     persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) }
   );
@@ -76,14 +76,17 @@ function onlyValid<Item extends CollectionItem>(
 export function createAvatarStudioStore(options: AvatarStudioStoreOptions): AvatarStudioStore {
   const { now = Date.now } = options;
   const storedBatches = onlyValid(options.batches, isPortraitBatch);
+  const storedImages = onlyValid(options.images, isStudioImage);
   const batches = createPersistentCollection<PortraitBatch>({
     tag: 'studioStore',
     persistence: storedBatches,
+    shared: { channel: 'tavrel-portrait-batches', persistence: storedBatches },
     failureMessage: '本机存储写入被拒绝',
   });
   const images = createPersistentCollection<StudioImage>({
     tag: 'studioStore',
-    persistence: onlyValid(options.images, isStudioImage),
+    persistence: storedImages,
+    shared: { channel: 'tavrel-portraits', persistence: storedImages },
     failureMessage: '本机存储写入被拒绝',
     rollsBack: true,
   });
