@@ -4,6 +4,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { databases } from '@/common/databases';
 import { collectPathRefs } from '@/common/pathRefs';
 import { drafts } from '@/kit/drafts';
+import { heldRecords } from '@/storage/collections/heldRecords';
 
 /** Rows that name every file that was ever stored, and so keep none. Any other row counts, also one of a new store. */
 function isIndexRow(database: string, store: string, row: { state?: unknown } | undefined): boolean {
@@ -27,7 +28,7 @@ async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void>
   }
 }
 
-const unstored = new Set<() => unknown>([drafts.unstored, undoRouter.canvasVersions]);
+const unstored = new Set<() => unknown>([drafts.unstored, undoRouter.canvasVersions, heldRecords]);
 
 /** For what the page only holds, and may still put on a canvas. */
 export const joinMediaReferences = (read: () => unknown) => void unstored.add(read);

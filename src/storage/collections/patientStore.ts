@@ -1,6 +1,7 @@
 import { wait } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { Persistence } from './databases';
+import { joinHeldRecords } from './heldRecords';
 
 /** Records that must not be lost to a disk that is full for a while. */
 export interface PatientStore<Item> {
@@ -28,6 +29,7 @@ export function createPatientStore<Item extends { id: string }>({
 }: Options<Item>): PatientStore<Item> {
   /** Not yet in the database. */
   const unwritten = new Map<string, Item>();
+  joinHeldRecords(() => [...unwritten.values()]);
   let isFailing = false;
   let retrying: Promise<void> | undefined;
 

@@ -1,6 +1,7 @@
 import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import type { Persistence, SharedPersistence } from './databases';
+import { joinHeldRecords } from './heldRecords';
 
 export interface CollectionItem {
   id: string;
@@ -69,6 +70,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   let [ready, available] = [false, true];
   let loading: Promise<void> | undefined;
   let writeChain: Promise<unknown> = Promise.resolve();
+  joinHeldRecords(() => records);
 
   function notify() {
     records = [...cache.values()].sort((a, b) => b.createdAt - a.createdAt);

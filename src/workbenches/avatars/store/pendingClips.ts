@@ -7,6 +7,7 @@ import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import type { Book } from '@/orders/createBook';
 import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
+import { joinHeldRecords } from '@/storage/collections/heldRecords';
 import { withJobLock } from '@/storage/jobLock';
 import {
   type ClipTask,
@@ -121,6 +122,7 @@ export function createPendingClipStore({
   let loading: Promise<void> | undefined;
   let writes: Promise<unknown> = Promise.resolve();
   let sequence = 0;
+  joinHeldRecords(() => jobs);
 
   const find = (id: string) => jobs.find(job => job.id === id);
 
