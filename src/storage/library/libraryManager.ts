@@ -223,7 +223,8 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       const { importLibrary } = await import('./importLibrary');
       const report = await importLibrary(json, item =>
         holdOffPulls(async () => {
-          await writeRaw(item);
+          // A backup doesn't hold all of it, such as the work whose author has a share.
+          await writeRaw({ ...(await getRaw(item.id)), ...item });
           sync.markDirty('library', item.id, 'put');
         }),
       );
