@@ -1,4 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { drafts } from '@/kit/drafts';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { shortStory } from '../project/chapters';
 import { createComicProject } from '../project/comicProject';
 import { planToComicPages } from './plan/comicPlan';
@@ -8,6 +11,7 @@ import { composePlanQuestion, planRequestOf } from './plan/planQuestion';
 import { planWork } from './plan/planWork';
 import { resolveComicPromptSet } from './resolvePromptSet';
 import { chaptersBefore } from './rewrite/rewriteStory';
+import { rewriteWork } from './rewrite/rewriteWork';
 import { newTemplate, saveTemplate, toggleTemplate } from './settings/templateEdits';
 
 const entry = (page: number, line = '走吧') => ({
@@ -279,4 +283,14 @@ test('one template of a type is enabled, and what was drawn with another is to b
   const saved = saveTemplate(given, { ...first, name: '新' });
   expect(states(saved)).toBe('b:false,a:true');
   expect(saved.pages).toMatchObject([{ status: 'stale' }]);
+});
+
+test('a rewrite that comes while its comic is closed can be taken back to what the story said by then', () => {
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  const comic = createComicProject();
+  const data = { comic: { ...comic, meta: { ...comic.meta, sourceText: '后来的故事' } } };
+  const outcome = { scope: shortStory, text: '改写' };
+  expect(rewriteWork.merge(data, outcome)).toMatchObject({ comic: { meta: { sourceText: '改写' } } });
+  rewriteWork.onLanded?.('a', data, outcome);
+  expect(drafts.read('comic-story/p/a/short', '')).toBe('后来的故事');
 });

@@ -65,7 +65,6 @@ export function rewriteStory(nodeId: string, copy: string): void {
  */
 export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScope, source?: string): void {
   const comic = currentComic(nodeId);
-  const story = scopeComic(comic, scope).meta.sourceText ?? '';
   const place = { projectId, nodeId, part: comicParts.rewrite(scope) };
 
   async function ask({ order }: Pick<OrderPayment, 'order'>, signal: AbortSignal): Promise<string> {
@@ -94,8 +93,9 @@ export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScop
               wish: wishOf([source, comic.settings.textModelId]),
               send: payment => ask(payment, signal),
             }));
-        keepStory(projectId, nodeId, scope, isHere() ? storyNow(nodeId, scope) : story);
-        if (!isHere() || !typeStory(nodeId, scope, text)) await land({ scope, text });
+        const story = storyNow(nodeId, scope);
+        if (isHere() && typeStory(nodeId, scope, text)) keepStory(projectId, nodeId, scope, story);
+        else await land({ scope, text });
       });
       if (isHere()) comicToast('改写完成');
     } catch (failure) {
