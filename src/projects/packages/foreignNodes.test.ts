@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { adoptForeignProject } from './foreignNodes';
 
@@ -83,6 +83,16 @@ test.each<[string, CanvasNodeData, CanvasNodeData]>([
   ],
 ])('a foreign node leaves behind %s', (_, given, expected) => {
   expect(adopt(given)).toEqual(expected);
+});
+
+test.each([
+  'http://tavrel.localhost/~asset?/home/me/a.png',
+  'http:~asset?/home/me/a.png',
+  '/assets/../~asset?/home/me/a.png',
+])('a file of this machine has no other name by which it comes along: %s', image => {
+  vi.stubGlobal('location', new URL('http://tavrel.localhost/'));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(adopt({ image, prompt: image })).toEqual({ image: 'asset://a.png', prompt: image });
 });
 
 test('what a studio has stored is found again, on this storage root and on an earlier one', () => {

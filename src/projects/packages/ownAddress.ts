@@ -1,4 +1,5 @@
 import { decodeAssetText } from '@/common/assetUrl';
+import { assetRoadPath } from '@/common/bridge/roads';
 import { hostFileKind, isMediaFolder } from '@/common/mediaFolders';
 
 /** Texts that the user has written may look like an address. */
@@ -20,14 +21,24 @@ function isStored(path: readonly string[], storageRoot: string): boolean {
   );
 }
 
+/** The studio serves local files to its pages on their own origin. Such an address is the same as the `asset:` one. */
+function asWritten(address: string): string {
+  const page = globalThis.location?.origin;
+  // Embedded media are long, and hold none.
+  const url = page && address.includes('~') ? URL.parse(address, page) : null;
+  const isServed = url?.origin === page && `${url?.pathname}${url?.search}`.startsWith(assetRoadPath);
+  return url && isServed ? `asset://${url.search.slice(1)}` : address;
+}
+
 /**
  * An address out of a foreign file, as this machine may take it. It can name what the studio has stored itself; of any
  * other local file only the name is left, which the storage root doesn't have: the canvas shows it as missing.
  */
-export function ownAddress(text: string, field: string, storageRoot: string): string {
+export function ownAddress(given: string, field: string, storageRoot: string): string {
+  if (writtenFields.test(field)) return given;
+  const text = asWritten(given);
   const [, isAddress, place = ''] = /^\s*(asset:|file:)?(.*)$/is.exec(text) ?? [];
-  const isLocal = isAddress ? !writtenFields.test(field) : mediaFields.test(field) && barePath.test(text);
-  if (!isLocal) return text;
+  if (!isAddress && !(mediaFields.test(field) && barePath.test(text))) return text;
   const path = partsOf(decodeAssetText(place));
   // A hash, or a name in the storage root.
   const isBareName = isAddress && path.length === 1 && !place.startsWith('///');
