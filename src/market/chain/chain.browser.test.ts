@@ -87,6 +87,10 @@ test.each<[string, object]>([
     'names what the studio serves',
     { nodes: [{ ...root, data: { refImages: [`${location.origin}/a.png`] } }] },
   ],
+  [
+    'names it in a way that only a page understands',
+    { nodes: [{ ...root, data: { refImages: ['http:~asset?/home/me/a.png'] } }] },
+  ],
   ['has an id twice', { nodes: [root, root] }],
   ['has a node out of reach', { nodes: [{ ...root, position: { x: 1e300, y: 0 } }] }],
   [

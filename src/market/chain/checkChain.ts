@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { isRecord } from '@/common/isRecord';
+import { webLinkOf } from '@/platform/openLink';
 import { copiedFields, maxChainNodes, type PlainValue, type RecipeChain } from './records';
 
 const plain = z.union([z.string(), z.number(), z.boolean(), z.null()]);
@@ -91,9 +92,8 @@ function chainOf(isMedium: (address: string) => boolean) {
 
 /** An address on the web. The studio's own pages answer with files of this machine, so those are none. */
 export function isWebMedium(address: string): boolean {
-  const url = URL.parse(address);
-  if (url?.protocol !== 'https:' && url?.protocol !== 'http:') return false;
-  return url.host !== globalThis.location?.host;
+  const link = webLinkOf(address);
+  return link !== undefined && new URL(link).host !== globalThis.location?.host;
 }
 
 const plazaChain = chainOf(isWebMedium);

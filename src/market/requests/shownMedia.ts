@@ -1,11 +1,13 @@
 import { isRecord } from '@/common/isRecord';
+import { webLinkOf } from '@/platform/openLink';
 import { platformHost } from '@/platform/platformHost';
 
 /** In the desktop studio, the page's own origin answers with files of this machine. */
 function isPublic(address: unknown): boolean {
-  const url = typeof address === 'string' ? URL.parse(address) : null;
-  if (url?.protocol !== 'https:' && url?.protocol !== 'http:') return false;
-  return platformHost.kind === 'web' || url.host !== globalThis.location?.host;
+  const link = webLinkOf(address);
+  return (
+    link !== undefined && (platformHost.kind === 'web' || new URL(link).host !== globalThis.location?.host)
+  );
 }
 
 /** An answer about works of strangers, without media addresses that lead anywhere but to the web. */
