@@ -28,9 +28,12 @@ async function asBitmap(sticker: CustomSticker): Promise<CustomSticker> {
   return { ...sticker, dataUrl: drawn };
 }
 
+/** A search fails for all of them at one without a name. */
+const isWhole = ({ name, dataUrl }: CustomSticker) => [name, dataUrl].every(text => typeof text === 'string');
+
 async function loadDrawable(): Promise<CustomSticker[]> {
   const { stickers } = await editorStorage.loadCustomStickers();
-  return Promise.all(stickers.map(asBitmap));
+  return Promise.all(stickers.filter(isWhole).map(asBitmap));
 }
 
 /** The pictures that the user imported as stickers, for all projects. */

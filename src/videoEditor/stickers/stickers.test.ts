@@ -1,5 +1,7 @@
 import { readdirSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { editorStorage } from '../storage/editorStorage';
+import type { CustomSticker } from '../storage/records';
 import { searchStickersInCategory } from './findStickers';
 import { COUNTRIES } from './providers/countries';
 import { regionQueryLabel } from './providers/regions';
@@ -36,4 +38,12 @@ test('a search counts what its limit cut off, and a region is named as written',
     'East Asia',
     'x',
   ]);
+});
+
+test("a sticker without a name, from somebody else's cut, keeps none of the user's own from the list", async () => {
+  const own = { id: 'custom:own', name: '猫', dataUrl: 'data:image/png;base64,AAAA' };
+  const stickers = [{ id: 'custom:foreign' }, own] as CustomSticker[];
+  vi.spyOn(editorStorage, 'loadCustomStickers').mockResolvedValue({ stickers, lastModified: '' });
+  const { items } = await searchStickersInCategory({ query: '', category: 'custom' });
+  expect(items).toMatchObject([{ id: own.id, name: own.name }]);
 });
