@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { adoptForeignProject } from './foreignNodes';
+import { adoptForeignProject, withoutTraces } from './foreignNodes';
 
 const adopt = (data: CanvasNodeData) => {
   const project = {
@@ -61,6 +61,19 @@ test.each<[string, CanvasNodeData, CanvasNodeData]>([
     { prompt: '一只猫，写上 evil.example' },
   ],
   [
+    'shares of the result that a run was about to replace',
+    {
+      status: 'loading',
+      previousResult: {
+        image: 'https://x/a.png',
+        fromTemplate: true,
+        templateId: '7',
+        mktTemplateIds: ['8'],
+      },
+    },
+    { image: 'https://x/a.png', status: 'success' },
+  ],
+  [
     'files of this machine',
     {
       image: 'asset://\\\\evil.example\\s\\a.png',
@@ -107,4 +120,11 @@ test('what a studio has stored is found again, on this storage root and on an ea
     localFilePath: '/home/me/Tavrel/images/old.png',
   };
   expect(adopt(data)).toEqual(data);
+});
+
+test('a file that goes to other people names no folder of this machine, whatever a run was about to replace', () => {
+  const previousResult = { image: 'asset://a.png', localFilePath: '/home/me/a.png' };
+  const { data } = withoutTraces(node('a', { status: 'loading', previousResult }));
+  expect(data).toMatchObject({ image: 'asset://a.png' });
+  expect(data).not.toHaveProperty('localFilePath');
 });

@@ -47,14 +47,15 @@ function withoutRuns(node: CanvasNode): CanvasNode {
 
 /** A node as a file takes it to other people and devices. */
 export const withoutTraces = (node: CanvasNode): CanvasNode =>
-  withoutRuns(withData(node, { localFilePath: undefined, mediaMissing: undefined }));
+  withData(withoutRuns(node), { localFilePath: undefined, mediaMissing: undefined });
 
 /** The works of the plaza whose authors get a share of what is made from a node, and where it was published. */
 const claims = ['fromTemplate', 'templateId', 'templateAuthor', 'mktTemplateIds', 'mktSubmission'] as const;
 const noClaims = Object.fromEntries(claims.map(field => [field, undefined]));
 
 function adoptForeignNode(node: CanvasNode, own: (text: string, field: string) => string): CanvasNode {
-  const adopted = withoutRuns(withData(node, noClaims));
+  // In this order: a run that ends brings back what it was about to replace.
+  const adopted = withData(withoutRuns(node), noClaims);
   return { ...adopted, data: mapTexts(adopted.data, own) } as CanvasNode;
 }
 
