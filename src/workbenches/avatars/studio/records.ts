@@ -118,3 +118,7 @@ export const isStudioImage = (value: unknown): value is StudioImage =>
 
 /** There is a picture to come, or at least nobody has said why not. */
 export const isOpenCell = ({ url, error, task }: PortraitCell): boolean => !url && (!error || Boolean(task));
+
+/** As long as a picture has neither come nor failed, perhaps in another window. */
+export const isBeingDrawn = ({ images }: PortraitBatch): boolean =>
+  images.some(({ url, error }) => !url && !error);

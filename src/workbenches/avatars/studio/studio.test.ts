@@ -155,6 +155,26 @@ test('a picture that one window hosts leaves those alone that another one has dr
   ]);
 });
 
+test('pictures that one window draws can not be deleted in another', async () => {
+  const batches = memory<PortraitBatch>();
+  const [drawing, looking] = [studio({ batches }), studio({ batches })];
+  await looking.store.hydrate();
+  const finish: (() => void)[] = [];
+  drawing.draw.mockImplementation(async () => {
+    await new Promise<void>(resolve => finish.push(resolve));
+    return 'https://gateway.test/0.png';
+  });
+  const started = startPortraitBatch(request({ params: { ...request().params, count: 1 } }), drawing.deps);
+  const id = started.ok ? started.batchId : '';
+  await vi.waitFor(() => expect([finish.length, looking.store.batches().length]).toEqual([1, 1]));
+  await looking.store.removeBatch(id);
+  finish[0]?.();
+  await vi.waitFor(() => expect(drawing.store.isRunning(id)).toBe(false));
+  expect(batches.items.get(id)?.images).toEqual([{ url: 'https://stored.test/0.png' }]);
+  await looking.store.removeBatch(id);
+  expect(batches.items.size).toBe(0);
+});
+
 test('one new look at a time for a digital human; a running batch can not be deleted', async () => {
   const { store, deps, draw } = studio();
   draw.mockReturnValue(new Promise(() => {}));

@@ -3,7 +3,7 @@ import { formatRelativeTime } from '@/common/relativeTime';
 import { Button } from '@/kit/controls/Button';
 import { InlineDeleteConfirm } from '../../library/cards/InlineDeleteConfirm';
 import type { StudioModel } from '../portraits/options';
-import type { PortraitBatch } from '../records';
+import { isBeingDrawn, type PortraitBatch } from '../records';
 import { useIsPortraitRunning, usePortraitBatch } from '../services';
 import { PortraitResultCell } from './PortraitResultCell';
 import styles from './results.module.css';
@@ -31,8 +31,9 @@ interface PortraitBatchViewProps {
 /** One order with its pictures. */
 export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProps) {
   const batch = usePortraitBatch(id);
-  const isRunning = useIsPortraitRunning(id);
+  const runsHere = useIsPortraitRunning(id);
   if (!batch) return null;
+  const isRunning = runsHere || isBeingDrawn(batch);
   const { kind, prompt, params, images, createdAt } = batch;
   const isOwed = images.some(({ url, task }) => !url && task);
   const model = models.find(({ id: modelId }) => modelId === params.model);

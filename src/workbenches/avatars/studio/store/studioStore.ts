@@ -5,6 +5,7 @@ import type { SharedPersistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import {
+  isBeingDrawn,
   isPortraitBatch,
   isStudioImage,
   type PortraitBatch,
@@ -50,7 +51,7 @@ export interface AvatarStudioStore {
   fill(batchId: string, index: number, cell: PortraitCell): Promise<void>;
   /** Ends a run. The oldest batches give way. */
   settle(batchId: string): Promise<void>;
-  /** Leaves a batch alone that runs. */
+  /** Leaves a batch alone that runs, here or in another window: what it brings is paid for. */
   removeBatch(id: string): Promise<void>;
   /** Nothing for a name or an address that can't be kept, for one too many, or when it can't be stored. */
   saveImage(
@@ -177,7 +178,8 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
       );
     },
     async removeBatch(id) {
-      if (!running.has(id)) await track(batches.remove(id));
+      const batch = batches.get(id);
+      if (batch && !running.has(id) && !isBeingDrawn(batch)) await track(batches.remove(id));
     },
     async saveImage({ name: typed, url: address, gender, batchId }) {
       const name = normalizeAvatarName(typed);
