@@ -223,8 +223,8 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
       const { importLibrary } = await import('./importLibrary');
       const report = await importLibrary(json, item =>
         holdOffPulls(async () => {
-          // A backup doesn't hold all of it, such as the work whose author has a share.
-          await writeRaw({ ...(await getRaw(item.id)), ...item });
+          // A backup doesn't hold all of it, such as the work whose author has a share. Its medium may be there again.
+          await writeRaw({ ...(await getRaw(item.id)), mediaState: undefined, ...item });
           sync.markDirty('library', item.id, 'put');
         }),
       );
