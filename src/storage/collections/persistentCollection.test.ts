@@ -112,3 +112,35 @@ test("what is written or removed while another window's change is being read sta
   ]);
   expect([collection.list(), [...disk.values()]]).toEqual([[film], [film]]);
 });
+
+test('what was refused and taken back is not written with the next change', async () => {
+  interface Toolbox extends ReturnType<typeof item> {
+    name?: string;
+    note?: string;
+  }
+  const disk = new Map<string, Toolbox>([['a', item('a', 1)]]);
+  let isFull = true;
+  const persistence = {
+    loadAll: async () => [...disk.values()],
+    load: async (id: string) => disk.get(id),
+    put: async (record: Toolbox) => disk.set(record.id, record),
+    remove: async (id: string) => disk.delete(id),
+    async merge(id: string, changes: Partial<Toolbox>) {
+      if (isFull) throw new Error('QuotaExceededError');
+      disk.set(id, { ...item(id, 1), ...disk.get(id), ...changes });
+      return true;
+    },
+  };
+  const collection = createPersistentCollection<Toolbox>({
+    tag: 'toolboxes',
+    persistence,
+    shared: { channel: 'test-toolboxes', persistence },
+    failureMessage: '保存失败',
+    rollsBack: true,
+  });
+  await collection.hydrate();
+  await expect(collection.patch('a', { name: '新名' })).rejects.toThrow('保存失败');
+  isFull = false;
+  await collection.patch('a', { note: '备注' });
+  expect([collection.list(), [...disk.values()]]).toEqual(Array(2).fill([{ ...item('a', 1), note: '备注' }]));
+});

@@ -145,7 +145,11 @@ export function createPersistentCollection<Item extends CollectionItem>({
     } catch (cause) {
       removedIds.delete(id);
       // Back to what is stored: the record before this one may have failed as well.
-      if ((rollsBack || !record) && cache.get(id) === record) show(id, stored.get(id));
+      if ((rollsBack || !record) && cache.get(id) === record) {
+        // What the user has read to be refused must not be written with his next change.
+        if (record) unsaved.delete(id);
+        show(id, stored.get(id));
+      }
       throw new Error(failureMessage, { cause });
     }
   }
