@@ -21,6 +21,14 @@ interface Collaborators {
   store: OutcomeStore;
   saveSoon(): void;
   locks?: WorkLocks;
+  /** Windows tell each other on it which nodes have another project now: each may be at work for them. */
+  moves?: Pick<BroadcastChannel, 'postMessage' | 'addEventListener' | 'removeEventListener'>;
+}
+
+interface Move {
+  nodeIds: readonly string[];
+  from: string;
+  to: string;
 }
 
 interface Piece extends RunningNodeWork {
@@ -39,7 +47,8 @@ interface Waiter {
 }
 
 export function createNodeWork(collaborators: Collaborators) {
-  const { document, projectId, isReadonly, refusesEdits, onProjectChange, onNews, locks } = collaborators;
+  const { document, projectId, isReadonly, refusesEdits, onProjectChange, onNews, locks, moves } =
+    collaborators;
   const kinds = new Map<string, NodeWorkKind<unknown>>();
   /** This window's work, by its locks. */
   const running = new Map<string, Piece>();
@@ -53,6 +62,28 @@ export function createNodeWork(collaborators: Collaborators) {
     const next = moved.get(placeKey(id, nodeId));
     return next === undefined ? id : projectNow(next, nodeId);
   }
+
+  const newLock = (lock: string, { nodeIds, from, to }: Move) => {
+    const work = workOfLock(lock);
+    const isMoved = work?.projectId === from && nodeIds.includes(work.nodeId);
+    return isMoved ? lockOf(to, work.nodeId, work.kind, work.part) : undefined;
+  };
+
+  /** What this window makes for the nodes goes to their new project. */
+  function followMove(move: Move) {
+    for (const nodeId of move.nodeIds) {
+      moved.delete(placeKey(move.to, nodeId));
+      moved.set(placeKey(move.from, nodeId), move.to);
+    }
+    for (const [lock, piece] of [...running]) {
+      const next = newLock(lock, move);
+      if (!next) continue;
+      running.delete(lock);
+      running.set(next, piece);
+    }
+  }
+  const hearMove = ({ data }: MessageEvent<Move>) => followMove(data);
+
   const delivery = createDelivery({ ...collaborators, kindOf: name => kinds.get(name) });
 
   /** The nodes that have been looked at since their project came onto the canvas. */
@@ -266,29 +297,17 @@ export function createNodeWork(collaborators: Collaborators) {
 
     /** These nodes are in another project now, under the same ids: what is made for them follows, and what waits. */
     async moveNodes(nodeIds: readonly string[], from: string, to: string): Promise<void> {
-      const isMoved = (place: { projectId: string; nodeId: string }) =>
-        place.projectId === from && nodeIds.includes(place.nodeId);
-      for (const nodeId of nodeIds) {
-        moved.delete(placeKey(to, nodeId));
-        moved.set(placeKey(from, nodeId), to);
-      }
-      const newLock = (lock: string) => {
-        const work = workOfLock(lock);
-        return work && isMoved(work) ? lockOf(to, work.nodeId, work.kind, work.part) : undefined;
-      };
-      for (const [lock, piece] of [...running]) {
-        const next = newLock(lock);
-        if (!next) continue;
-        running.delete(lock);
-        running.set(next, piece);
-      }
+      const move = { nodeIds, from, to };
+      followMove(move);
+      moves?.postMessage(move);
       for (const lock of locks ? await heldLocks(locks) : []) {
-        const next = newLock(lock);
+        const next = newLock(lock, move);
         // Whoever opens the other project must not take it for work that was left behind.
         if (next) void locks?.request(next, { mode: 'shared' }, () => untilFree(locks, lock));
       }
       for (const entry of await collaborators.store.all())
-        if (isMoved(entry)) await collaborators.store.put({ ...entry, projectId: to });
+        if (entry.projectId === from && nodeIds.includes(entry.nodeId))
+          await collaborators.store.put({ ...entry, projectId: to });
       await delivery.refresh();
     },
 
@@ -323,7 +342,9 @@ export function createNodeWork(collaborators: Collaborators) {
         lookAtAll();
       };
       reopen();
+      moves?.addEventListener('message', hearMove);
       const stops = [
+        () => moves?.removeEventListener('message', hearMove),
         document.subscribe('nodeIds', lookSoon),
         onProjectChange(reopen),
         onNews(id => {

@@ -1,6 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { memoryOutcomes } from '@tests/builders/outcomes';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
 import { createListeners } from '@/common/listeners';
 import { createNodeWork } from './createNodeWork';
@@ -19,6 +19,8 @@ function openPage(...kinds: NodeWorkKind<string>[]) {
   const changes = createListeners();
   const { rows, persistence } = memoryOutcomes();
   const told = vi.fn();
+  const moves = new BroadcastChannel('moved-nodes');
+  onTestFinished(() => moves.close());
   let projectId: string | undefined = 'p';
   const work = createNodeWork({
     document,
@@ -29,6 +31,7 @@ function openPage(...kinds: NodeWorkKind<string>[]) {
     onNews: () => () => {},
     store: createOutcomeStore({ persistence, announce: () => {}, onFailure: told, retryMs: 10 }),
     saveSoon: () => {},
+    moves,
   });
   for (const one of kinds) work.registerNodeWork(one);
   work.start();
@@ -171,4 +174,17 @@ test.each([
   expect(page.textOf('n')).toBeUndefined();
   page.open(having);
   await expect.poll(() => page.textOf('n')).toBe('late');
+});
+
+test('what one window makes for a node follows it when another one moves it', async () => {
+  const own = kind();
+  const [maker, mover] = [openPage(own), openPage(own)];
+  const { ended } = maker.startNodeWork(own, { nodeId: 'n' }, async ({ land }) => {
+    await aMoment();
+    await land('late');
+  });
+  maker.open('elsewhere');
+  await mover.moveNodes(['n'], 'p', 'q');
+  await ended;
+  expect([...maker.rows.values()]).toMatchObject([{ projectId: 'q', outcome: 'late' }]);
 });

@@ -71,5 +71,6 @@ export function createPageNodeWork(saveSoon: () => void) {
     }),
     saveSoon,
     locks: globalThis.navigator?.locks,
+    moves: new BroadcastChannel('tavrel-moved-nodes'),
   });
 }
