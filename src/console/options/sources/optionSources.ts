@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import type { PromptTables } from '@/generation/prompt/records';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import { customOptionsManager } from '@/storage/services';
@@ -53,6 +54,8 @@ export function startOptionSources(): () => void {
     dockPresetsStore.subscribe(rebuild),
     usePlazaFavorites.subscribe(rebuild),
     followPlazaFavorites(),
+    // A run would send and pay for the words that a preset had before.
+    onSettingChangedElsewhere(settingsKeys.customOptions, () => void bumpCustomOptions()),
   ];
   void dockPresetsStore.ensureLoaded();
   void bumpCustomOptions();
