@@ -3,6 +3,7 @@ import { settingsKeys } from '@/common/settings';
 import { isListEntry, isTombstone, isTrashed } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry, ProjectTombstone, TrashedProject } from '@/storage/projects/records';
 import { createSettingsList } from '@/storage/settingsList';
+import { currentProject, patchOpenProject } from '../open/openProject';
 
 const stored = {
   projects: createSettingsList(settingsKeys.projectsIndex, isListEntry),
@@ -28,11 +29,21 @@ export const useProjectLists = create<ProjectLists>()(readLists);
 /** Shows what is stored now. */
 export const refreshProjectLists = (): void => useProjectLists.setState(readLists());
 
+/** Shows what others have made of the lists, also the new name of the open project. */
+export function adoptStoredLists(): void {
+  refreshProjectLists();
+  const open = currentProject();
+  const listed = readProjectsList().find(({ id }) => id === open?.id);
+  if (!listed) return;
+  const { name, thumbnail, coverPinned, metaAt } = listed;
+  patchOpenProject(listed.id, { name, thumbnail, coverPinned, metaAt });
+}
+
 /** Shows what other windows do with the projects. Answers how to stop. */
 export function followProjectLists(): () => void {
   const keys: readonly unknown[] = [settingsKeys.projectsIndex, settingsKeys.trashedProjects];
   const follow = ({ key }: StorageEvent) => {
-    if (key === null || keys.includes(key)) refreshProjectLists();
+    if (key === null || keys.includes(key)) adoptStoredLists();
   };
   window.addEventListener('storage', follow);
   return () => window.removeEventListener('storage', follow);

@@ -1,25 +1,14 @@
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import type { IndexMirror } from '../lists/indexMirror';
-import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
+import { adoptStoredLists, readProjectsList } from '../lists/projectLists';
 import type { StoredProjects } from '../lists/storedProjects';
-import { currentProject, patchOpenProject } from '../open/openProject';
 
 const log = createLog('useProjectActions');
 
 interface Collaborators {
   stored: Pick<StoredProjects, 'listAllProjectIds' | 'listAllProjectMetas'>;
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
-}
-
-/** In the browser edition the lists have just been merged with those of the account's other devices. */
-function adoptStoredLists() {
-  refreshProjectLists();
-  const open = currentProject();
-  const listed = readProjectsList().find(({ id }) => id === open?.id);
-  if (!listed) return;
-  const { name, thumbnail, coverPinned, metaAt } = listed;
-  patchOpenProject(listed.id, { name, thumbnail, coverPinned, metaAt });
 }
 
 /** Puts projects onto the list that are stored but not listed. Nothing is ever taken from it here. */
@@ -29,6 +18,7 @@ export async function healProjectList({ stored, index }: Collaborators): Promise
     return undefined;
   });
   if (!ids) return;
+  // They have just been merged with those of the account's other devices.
   if (platformHost.kind === 'web') adoptStoredLists();
   const readListed = () => new Set(readProjectsList().map(({ id }) => id));
   const before = readListed();
