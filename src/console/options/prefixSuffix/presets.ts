@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
-import { settingsKeys } from '@/common/settings';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import type { PrefixSuffix } from '@/generation/prompt/records';
 import { createSettingsList, withItem } from '@/storage/settingsList';
 import { clipText } from '../clipText';
@@ -20,6 +20,9 @@ const stored = createSettingsList(settingsKeys.prefixSuffixPresets, isPreset);
 
 /** One list for the console and every card: copies of their own would write over each other. */
 export const usePrefixSuffixPresets = create(() => ({ presets: stored.read() }));
+onSettingChangedElsewhere(settingsKeys.prefixSuffixPresets, () =>
+  usePrefixSuffixPresets.setState({ presets: stored.read() }),
+);
 
 /** False when the change lasts only as long as the page. */
 function write(presets: PrefixSuffixPreset[]): boolean {

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { isRecord } from '@/common/isRecord';
-import { settingsKeys } from '@/common/settings';
+import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { createSettingsList, withItem, writeOrTell } from '@/storage/settingsList';
 
 /** How a page speaks outside SSML mode. */
@@ -40,6 +40,9 @@ const isPreset = (value: unknown): value is VoicePreset =>
 const stored = createSettingsList(settingsKeys.voicePresets, isPreset);
 
 export const useVoicePresets = create(() => ({ presets: stored.read() }));
+onSettingChangedElsewhere(settingsKeys.voicePresets, () =>
+  useVoicePresets.setState({ presets: stored.read() }),
+);
 
 function keep(presets: VoicePreset[]) {
   writeOrTell(stored, presets);
