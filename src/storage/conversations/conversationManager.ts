@@ -23,6 +23,8 @@ export interface ConversationManager {
   /** Writes what is pending, now. */
   flushConversations(): Promise<void>;
   deleteChatConversation(id: string): Promise<void>;
+  /** Another window has stored a newer state, or none: what waits here must not take its place. */
+  noteStoredElsewhere(id: string, conversation?: ChatConversation): void;
   /** Moves conversations that earlier versions kept in the settings store. What can't be written stays there. */
   migrateConversationsToFiles(): Promise<{ migrated: number; failed: number }>;
   getChatConversationsFromLocalStorage(): ChatConversation[];
@@ -152,6 +154,11 @@ export function createConversationManager(): ConversationManager {
       if (!dropFromSettings(conversation => conversation.id === id)) {
         log.error('从 localStorage 删除失败:', id);
       }
+    },
+
+    noteStoredElsewhere(id, conversation) {
+      if (!conversation) pending.delete(id);
+      else if (pending.has(id)) pending.set(id, conversation);
     },
 
     async migrateConversationsToFiles() {

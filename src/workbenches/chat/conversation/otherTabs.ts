@@ -1,4 +1,5 @@
 import type { ChatConversation } from '@/storage/conversations/records';
+import { conversationManager } from '@/storage/services';
 import { changeMessages, showConversations, useChatController } from './chatStore';
 import { messageKey } from './messageText';
 
@@ -29,6 +30,7 @@ function hear(news: News): void {
   }
   const own = conversations.find(conversation => conversation.id === id);
   if ('saved' in news && own && own.updatedAt >= news.saved.updatedAt) return;
+  conversationManager.noteStoredElsewhere(id, 'saved' in news ? news.saved : undefined);
   const others = conversations.filter(conversation => conversation !== own);
   showConversations({ conversations: 'saved' in news ? [news.saved, ...others] : others });
 }
