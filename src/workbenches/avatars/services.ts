@@ -11,8 +11,11 @@ function tellEnding({ status, request: { name } }: PendingClip) {
   else toast.error(`数字人「${name}」没有生成成功，可在数字人库里查看原因并重试`, { id });
 }
 
+const otherWindows = new BroadcastChannel('tavrel-avatars');
+
 /** One of each, for the page's life. */
-export const avatarLibrary = createAvatarLibrary();
+export const avatarLibrary = createAvatarLibrary({ announce: () => otherWindows.postMessage(null) });
+otherWindows.addEventListener('message', () => void avatarLibrary.refresh());
 export const pendingClips = createPendingClipStore({
   generate: async (input, run) => (await import('./clips/gatewayClip')).generateGatewayClip(input, run),
   save: async avatar => (await avatarLibrary.create(avatar)) !== null,

@@ -39,6 +39,8 @@ export interface AvatarLibraryOptions {
   persistence?: AvatarPersistence | null;
   /** The settings in which earlier versions kept the library. */
   legacy?: ((key: SettingsKey) => string | null) | null;
+  /** Has the other windows `refresh`. */
+  announce?(): void;
   now?(): number;
 }
 
@@ -97,6 +99,7 @@ function readLegacyList(read: NonNullable<AvatarLibraryOptions['legacy']>): Avat
 export function createAvatarLibrary({
   persistence = avatarPersistence(),
   legacy = readSetting,
+  announce = () => {},
   now = Date.now,
 }: AvatarLibraryOptions = {}): AvatarLibrary {
   const listeners = createListeners<[readonly AvatarRecord[]]>();
@@ -130,6 +133,7 @@ export function createAvatarLibrary({
     if (!persistence) return false;
     try {
       await write(persistence);
+      announce();
       return true;
     } catch (error) {
       log.error(`${operation} 落盘失败，内存不变`, error);

@@ -112,6 +112,18 @@ test.each([
   expect(later.list()).toEqual([]);
 });
 
+test('what one window changes is told to the others when it is stored', async () => {
+  const store = createStore();
+  const other = library(store);
+  const announce = vi.fn(() => void other.refresh());
+  const own = createAvatarLibrary({ persistence: store, legacy: null, announce });
+  const made = await own.create(wish());
+  await expect.poll(other.list).toEqual([made]);
+  store.isBroken = true;
+  expect(await own.remove(made?.id ?? '')).toBe(false);
+  expect(announce).toHaveBeenCalledTimes(1);
+});
+
 test('a library that could not be read says so, and is read again', async () => {
   const store = createStore(record());
   const { loadAll } = store;
