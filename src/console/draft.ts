@@ -1,3 +1,4 @@
+import { projectReadonlyReason, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, removeSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
 import { currentProject } from '@/projects/open/openProject';
@@ -63,6 +64,13 @@ export function startConsoleDraft(): () => void {
   const projectId = currentProject()?.id;
   if (!projectId) return () => {};
   restore(projectId);
+  const { prompt: restored } = useConsole.getState();
+  // The window that had the project until now may have left another one. Its nodes come in this turn.
+  const takeOver = () => {
+    const isOurs = currentProject()?.id === projectId && !projectReadonlyReason();
+    if (isOurs && useConsole.getState().prompt === restored) restore(projectId);
+  };
+  const stopFollowing = subscribeToReadonly(() => queueMicrotask(takeOver));
   let timer: ReturnType<typeof setTimeout> | undefined;
   function storeNow() {
     if (timer === undefined) return;
@@ -75,13 +83,15 @@ export function startConsoleDraft(): () => void {
       now.prompt === before.prompt &&
       now.config === before.config &&
       now.omniStoryboardShots === before.omniStoryboardShots;
-    if (isSame) return;
+    // The draft is that of the window which has the project.
+    if (isSame || projectReadonlyReason() === 'tab') return;
     clearTimeout(timer);
     timer = setTimeout(storeNow, pauseMs);
   });
   window.addEventListener('pagehide', storeNow);
   return () => {
     storeNow();
+    stopFollowing();
     unsubscribe();
     window.removeEventListener('pagehide', storeNow);
   };
