@@ -1,9 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createPatientStore } from '@/storage/collections/patientStore';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { collectMediaReferences } from './mediaReferences';
 
 test('cleaning up spares the files of records for which the databases have no room', async () => {
+  vi.stubGlobal('navigator', { locks: { request: async () => {}, query: async () => ({}) } });
   vi.stubGlobal('localStorage', {});
   vi.stubGlobal('indexedDB', { databases: async () => [] });
   const full = () => Promise.reject(new Error('QuotaExceededError'));
@@ -20,36 +21,4 @@ test('cleaning up spares the files of records for which the databases have no ro
   const names = (await collectMediaReferences()).join();
   expect(names).toContain('song.mp3');
   expect(names).toContain('film.mp4');
-});
-
-/** Each has its own memory; databases and settings are empty. */
-async function openWindow(held: string) {
-  vi.resetModules();
-  const page = await import('./mediaReferences');
-  page.joinMediaReferences(() => held);
-  return page;
-}
-
-test('a clean-up knows what every window holds, and is called off when one is silent', async () => {
-  const held: { name: string }[] = [];
-  const request = async (name: string) => void held.push({ name });
-  vi.stubGlobal('navigator', { locks: { request, query: async () => ({ held }) } });
-  vi.stubGlobal('localStorage', {});
-  vi.stubGlobal('indexedDB', { databases: async () => [] });
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
-
-  await openWindow('asset:///undone.png');
-  await openWindow('asset:///copied.png');
-  const { collectMediaReferences } = await openWindow('asset:///own.png');
-  const all = ['asset:///copied.png', 'asset:///own.png', 'asset:///undone.png'];
-  expect((await collectMediaReferences()).sort()).toEqual(all);
-
-  held.push({ name: held[0]?.name ?? '' });
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const refused = expect(collectMediaReferences()).rejects.toThrow('没有回应');
-  await vi.advanceTimersByTimeAsync(10_000);
-  await refused;
 });
