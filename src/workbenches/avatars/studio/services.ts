@@ -62,6 +62,10 @@ export async function hostPortrait(batchId: string, index: number): Promise<stri
 export const useStudioImages = (): readonly StudioImage[] =>
   useSyncExternalStore(subscribe, avatarStudioStore.images);
 
+/** Whether the last load has succeeded: else an empty list says nothing. */
+export const usePortraitsAvailable = (): boolean =>
+  useSyncExternalStore(subscribe, () => avatarStudioStore.available);
+
 /** The newest first. Stays the same while pictures arrive. */
 export function usePortraitBatchIds(): readonly string[] {
   const ids = useSyncExternalStore(subscribe, () =>

@@ -37,6 +37,13 @@ function studioProps(changes: Partial<PortraitStudioDialogProps> = {}): Portrait
   };
 }
 
+test('a history that can not be read is not called empty', async () => {
+  const available = vi.spyOn(avatarStudioStore, 'available', 'get').mockReturnValue(false);
+  await render(<PortraitStudioDialog {...studioProps({ initialView: 'history' })} />, { wrapper });
+  await expect.element(page.getByText('生成记录暂时读不出来')).toBeVisible();
+  available.mockRestore();
+});
+
 test('words from the vocabulary join the description, and a double click orders once', async () => {
   const props = studioProps();
   await render(<PortraitStudioDialog {...props} />, { wrapper });

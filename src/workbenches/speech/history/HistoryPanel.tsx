@@ -29,6 +29,9 @@ export function HistoryPanel({ page, onApplied }: SpeechPanelProps) {
   const player = useVoicePreview(id => ttsHistoryStore.get(id)?.audioUrl, true, reportSilence);
   const entries = all.filter(entry => entry.page === page);
   if (entries.length === 0) {
+    if (!ttsHistoryStore.available) {
+      return <EmptyState size="sm" title="本机存储不可用" hint="配音记录暂时读不出来，请重启软件后再试" />;
+    }
     return (
       <EmptyState size="sm" icon={<History />} title={all.length ? '本页暂无生成记录' : '暂无生成记录'} />
     );

@@ -84,3 +84,10 @@ test('a blank plays the result, but leaves buttons their key', async () => {
   await userEvent.keyboard(' ');
   expect(play).toHaveBeenCalledOnce();
 });
+
+test('a history that can not be read is not called empty', async () => {
+  const available = vi.spyOn(ttsHistoryStore, 'available', 'get').mockReturnValue(false);
+  await render(<HistoryPanel page="voice-design" onApplied={() => {}} />);
+  await expect.element(page.getByText('配音记录暂时读不出来')).toBeVisible();
+  available.mockRestore();
+});

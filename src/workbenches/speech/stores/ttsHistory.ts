@@ -49,6 +49,10 @@ export const ttsHistoryStore = {
   /** The newest first. */
   list,
   get: entries.get,
+  /** False when the last load has failed: then an empty list says nothing. */
+  get available() {
+    return entries.available;
+  },
   findByAudio: (audioUrl: string) => list().find(entry => entry.audioUrl === audioUrl),
   patch: (id: string, changes: Partial<TtsHistoryEntry>) => announced(entries.patch(id, changes)),
   remove: (id: string) => announced(entries.remove(id)),

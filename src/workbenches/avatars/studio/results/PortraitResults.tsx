@@ -4,7 +4,7 @@ import { useRef } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { StudioModel } from '../portraits/options';
-import { usePortraitBatchIds } from '../services';
+import { usePortraitBatchIds, usePortraitsAvailable } from '../services';
 import type { ResultsView } from '../usePortraitStudio';
 import { type BatchActions, PortraitBatchView } from './PortraitBatchView';
 import styles from './results.module.css';
@@ -35,6 +35,7 @@ export function PortraitResults({
 }: PortraitResultsProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const allIds = usePortraitBatchIds();
+  const isAvailable = usePortraitsAvailable();
   const ids = view === 'history' ? allIds : allIds.filter(id => sessionBatchIds.includes(id));
   const list = useVirtualizer({
     count: ids.length,
@@ -59,7 +60,12 @@ export function PortraitResults({
             hint="填写参数并点击「生成」，你的数字人将出现在这里"
           />
         ) : (
-          <EmptyState className={styles.empty} icon={<ImagePlus size={28} />} title="暂无生成记录" />
+          <EmptyState
+            className={styles.empty}
+            icon={<ImagePlus size={28} />}
+            title={isAvailable ? '暂无生成记录' : '本机存储不可用'}
+            hint={!isAvailable && '生成记录暂时读不出来，请重启软件后再试'}
+          />
         ))}
       <div ref={scroller} className={styles.scroller} hidden={ids.length === 0}>
         <div className={styles.list} style={{ height: list.getTotalSize() }}>
