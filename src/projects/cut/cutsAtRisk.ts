@@ -16,7 +16,9 @@ export async function listCutsAtRisk(): Promise<string[]> {
   const names: string[] = [];
   for (const { id, name } of readProjectsList()) {
     if (!directories.has(mediaDirectoryName(id)) || (await cutFilesOf(id).list()).length === 0) continue;
-    if (!readStoredBody(await projectMirror.readProjectMirror(id))?.cut) names.push(name);
+    // What can't be read now may lack the cut.
+    const stored = await projectMirror.readProjectMirror(id).catch(() => null);
+    if (!readStoredBody(stored)?.cut) names.push(name);
   }
   return names;
 }

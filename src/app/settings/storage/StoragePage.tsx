@@ -60,13 +60,18 @@ function DamagedDatabase() {
   const { busyWith, attempt } = useAttempt();
   async function reset() {
     const { listCutsAtRisk } = await import('@/projects/cut/cutsAtRisk');
-    const lostCuts = (await listCutsAtRisk().catch(() => [])).map(name => `「${name}」`).join('');
+    const lostCuts = await listCutsAtRisk().then(
+      names =>
+        names.length > 0 &&
+        `这些项目的剪辑没有存入项目文件，重置后会丢失：${names.map(name => `「${name}」`).join('')}`,
+      () => '没有存入项目文件的剪辑重置后会丢失，现在查不出是哪些。',
+    );
     const message = [
       '将重建本地数据库并刷新页面，界面设置恢复默认。',
       (await canReadDatabases())
         ? '你的作品、资产库，以及主题、API 密钥等重要设置会保留；损坏到读不出的记录会丢失。'
         : '浏览器已读不出本机的任何数据库：其中的资产库、音乐、配音、数字人和工具箱会被清空。存成文件的项目和素材，以及主题、API 密钥等重要设置会保留。',
-      lostCuts && `这些项目的剪辑没有存入项目文件，重置后会丢失：${lostCuts}`,
+      lostCuts,
     ]
       .filter(Boolean)
       .join('\n\n');
