@@ -113,6 +113,16 @@ export function normalizeParentNodeOrder(nodes: CanvasNode[]): CanvasNode[] {
   return keepList(nodes, ordered);
 }
 
+/** The nodes that are left of these. Members of a group that is gone stay where they are seen, in the nearest one around. */
+export function releaseMembers(rest: CanvasNode[], nodes: CanvasNode[]): CanvasNode[] {
+  const left = nodesById(rest);
+  return mapList(rest, node => {
+    if (!node.parentId || left.has(node.parentId)) return node;
+    const home = parentsOf(node, nodes).find(({ id }) => left.has(id));
+    return placeAtAbsolutePosition(node, getNodeAbsolutePosition(node, nodes), home?.id ?? null, nodes);
+  });
+}
+
 /** The box around the nodes as their positions stand, so the caller gives absolute ones. */
 export function calculateNodesBounds(nodes: readonly CanvasNode[]): Box {
   if (nodes.length === 0) return { x: 0, y: 0, width: 0, height: 0 };

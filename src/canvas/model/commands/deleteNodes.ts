@@ -1,25 +1,15 @@
 import { normalizeFoldState } from '../folds/foldLinks';
 import { expandFoldMembers } from '../folds/foldMembers';
-import { getNodeAbsolutePosition, parentsOf, placeAtAbsolutePosition } from '../geometry';
-import { filterList, mapList } from '../lists';
+import { releaseMembers } from '../geometry';
+import { filterList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasConnection, CanvasNode } from '../records';
+import type { CanvasConnection } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
 import { handleEdgeDelete } from './edges';
 import { selectedConnectionId } from './selectNodes';
-
-/** The members of a deleted group stay where they are seen, in the nearest group around them that is left. */
-function withoutNodes(nodes: CanvasNode[], ids: ReadonlySet<string>): CanvasNode[] {
-  const freed = mapList(nodes, node => {
-    if (!node.parentId || !ids.has(node.parentId)) return node;
-    const home = parentsOf(node, nodes).find(({ id }) => !ids.has(id));
-    return placeAtAbsolutePosition(node, getNodeAbsolutePosition(node, nodes), home?.id ?? null, nodes);
-  });
-  return normalizeFoldState(freed.filter(({ id }) => !ids.has(id)));
-}
 
 /** Deletes nodes with their connections, as one undo step. False when nothing was deleted. */
 export function onDeleteNodes(nodeIds: readonly string[]): boolean {
@@ -31,7 +21,12 @@ export function onDeleteNodes(nodeIds: readonly string[]): boolean {
   if (deletedNodes.length === 0 || isCanvasReadonly()) return false;
 
   const isCut = ({ source, target }: CanvasConnection) => ids.has(source) || ids.has(target);
-  const rest = withoutNodes(nodes, ids);
+  const rest = normalizeFoldState(
+    releaseMembers(
+      nodes.filter(({ id }) => !ids.has(id)),
+      nodes,
+    ),
+  );
   undoRouter.recordCanvasDeleteHistory({
     deletedNodes,
     deletedConnections: connections.filter(isCut),

@@ -208,6 +208,54 @@ it('what is under way stays, and the steps before it can be undone', () => {
   expect(idsOf(canvas)).toEqual(['text']);
 });
 
+it('what was undone while a later run was under way stays undone once the run is undone too', () => {
+  const canvas = openCanvas([node('film'), node('text'), node('photo')], [connect('photo', 'text')]);
+  canvas.edit('text', { name: 'x' });
+  canvas.remove(['photo']);
+  canvas.edit('film', { prompt: 'first' });
+  canvas.edit('film', { prompt: 'second' });
+  begin(canvas);
+  const shown = () => [
+    idsOf(canvas).sort(),
+    canvas.document.connections.length,
+    canvas.find('text').data.name,
+  ];
+  canvas.undo();
+  expect(shown()).toEqual([['film', 'photo', 'text'], 1, 'x']);
+  canvas.undo();
+  const undone = [['film', 'photo', 'text'], 1, undefined];
+  canvas.receive('film', { status: 'success', video: 'asset://made' });
+  for (const prompt of ['new', 'second', 'first', undefined]) {
+    expect([canvas.find('film').data.prompt, shown()]).toEqual([prompt, undone]);
+    canvas.undo();
+  }
+  for (const prompt of ['first', 'second', 'new']) {
+    canvas.redo();
+    expect([canvas.find('film').data.prompt, shown()]).toEqual([prompt, undone]);
+  }
+  canvas.redo();
+  canvas.redo();
+  expect(shown()).toEqual([['film', 'text'], 0, 'x']);
+});
+
+it("undone under a run, a group leaves that node where it is seen, and a move isn't made again later", () => {
+  const canvas = openCanvas([node('film', {}, { at: [500, 300] }), node('other')]);
+  canvas.moveBy(['film'], { x: 40, y: 0 });
+  canvas.group(['film', 'other']);
+  begin(canvas);
+  canvas.undo();
+  expect([idsOf(canvas).sort(), canvas.find('film').parentId]).toEqual([['film', 'other'], null]);
+  expect(canvas.find('film').position).toEqual({ x: 540, y: 300 });
+  canvas.undo();
+  canvas.receive('film', { status: 'success', video: 'asset://made' });
+  canvas.undo();
+  expect([canvas.find('film').data.video, canvas.find('film').position]).toEqual([
+    undefined,
+    { x: 500, y: 300 },
+  ]);
+  expect(canvas.history.canUndo).toBe(false);
+});
+
 it('an older medium comes back as it was, and the newer one with all that has come for it', () => {
   const canvas = openCanvas([node('a', { image: 'asset://old', loadingStartedAt: 1 })]);
   canvas.receive('a', { status: 'loading', loadingStartedAt: 5 });

@@ -1,13 +1,14 @@
 import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
+import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
 import { type DeleteEntry, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
-import { type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
+import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
 import { restoreNode, storeNode } from './storedNodes';
 import { withCompanions } from './withCompanions';
 import { withoutNode } from './withoutNode';
@@ -166,10 +167,16 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       for (let place = history.length - 1; place >= undoFloor; place--) {
         const entry = history[place] as HistoryEntry;
         const { nodes, connections, opposite } = takeStep(entry, document, 'undo');
-        const isHeld = nodes === document.nodes && connections === document.connections && holdsRuns(nodes);
+        const byId = nodesById(document.nodes);
+        const isSame =
+          nodes.length === document.nodes.length && nodes.every(node => byId.get(node.id) === node);
+        const isHeld = isSame && connections === document.connections && holdsRuns(nodes);
         if (isHeld) continue;
+        const waiting = history
+          .slice(place + 1)
+          .map(later => afterOlderUndo(later, document.nodes, { nodes, connections }));
         document.change({ nodes, connections });
-        history = history.toSpliced(place, 1);
+        history = [...history.slice(0, place), ...waiting];
         future = [...future, opposite];
         onChange();
         return true;

@@ -55,6 +55,9 @@ function putBack(node: CanvasNode, place: NodePlace): CanvasNode {
   };
 }
 
+/** The node, standing and folded as this version of it. */
+export const atPlaceOf = (node: CanvasNode, version: CanvasNode) => putBack(node, placeOf(version));
+
 /** Puts nodes back to where they stood. Nodes that came later stay where they are. */
 export function applyPositionsEntry(nodes: CanvasNode[], entry: PositionsEntry): CanvasNode[] {
   let byId: Map<string, NodePlace> | undefined;

@@ -134,3 +134,54 @@ it('what workbenches write meanwhile is neither lost nor replaced by an older ve
     work(step + 1);
   }
 });
+
+it.each([1, 2, 6, 24, 30])(
+  'runs that begin and end between undo and redo leave no step behind (seed %i)',
+  seed => {
+    const random = seededRandom(seed);
+    const nodes = Array.from({ length: 40 }, (_, index) => node(`n${index}`, { loadingStartedAt: 1 }));
+    const connections = nodes.slice(1).map(({ id }, index) => connect(`n${index}`, id));
+    const canvas = openCanvas(nodes, connections);
+    const { document } = canvas;
+    const state = () => ({ nodes: document.nodes, connections: document.connections });
+    const start = state();
+
+    function run(at: number) {
+      const resting = document.nodes.filter(
+        ({ type, data }) => type !== 'group' && data.status !== 'loading',
+      );
+      const { id } = resting[Math.floor(random() * resting.length)] as CanvasNode;
+      canvas.edit(id, { status: 'loading', loadingStartedAt: at, image: undefined });
+    }
+    function finish() {
+      for (const { id, data } of document.nodes)
+        if (data.status === 'loading')
+          canvas.receive(id, { status: 'success', image: `asset://${data.loadingStartedAt}` });
+    }
+    for (let turn = 2; turn < 300; turn++) {
+      const roll = random();
+      if (roll < 0.25) canvas.undo();
+      else if (roll < 0.35) canvas.redo();
+      else if (roll < 0.5) run(turn);
+      else if (roll < 0.55) finish();
+      else editAtRandom(canvas, random);
+      const ids = new Set(document.nodes.map(({ id }) => id));
+      const lost = document.nodes.filter(({ parentId }) => parentId && !ids.has(parentId));
+      expect(lost, `members of no group after turn ${turn}`).toEqual([]);
+    }
+    finish();
+    const end = state();
+    const count = canvas.history.history.length;
+    // What was made for a node that was gone arrives when it is back.
+    const takeAll = (take: () => unknown) => {
+      for (let step = 0; step < count; step++) {
+        take();
+        finish();
+      }
+    };
+    takeAll(canvas.undo);
+    expect(differences(start, state())).toEqual([]);
+    takeAll(canvas.redo);
+    expect(differences(end, state())).toEqual([]);
+  },
+);

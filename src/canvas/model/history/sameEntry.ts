@@ -7,7 +7,10 @@ import { restoreNode } from './storedNodes';
 const kitFields: ReadonlySet<string> = new Set(['dragging', 'measured', 'positionAbsolute']);
 
 function fieldsOf(node: CanvasNode): [string, unknown][] {
-  return Object.entries(node).filter(([field, value]) => value !== undefined && !kitFields.has(field));
+  // Undo may write "in no group" and "not hidden" where a node said nothing of it.
+  return Object.entries(node).filter(
+    ([field, value]) => value != null && value !== false && !kitFields.has(field),
+  );
 }
 
 /** Whether two versions of a node are the same to the user. */

@@ -1,4 +1,4 @@
-import { normalizeParentNodeOrder } from '../geometry';
+import { normalizeParentNodeOrder, releaseMembers } from '../geometry';
 import { isImporting } from '../leftImports';
 import { filterList, keepList, mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
@@ -6,7 +6,7 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
 import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { withOwnWrites } from './ownWrites';
-import { applyPositionsEntry, createPositionsEntry } from './positions';
+import { applyPositionsEntry, atPlaceOf, createPositionsEntry } from './positions';
 import { isSameNode } from './sameEntry';
 import { createFullEntry } from './snapshot';
 import { restoreNode, storeNode } from './storedNodes';
@@ -50,6 +50,38 @@ const isUnderWay = ({ data }: CanvasNode) =>
 
 export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
 
+/**
+ * An entry that had to wait for a run while an older one was undone. It must not bring back what is undone by now: all but
+ * what the run holds is as on this canvas, and that stands where it stands there.
+ */
+export function afterOlderUndo(
+  entry: HistoryEntry,
+  before: readonly CanvasNode[],
+  { nodes, connections }: CanvasLists,
+): HistoryEntry {
+  const [earlier, now] = [nodesById(before), nodesById(nodes)];
+  function placed(version: CanvasNode): CanvasNode {
+    const node = now.get(version.id);
+    if (!node || node === earlier.get(version.id)) return version;
+    return storeNode(atPlaceOf(withOwnWrites(restoreNode(version)), node));
+  }
+  if (entry.kind === 'node-mutation')
+    return {
+      ...entry,
+      beforeNodes: mapList(entry.beforeNodes, placed),
+      afterNodes: mapList(entry.afterNodes, placed),
+    };
+  if (entry.kind === 'positions') return createPositionsEntry(nodes, entry);
+  if (entry.kind !== 'full') return entry;
+  const then = byIds(entry.nodes.map(placed));
+  const known = nodes.flatMap(node => (isUnderWay(node) ? (then.get(node.id) ?? []) : node));
+  const isKnown = byIds(known);
+  return createFullEntry(
+    known,
+    filterList(connections, ({ source, target }) => isKnown.has(source) && isKnown.has(target)),
+  );
+}
+
 /** The connections without those that a kept node needs. */
 const touchesNone = (ids: ReadonlySet<string>) => (connection: CanvasConnection) =>
   !ids.has(connection.source) && !ids.has(connection.target);
@@ -81,7 +113,7 @@ function restoreCanvas(entry: FullEntry, { nodes, connections }: CanvasLists): S
   const isFree = touchesNone(new Set(staying.map(({ id }) => id)));
   const kept = connections.filter(connection => !isFree(connection));
   return {
-    nodes: keepList(nodes, [...restoreNodes(entry.nodes, nodes), ...staying]),
+    nodes: keepList(nodes, releaseMembers([...restoreNodes(entry.nodes, nodes), ...staying], nodes)),
     connections: keepList(connections, [...entry.connections, ...kept]),
     opposite: createFullEntry(nodes, connections),
   };
@@ -117,7 +149,7 @@ function exchange<Item extends { id: string }>(
 }
 
 function exchangeNodes(nodes: CanvasNode[], from: readonly CanvasNode[], to: readonly CanvasNode[]) {
-  return normalizeParentNodeOrder(exchange(nodes, from, restoreNodes(to, nodes)));
+  return normalizeParentNodeOrder(releaseMembers(exchange(nodes, from, restoreNodes(to, nodes)), nodes));
 }
 
 /** The order of a node's connections is that of its references: the first frame must not come back as the last one. */
