@@ -3,7 +3,7 @@ import { type MouseEvent, type ReactNode, useCallback, useMemo, useState } from 
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { canvasGround, clearRoom } from '@/kit/covers/covers';
-import { isTypingTarget } from '@/kit/keys';
+import { takesText } from '@/kit/keys';
 import { useCanvasMenu } from '../menus/openMenu';
 import { CanvasFlow } from './CanvasFlow';
 import styles from './canvasView.module.css';
@@ -43,7 +43,7 @@ function takeFocus({ currentTarget, target }: MouseEvent<HTMLElement>) {
 }
 
 const isTypingWithin = (canvas: Element) =>
-  canvas.contains(document.activeElement) && isTypingTarget(document.activeElement);
+  canvas.contains(document.activeElement) && takesText(document.activeElement);
 
 /** The open document as a canvas. */
 export function CanvasView({ nodeTypes, fitsAtStart, children }: CanvasViewProps) {

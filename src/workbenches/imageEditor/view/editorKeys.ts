@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget, nameOfChord } from '@/kit/keys';
+import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import type { EditorSession } from '../editorSession';
 
@@ -15,7 +15,7 @@ export function listenToEditorKeys(session: EditorSession): () => void {
   };
 
   function press(event: KeyboardEvent) {
-    if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
+    if (isUnderDialog() || isComposingKey(event) || takesText(event.target)) return;
     if (session.state.getState().busy) return;
     const name = nameOfChord(event);
     const command = commands[name];

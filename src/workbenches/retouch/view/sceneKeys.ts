@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget, nameOfChord } from '@/kit/keys';
+import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { RETOUCH_TOOLS } from '../records';
 import type { RetouchScene } from '../scene/openScene';
 
@@ -17,7 +17,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
   function press(event: KeyboardEvent) {
     const { target } = event;
     const isOurs = target === document.body || (target instanceof Element && panel.contains(target));
-    if (!isOurs || isComposingKey(event) || isTypingTarget(target)) return;
+    if (!isOurs || isComposingKey(event) || takesText(target)) return;
     const isFraming = scene.state.getState().framing !== undefined;
     const name = nameOfChord(event);
     let command = isFraming ? undefined : commands[name];
@@ -26,7 +26,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
       // What is left of the key closes the panel.
       else if (scene.letGo()) command = () => {};
     }
-    if (name === ' ' && !(target instanceof Element && target.closest('button'))) {
+    if (name === ' ' && !(target instanceof Element && target.closest('button, input'))) {
       command = () => scene.viewport.holdSpace(true);
     }
     if (!command) return;

@@ -54,6 +54,7 @@ test.each([
   ['<textarea readonly></textarea>', {}, true],
   ['<div></div>', { isComposing: true }, false],
   ['<input>', {}, false],
+  ['<input type="range">', {}, true],
   ['<div contenteditable></div>', {}, false],
   ['<button data-control-history-root></button>', {}, false],
 ])('Backspace in %s with %o deletes the selection: %s', (html, press, deletes) => {

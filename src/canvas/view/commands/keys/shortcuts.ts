@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, isTypingTarget, takesText } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
 import { useCanvasInteractionFlags } from '../../flow/gestures/interactionFlags';
@@ -13,7 +13,7 @@ import { shortcutKeymapStore } from './keymap';
 /** A field that can be written in, an open menu, the console, a drawer and a node's card have a use of their own for every key. */
 function ownsKeys(target: EventTarget | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
-  return isTypingTarget(target) || keyOwner(target) !== null;
+  return takesText(target) || keyOwner(target) !== null;
 }
 
 /** The browser's "select all" takes in the whole interface, which nobody means to copy. */
@@ -57,7 +57,7 @@ function handleKey(event: KeyboardEvent) {
 
 /** The desktop's Edit menu. Whoever listens to it takes those keys from text fields too, and must hand them back. */
 function stepFromAppMenu(direction: 'undo' | 'redo') {
-  if (isTypingTarget(document.activeElement)) document.execCommand(direction);
+  if (takesText(document.activeElement)) document.execCommand(direction);
   else if (!ownsKeys(document.activeElement)) runAction(direction);
 }
 
