@@ -401,6 +401,23 @@ test('the backup of a conflict holds the canvas, also when the user goes home wh
   expect([backup?.nodeCount, useOpenProject.getState().project]).toEqual([1, null]);
 });
 
+test('the backup of a conflict holds its own project when another one has been opened meanwhile', async () => {
+  const other = (await projectActions.handleCreateProject('别的')) as string;
+  const { saveProjectFile } = platformHost.media;
+  vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementationOnce(async file => {
+    await projectActions.handleOpenProject(other);
+    return saveProjectFile(file);
+  });
+  await handleReloadAfterSaveConflict(projectId);
+  vi.restoreAllMocks();
+  const backup = readProjectsList().find(({ name }) => name.startsWith('短片（'));
+  expect((await projectManager.readLocalCopy(backup?.id ?? ''))?.nodes).toMatchObject([{ id: 'a' }]);
+
+  // What has left the canvas before stays on this device.
+  await handleReloadAfterSaveConflict(projectId);
+  expect([readProjectsList().length, hasUnsyncedLocalCopy(projectId)]).toEqual([3, true]);
+});
+
 test('a backup that can’t be stored leaves no empty project behind', async () => {
   const { saveProject } = projectManager;
   vi.spyOn(projectManager, 'saveProject')

@@ -42,7 +42,9 @@ export async function saveBeforeLeaving(confirmLabel: string): Promise<boolean> 
   const question = isOnlyHere
     ? notUploaded
     : { title: '项目没有保存', message: '最近的改动没有保存成功，现在离开会丢失它们。', confirmLabel };
-  return confirmDialog({ ...question, cancelLabel: '留在项目', zIndex: zLayers.BLOCKER + 20 });
+  const isGoing = await confirmDialog({ ...question, cancelLabel: '留在项目', zIndex: zLayers.BLOCKER + 20 });
+  // The save may have met a conflict, whose answer is being carried out.
+  return isGoing && leaveWorkbenches();
 }
 
 export async function goHome(): Promise<void> {

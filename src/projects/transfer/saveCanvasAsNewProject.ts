@@ -15,17 +15,23 @@ import { projectActions, projectManager } from '../services';
 
 const log = createLog('saveCanvasAsNewProject');
 
-async function saveCanvasAsNewProject(projectName: string): Promise<string | undefined> {
-  const openId = currentProject()?.id;
-  if (!openId) return undefined;
+function takeCanvas() {
+  const { nodes, connections, originality } = openDocument;
+  return { nodes, connections, originality };
+}
+
+async function saveCanvasAsNewProject(openId: string, projectName: string): Promise<string | undefined> {
+  if (leftOriginProject(openId)) return undefined;
+  // The user may leave at any moment from here on: then the canvas counts as it was seen last.
+  let canvas = takeCanvas();
   const { cut, onCopied } = await takeCutForCopy(openId);
   const id = await projectActions.handleCreateProject(projectName);
   if (!id) return undefined;
   const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
   function readCanvas() {
-    const { nodes, connections, originality: ledger } = openDocument;
-    const originality = ledger ? { ...ledger, systemId } : undefined;
-    return { nodes, connections, projectName, originality, cut };
+    if (!leftOriginProject(openId)) canvas = takeCanvas();
+    const originality = canvas.originality ? { ...canvas.originality, systemId } : undefined;
+    return { ...canvas, projectName, originality, cut };
   }
   const saved = readCanvas();
   try {
@@ -41,7 +47,7 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
     log.warn('已存本机，上云稍后重试', error);
   }
   // The upload may have taken long, and the canvas is about to give way.
-  const latest = leftOriginProject(openId) ? saved : readCanvas();
+  const latest = readCanvas();
   const { nodes, connections } = latest;
   if (nodes !== saved.nodes || connections !== saved.connections)
     await projectManager.saveProjectLocal(id, latest);
@@ -55,7 +61,9 @@ async function saveCanvasAsNewProject(projectName: string): Promise<string | und
 
 /** Answers the copy's id. From then on the project's own local version may give way to the cloud's. */
 async function keepCanvas(projectId: string, name: string, failure: string) {
-  const copyId = await saveCanvasAsNewProject(name).catch(error => void log.error('保存副本失败', error));
+  const copyId = await saveCanvasAsNewProject(projectId, name).catch(
+    error => void log.error('保存副本失败', error),
+  );
   if (copyId) {
     clearProjectUnsynced(projectId);
     projectSyncMarks.clearProjectSyncDeferred(projectId);
