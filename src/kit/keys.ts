@@ -18,6 +18,12 @@ export function dropHeldEnter(event: Pick<KeyboardEvent, 'key' | 'repeat' | 'pre
 export const nameOfChord = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): string =>
   `${ctrlKey || metaKey ? 'mod+' : ''}${shiftKey ? 'shift+' : ''}${key.toLowerCase()}`;
 
+/** The browser would load the page anew. */
+export function isReloadKey({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  const isCommand = /Mac/.test(navigator.userAgent) ? metaKey : ctrlKey;
+  return key === 'F5' || (isCommand && key?.toLowerCase() === 'r');
+}
+
 /** What a press asks of a history. */
 export function historyCommandOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
   // A field that the browser fills in tells of a press without a key.

@@ -1,4 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
+import { isReloadKey, leaveFocusedField, takesText } from '@/kit/keys';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
@@ -19,9 +21,41 @@ async function closeOrStay() {
   else platformHost.shell.cancelClose();
 }
 
-/** Answers the host when the user closes the window by other means than the home's own button. */
+async function reloadOrStay() {
+  if (!(await saveBeforeLeaving('不保存并刷新')) || !(await mayEndRuns())) return;
+  await flushPendingWrites();
+  location.reload();
+}
+
+/** The studio's own window loads anew without a question, and a browser doesn't know all that would be lost. */
+function useReloadKeys() {
+  const askOnce = useOneQuestion();
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented || !isReloadKey(event)) return;
+    event.preventDefault();
+    leaveFocusedField();
+    void askOnce(reloadOrStay);
+  });
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    // Elsewhere the user may have given them another meaning. Fields keep their keys to themselves.
+    window.addEventListener('keydown', event => press(event), { signal });
+    window.addEventListener('keydown', event => takesText(event.target) && press(event), {
+      capture: true,
+      signal,
+    });
+    return () => listening.abort();
+  }, []);
+}
+
+/**
+ * Answers the host when the user closes the window by other means than the home's own button, and holds the keys that
+ * load the page anew.
+ */
 export function CloseGuard() {
   const [isAsking, setAsking] = useState(false);
+  useReloadKeys();
   useEffect(
     () =>
       platformHost.shell.onShowCloseConfirm(() => {

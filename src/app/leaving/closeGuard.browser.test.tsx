@@ -31,3 +31,19 @@ test('who closes the window over a text that nothing keeps is asked once, also i
   await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('放弃').last().click();
   await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce(), 10_000);
 });
+
+test('a reload asks what becomes of a text that nothing keeps', async () => {
+  await render(<GlobalConfirmHost />);
+  await render(<CloseGuard />);
+  await render(
+    <Modal open onClose={() => {}} title="feedback">
+      <textarea aria-label="note" />
+    </Modal>,
+  );
+  await userEvent.type(page.getByLabelText('note'), 'It broke');
+  const press = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
+  page.getByLabelText('note').element().dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(true);
+  await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('继续编辑').click();
+  await expect.element(page.getByLabelText('note')).toHaveValue('It broke');
+});

@@ -1,4 +1,4 @@
-import { leaveFocusedField } from '@/kit/keys';
+import { isReloadKey, leaveFocusedField } from '@/kit/keys';
 import { reasonToStayOpen } from '../bridge/activities';
 import type { EditorCore } from '../core/EditorCore';
 import { toast } from '../ui/toast';
@@ -9,9 +9,6 @@ export function refuseToLeave(): boolean {
   if (reason) toast.warning(reason, { id: 'close-refused' });
   return reason !== undefined;
 }
-
-const isReloadKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
-  key === 'F5' || ((ctrlKey || metaKey) && key.toLowerCase() === 'r');
 
 /** Keeps the browser from dropping the page with unsaved edits or running work. Answers how to stop. */
 export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>): () => void {
