@@ -1,7 +1,9 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { inTheAir } from '@/orders/inTheAir';
 import { platformHost } from '@/platform/platformHost';
+import { workbenchesHoldUnsaved } from '@/projects/leaving/leaveGuards';
 import type { Autosave } from './autosave';
 
 interface UnloadGuardOptions {
@@ -30,7 +32,7 @@ export function startUnloadGuard({ document, autosave, currentProjectId, save }:
   if (platformHost.capabilities.windowControls) return () => {};
   const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
   function guard(event: BeforeUnloadEvent) {
-    if (inTheAir.size > 0) event.preventDefault();
+    if (inTheAir.size > 0 || hasUnsavedTexts() || workbenchesHoldUnsaved()) event.preventDefault();
     const projectId = currentProjectId();
     if (projectId === undefined) return;
     const isUnsaved = !peekCanvasReadonly() && autosave.hasUnsavedChanges(projectId);

@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { onWindowEvents } from '@/common/windowEvents';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
-import { leaveDrawings } from './editors/drawing/leaveDrawings';
+import { holdsDrawings, leaveDrawings } from './editors/drawing/leaveDrawings';
 import { mediaInfoCommand } from './files/MediaInfoDialog';
 import {
   closeGenerationCard,
@@ -43,7 +43,11 @@ export function startNodes(): () => void {
   const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
   const stopToolClosing = startNodeToolClosing();
-  const stopGuard = addLeaveGuard({ save: async () => {}, leave: () => leaveDrawings() });
+  const stopGuard = addLeaveGuard({
+    save: async () => {},
+    leave: () => leaveDrawings(),
+    holdsUnsaved: () => holdsDrawings(),
+  });
   // The card may stand just where the result of its node's next run appears.
   const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
   // A click opens it unseen, behind the node's own card, and it would come out when another node is selected.

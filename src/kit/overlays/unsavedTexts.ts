@@ -27,13 +27,16 @@ export const hasUnsavedTexts = () => unsavedLabels().length > 0;
 export async function mayDropTexts(): Promise<boolean> {
   const labels = unsavedLabels();
   if (labels.length === 0) return true;
-  return confirmDialog({
+  const givesUp = await confirmDialog({
     title: '放弃写的内容？',
     message: `这些内容还没有保存或提交，离开后会丢失：${labels.join('、')}`,
     confirmLabel: '放弃',
     cancelLabel: '继续编辑',
     zIndex: zLayers.BLOCKER + 20,
   });
+  // Or the browser would ask again.
+  if (givesUp) written.clear();
+  return givesUp;
 }
 
 interface Options {

@@ -4,6 +4,8 @@ export interface LeaveGuard {
   save(): Promise<unknown>;
   /** Saves and closes. False when it stays open. */
   leave(): Promise<boolean>;
+  /** It holds what `save` doesn't store. */
+  holdsUnsaved?(): boolean;
 }
 
 const guards = new Set<LeaveGuard>();
@@ -13,6 +15,8 @@ export function addLeaveGuard(guard: LeaveGuard): () => void {
   guards.add(guard);
   return () => void guards.delete(guard);
 }
+
+export const workbenchesHoldUnsaved = (): boolean => [...guards].some(guard => guard.holdsUnsaved?.());
 
 export const saveWorkbenches = () => Promise.allSettled([...guards].map(guard => guard.save()));
 

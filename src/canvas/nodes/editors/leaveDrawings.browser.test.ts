@@ -6,7 +6,7 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
-import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
+import { leaveWorkbenches, workbenchesHoldUnsaved } from '@/projects/leaving/leaveGuards';
 import { startNodes } from '../start';
 import { startMark } from './drawing/annotations';
 import { imageEditStore } from './editState';
@@ -32,12 +32,12 @@ test('marks that nobody has saved go only when the user says so', async () => {
   const mark = startMark('line', { x: 1, y: 1 }, { color: 'red', width: 1 });
   const drawn = { ...imageEditStore.getState().node, annotations: [mark] };
   imageEditStore.setState({ node: drawn as never });
-  expect([await leaveWorkbenches(), asked]).toEqual([false, 1]);
+  expect([workbenchesHoldUnsaved(), await leaveWorkbenches(), asked]).toEqual([true, false, 1]);
   // Another device's version of the project is loaded.
   switchNodeCaches('p');
   expect(imageEditStore.getState().node).toBe(drawn);
   answer = 'confirm';
-  expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
+  expect([await leaveWorkbenches(), workbenchesHoldUnsaved(), asked]).toEqual([true, false, 2]);
   expect(imageEditStore.getState()).toEqual({});
 
   imageEditStore.setState({ node: drawn as never });

@@ -76,6 +76,8 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
     }
   }
 
+  const holdsUnsaved = () =>
+    canUndo && (['grid', 'free'] as const).some(each => picturesOf(collage, each).length > 0);
   const askOnce = useOneQuestion();
   async function leave() {
     const question = {
@@ -85,13 +87,21 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       cancelLabel: '继续编辑',
       danger: true,
     };
-    const isEmpty = (['grid', 'free'] as const).every(each => picturesOf(collage, each).length === 0);
-    const isFree = !canUndo || isEmpty || (await askOnce(() => confirmDialog(question))) === true;
+    const isFree = !holdsUnsaved() || (await askOnce(() => confirmDialog(question))) === true;
     if (isFree) onClose();
     return isFree;
   }
   const leaveNow = useEffectEvent(leave);
-  useEffect(() => addLeaveGuard({ save: async () => {}, leave: () => leaveNow() }), []);
+  const holdsUnsavedNow = useEffectEvent(holdsUnsaved);
+  useEffect(
+    () =>
+      addLeaveGuard({
+        save: async () => {},
+        leave: () => leaveNow(),
+        holdsUnsaved: () => holdsUnsavedNow(),
+      }),
+    [],
+  );
 
   return (
     <WorkbenchFrame

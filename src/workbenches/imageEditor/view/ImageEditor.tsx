@@ -82,6 +82,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     return addLeaveGuard({
       save: async () => session.captureDraft(),
       leave: () => leave(),
+      holdsUnsaved: session.holdsUnkeptWork,
     });
   }, [session]);
 

@@ -81,7 +81,15 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
     return true;
   }
   const leaveNow = useEffectEvent(leave);
-  useEffect(() => addLeaveGuard({ save: async () => {}, leave: () => leaveNow() }), []);
+  useEffect(
+    () =>
+      addLeaveGuard({
+        save: async () => {},
+        leave: () => leaveNow(),
+        holdsUnsaved: () => draft.store.getState().changes.length > 0,
+      }),
+    [draft],
+  );
   return { apply, leave };
 }
 
