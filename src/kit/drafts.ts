@@ -76,6 +76,8 @@ export const drafts = {
     waiting.set(keyOf(place), { at: Date.now(), value });
     storeSoon();
   },
+  /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */
+  storeNow: store,
   /** What only this page holds. */
   unstored: (): unknown[] => [...waiting.values()],
   remove(place: string): void {

@@ -1,5 +1,6 @@
 import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
+import { drafts } from '@/kit/drafts';
 import { flushProjects } from '@/projects/flushing';
 import { writePending } from '@/projects/leaving/pendingWrites';
 import { conversationManager } from '@/storage/services';
@@ -8,6 +9,7 @@ const log = createLog('AppContent');
 
 /** Writes everything that waits for its turn. A store that doesn't answer must not keep the window open for ever. */
 export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
+  drafts.storeNow();
   // A browser that is told to quit gives its pages no `pagehide`.
   const reports = import('../monitoring/parkReports').then(({ parkReports }) => parkReports());
   const writes = Promise.all([

@@ -194,6 +194,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     setTool: drawing.setTool,
     setStyle: drawing.setStyle,
     isWriting: drawing.isWriting,
+    endWriting: drawing.endWriting,
     deleteSelection: drawing.deleteSelection,
     /** Lets go of the tool, or else of what is selected. False when there was neither. */
     letGo(): boolean {

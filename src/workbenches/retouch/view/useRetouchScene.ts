@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { type KeptScene, openScene, type RetouchScene, type StoredMarks } from '../scene/openScene';
 
 const log = createLog('RetouchCanvas');
@@ -39,6 +40,14 @@ export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, 
       );
     };
   }, [attempt]);
+
+  const { scene } = opened;
+  useEffect(() => {
+    if (!scene) return;
+    // A text counts among the marks, which are kept, once it is written.
+    const save = async () => scene.endWriting();
+    return addLeaveGuard({ save, leave: () => save().then(() => true) });
+  }, [scene]);
 
   return {
     ...opened,
