@@ -10,6 +10,11 @@ export function refuseToLeave(): boolean {
   return reason !== undefined;
 }
 
+/** The whole window loads anew, and the studio around the editor asks what else would be lost. */
+const studioHoldsReload = () =>
+  window.parent !== window &&
+  !window.parent.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', cancelable: true }));
+
 /** Keeps the browser from dropping the page with unsaved edits or running work. Answers how to stop. */
 export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>): () => void {
   function askFirst(event: BeforeUnloadEvent) {
@@ -21,7 +26,7 @@ export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>)
   function holdReload(event: KeyboardEvent) {
     if (event.defaultPrevented || !isReloadKey(event)) return;
     leaveFocusedField();
-    if (refuseToLeave() || save.getIsDirty()) event.preventDefault();
+    if (refuseToLeave() || save.getIsDirty() || studioHoldsReload()) event.preventDefault();
   }
   window.addEventListener('beforeunload', askFirst);
   window.addEventListener('keydown', holdReload);
