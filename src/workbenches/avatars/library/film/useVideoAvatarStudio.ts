@@ -49,8 +49,10 @@ export function useVideoAvatarStudio({
   const [view, setView] = useState<FilmView>('session');
   const [startedIds, setStartedIds] = useState<readonly string[]>([]);
   const startedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** Rises with each opening: an answer to an earlier one is dropped. */
-  const opening = useRef(0);
+  /** The last one of which something was made. */
+  const usedFilm = useRef<string>(undefined);
+  /** Rises when something else is asked for: an answer to what was before is dropped. */
+  const turn = useRef(0);
 
   const making = jobs.flatMap(({ id, status, request }) =>
     status === 'done' ? [] : { id, name: request.name },
@@ -61,24 +63,23 @@ export function useVideoAvatarStudio({
   const problem = problemOf(form);
 
   function open() {
-    opening.current += 1;
     startedAt.current = 0;
-    // A film takes minutes to upload: one that nothing was made of yet is still there.
-    if (startedIds.length > 0) settle();
-    setState(atRest);
+    // A film takes minutes to upload: one that nothing was made of yet is still there, or still on its way.
+    if (form.videoUrl === usedFilm.current) settle();
+    if (!state.isBusy) setState(atRest);
     setView('session');
     setStartedIds([]);
   }
 
-  /** Runs with the busy mark. What it answers counts only while the same opening is on screen. */
+  /** Runs with the busy mark. */
   async function busily<Result>(work: () => Promise<Result>, take: (result: Result) => Partial<Intake>) {
-    const turn = opening.current;
+    const own = ++turn.current;
     setState({ ...atRest, isBusy: true });
     const ended = await work().then(
       result => () => take(result),
       error => () => ({ error: maskSecrets(errorMessage(error)) }),
     );
-    if (opening.current === turn) setState({ ...atRest, ...ended() });
+    if (turn.current === own) setState({ ...atRest, ...ended() });
   }
 
   const pickFile = (file: File) =>
@@ -134,15 +135,15 @@ export function useVideoAvatarStudio({
     setView,
     session: startedIds.flatMap(id => jobs.find(job => job.id === id) ?? []),
     open,
-    /** Opens afresh with what a digital human was made of, and another voice. */
+    /** Opens with what a digital human was made of, and another voice, whatever was still awaited. */
     async openRegenerate(avatar: AvatarRecord, voiceId: string) {
       open();
-      // Whatever an earlier opening still waits for.
       await load(avatar, voiceId);
     },
     pickFile,
     generate() {
       if (state.isBusy || problem || !start(form)) return;
+      usedFilm.current = form.videoUrl;
       // The next one from this film needs a name of its own.
       setForm(now => ({ ...now, name: '' }));
     },
