@@ -10,7 +10,6 @@ import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { Banner } from '@/kit/status/Banner';
 import { ErrorCard } from '@/kit/status/ErrorCard';
-import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { wayOutOf } from '@/models/errors/waysOut';
 import { isWebAddress } from '@/models/media/loadMedia';
@@ -131,13 +130,8 @@ export function KouboRunButton({
   runningLabel?: string;
 }) {
   return (
-    <Button
-      variant="primary"
-      disabled={running || disabled}
-      aria-busy={running}
-      iconLeft={running && <Spinner size={14} />}
-      onClick={onClick}
-    >
+    // Disabled while it runs, it would lose the focus.
+    <Button loading={running} disabled={disabled && !running} onClick={onClick}>
       {running ? runningLabel : children}
     </Button>
   );
