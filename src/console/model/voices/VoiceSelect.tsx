@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
-import { Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type KeyboardEvent, type ReactNode, useState } from 'react';
 import { SearchInput } from '@/kit/controls/SearchInput';
+import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { Field } from '../controls/fields';
 import { PreviewButton } from './PreviewButton';
@@ -32,6 +33,19 @@ const showInList = (row: HTMLElement | null) => {
   if (row && list) list.scrollTop = row.offsetTop - (list.clientHeight - row.offsetHeight) / 2;
 };
 
+/** The arrows lead from name to name, and from the search to the chosen one. */
+function walkNames(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  const names = [...event.currentTarget.querySelectorAll<HTMLElement>(`.${styles.name}`)];
+  const index = names.indexOf(event.target as HTMLElement);
+  const chosen = names.find(name => name.ariaPressed === 'true');
+  const next = index < 0 ? (chosen ?? names[0]) : names.at((index + step) % names.length);
+  next?.focus();
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
   const { value, options, onChange, searchable, groupOrder, preview, leadingOption, avatarOf } = props;
   const [query, setQuery] = useState('');
@@ -59,8 +73,22 @@ function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
       </div>
     );
   }
+  function handleKey(event: KeyboardEvent<HTMLElement>) {
+    if (isComposingKey(event)) return;
+    const first = query.trim() && groups[0]?.options[0];
+    if (!first || event.key !== 'Enter' || !isTypingTarget(event.target)) return walkNames(event);
+    // The press would go on to the field that gets the focus, and open the list again.
+    event.preventDefault();
+    onChange(first.value);
+  }
   return (
-    <div className={`cx-panel ${styles.panel}`} style={{ width }} data-searchable={searchable || undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the fields and buttons in it.
+    <div
+      className={`cx-panel ${styles.panel}`}
+      style={{ width }}
+      data-searchable={searchable || undefined}
+      onKeyDown={handleKey}
+    >
       {searchable && (
         <SearchInput
           autoFocus
