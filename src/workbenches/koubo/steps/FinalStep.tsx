@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { mapList } from '@/canvas/model/lists';
 import { errorMessage } from '@/common/errors';
+import { ColorField } from '@/kit/color/ColorField';
+import { digitsOf, splitAlpha } from '@/kit/color/colorValue';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -149,7 +151,7 @@ function Frame() {
   );
 }
 
-/** The system's own picker reports every shade on the way: only the last is meant. */
+/** The picker reports every shade on the way: only the last is meant. Captions are opaque. */
 function ColourField({
   value,
   onCommit,
@@ -160,14 +162,15 @@ function ColourField({
   const [picked, setPicked] = useState<string>();
   return (
     <>
-      <input
-        type="color"
+      <ColorField
+        role="group"
         aria-label="字幕颜色"
-        value={picked ?? value ?? '#FFFFFF'}
-        onChange={event => setPicked(event.target.value)}
-        onBlur={() => {
-          if (picked) onCommit(picked.toUpperCase());
+        side="top"
+        value={picked ?? (value && digitsOf(value))}
+        onChange={colour => setPicked(splitAlpha(colour).rgb)}
+        onChangeEnd={colour => {
           setPicked(undefined);
+          onCommit(`#${splitAlpha(colour).rgb.toUpperCase()}`);
         }}
       />
       {value && (
