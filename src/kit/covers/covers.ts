@@ -4,7 +4,7 @@ import { type Edges, overlap } from '../overlays/place';
 /**
  * What lies over the canvas. Each kind gives way to those before it:
  *
- * - `rail`: bars at the window's edges, and what is pinned to them;
+ * - `rail`: bars at the window's edges, and panels that the user works beside;
  * - `drawer`: a panel along the right side;
  * - `card`: hangs under a node and moves with the canvas: the generation card, tool panels;
  * - `console`;

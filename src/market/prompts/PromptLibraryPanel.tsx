@@ -7,6 +7,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Switch } from '@/kit/controls/Switch';
 import { Tabs } from '@/kit/controls/Tabs';
+import { coversCanvas, coversMoved } from '@/kit/covers/covers';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { zLayers } from '@/kit/zLayers';
@@ -66,6 +67,8 @@ function usePanelBox(layout: PanelLayout) {
     return () => window.removeEventListener('resize', fitWindow);
   }, [layout]);
 
+  useEffect(() => coversCanvas('rail')(panel.current), []);
+
   return {
     panel,
     startDrag(event: PointerEvent<HTMLElement>) {
@@ -78,7 +81,11 @@ function usePanelBox(layout: PanelLayout) {
         onMove: ({ clientX, clientY }) => {
           at = placePanel(panel.current, { x: clientX - grip.x, y: clientY - grip.y });
         },
-        onEnd: outcome => (outcome === 'release' ? storePlace(at) : placePanel(panel.current)),
+        onEnd(outcome) {
+          if (outcome === 'release') storePlace(at);
+          else placePanel(panel.current);
+          coversMoved();
+        },
       });
     },
     /** The browser sizes the panel; what the user has left it with is kept. */
