@@ -12,6 +12,7 @@ export function ColorField({
   value = 'FFFFFF',
   onChange,
   onChangeEnd,
+  opaque,
   side,
   align,
   className,
@@ -45,6 +46,7 @@ export function ColorField({
         value={value}
         onChange={onChange}
         onChangeEnd={onChangeEnd}
+        opaque={opaque}
         side={side}
         align={align}
         anchorEl={swatch}

@@ -15,6 +15,8 @@ export interface ColorProps {
   onChange?: (value: string) => void;
   /** Once for a drag, an entry or a pick, after its last `onChange`. */
   onChangeEnd?: (value: string) => void;
+  /** The picker offers no opacity. */
+  opaque?: boolean;
 }
 
 export interface ColorPickerPlace {
@@ -48,6 +50,7 @@ function ColorPicker({
   value = 'FFFFFF',
   onChange,
   onChangeEnd,
+  opaque = false,
   onClose,
 }: ColorProps & { onClose: () => void }) {
   const [format, setFormat] = useState<ColorFormat>('hex');
@@ -119,14 +122,16 @@ function ColorPicker({
         }
         onEnd={endDrag}
       />
-      <ColorArea
-        label="不透明度"
-        className={styles.opacity}
-        x={alpha}
-        y={0.5}
-        onMove={({ x }) => drag(joinAlpha(rgb, x))}
-        onEnd={endDrag}
-      />
+      {!opaque && (
+        <ColorArea
+          label="不透明度"
+          className={styles.opacity}
+          x={alpha}
+          y={0.5}
+          onMove={({ x }) => drag(joinAlpha(rgb, x))}
+          onEnd={endDrag}
+        />
+      )}
       <footer className={styles.row}>
         <Select
           aria-label="颜色格式"

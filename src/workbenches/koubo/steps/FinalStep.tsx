@@ -165,7 +165,9 @@ function ColourField({
       <ColorField
         role="group"
         aria-label="字幕颜色"
-        side="top"
+        className={styles.colour}
+        opaque
+        side="right"
         value={picked ?? (value && digitsOf(value))}
         onChange={colour => setPicked(splitAlpha(colour).rgb)}
         onChangeEnd={colour => {
