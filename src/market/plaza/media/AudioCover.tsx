@@ -1,7 +1,7 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { durationLabel } from '@/common/durationLabel';
 import { blurAfterPointerClick } from './blurAfterPointerClick';
-import { formatMediaSeconds } from './formatSeconds';
 import styles from './media.module.css';
 import { claimMediaPlayback, releaseMediaPlayback } from './playback';
 
@@ -23,6 +23,7 @@ export function AudioCover({ src, onFail }: { src: string; onFail(): void }) {
   const [isPlaying, setPlaying] = useState(false);
   const [played, setPlayed] = useState(0);
   const [seconds, setSeconds] = useState<number>();
+  const length = durationLabel(seconds);
   useEffect(() => {
     const element = sound.current;
     return () => {
@@ -68,7 +69,7 @@ export function AudioCover({ src, onFail }: { src: string; onFail(): void }) {
         {isPlaying ? <Pause /> : <Play />}
       </button>
       <Wave played={played} />
-      {formatMediaSeconds(seconds) && <span className={styles.length}>{formatMediaSeconds(seconds)}</span>}
+      {length && <span className={styles.length}>{length}</span>}
     </span>
   );
 }

@@ -1,9 +1,9 @@
 import { Volume2, VolumeX } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { durationLabel } from '@/common/durationLabel';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import { blurAfterPointerClick } from './blurAfterPointerClick';
 import { type CoverMediaProps, firstFrameOf, Picture, PlayGlyph } from './CoverMedia';
-import { formatMediaSeconds } from './formatSeconds';
 import styles from './media.module.css';
 import { claimMediaPlayback, releaseMediaPlayback, togglePreviewMuted, usePreviewMuted } from './playback';
 
@@ -30,6 +30,7 @@ export function HoverVideoCover({
   const [isWanted, setWanted] = useState(false);
   const [isPlaying, setPlaying] = useState(false);
   const [seconds, setSeconds] = useState<number>();
+  const length = durationLabel(seconds);
   const isMuted = usePreviewMuted();
   const isStill = usePrefersReducedMotion();
   const plays = Boolean(hovered) && !isStill;
@@ -93,7 +94,7 @@ export function HoverVideoCover({
           {isMuted ? <VolumeX /> : <Volume2 />}
         </button>
       )}
-      {formatMediaSeconds(seconds) && <span className={styles.length}>{formatMediaSeconds(seconds)}</span>}
+      {length && <span className={styles.length}>{length}</span>}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import type { HostMediaItem } from '@/common/cutBridge/methods';
+import { durationLabel } from '@/common/durationLabel';
 import { mediaKindLabels } from '@/common/mediaTypes';
-import { durationLabel } from '../mediaLabels';
 import styles from './hostImport.module.css';
 
 interface HostMediaRowProps {

@@ -1,6 +1,6 @@
 import { AudioLines, type LucideIcon } from 'lucide-react';
+import { durationLabel } from '@/common/durationLabel';
 import { mediaKindLabels } from '@/common/mediaTypes';
-import { durationLabel } from '../mediaLabels';
 import styles from './mediaPreview.module.css';
 
 interface MediaPlaceholderProps {
