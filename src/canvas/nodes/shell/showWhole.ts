@@ -83,7 +83,7 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
 }
 
 /**
- * Brings a panel and its node into view when it opens, when it grows, and when a drawer opens over it. Who
+ * Brings a panel and its node into view when it opens, when one of them grows, and when a drawer opens over it. Who
  * moves the canvas away from it by hand is left alone. Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
@@ -91,14 +91,14 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let height = 0;
   /** Where the canvas was left. Whoever has moved it since may be looking at a part of the node. */
   let shown: CanvasViewport | undefined;
+  const isUntouched = () => !shown || isJustMade(nodeId) || isSame(shown, canvasViewport.current());
 
   function move() {
     const [card, node] = [panel.getBoundingClientRect(), findNodeElement(nodeId)?.getBoundingClientRect()];
     if (!node || card.height === 0) return;
     const view = canvasViewport.current();
-    const isUntouched = !shown || isSame(shown, view);
-    const next = isUntouched ? showBoth(card, node) : showPanel(card, node);
-    if (isUntouched) shown = next;
+    const next = isUntouched() ? showBoth(card, node) : showPanel(card, node);
+    if (isUntouched()) shown = next;
     if (!isSame(next, view)) canvasViewport.moveTo(next, panMs);
   }
   function show() {
@@ -124,6 +124,13 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   });
   sizes.observe(panel);
 
+  // A picture that arrives gives its node another size, and pushes the panel away.
+  const nodeSizes = new ResizeObserver(() => {
+    if (isUntouched()) showSoon();
+  });
+  const node = findNodeElement(nodeId);
+  if (node) nodeSizes.observe(node);
+
   const stopFollowing = onCoversMoved(leaveDrawer);
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
@@ -138,6 +145,7 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   return () => {
     clearTimeout(timer);
     sizes.disconnect();
+    nodeSizes.disconnect();
     stopFollowing();
     listening.abort();
   };

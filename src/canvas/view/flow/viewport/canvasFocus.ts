@@ -23,7 +23,8 @@ function seenAs(nodeId: string): Placed | undefined {
 }
 
 function reveal(box: Box) {
-  const viewport = canvasViewport.current();
+  // A move that brings the box into sight anyway, as a node's card does, goes on.
+  const viewport = canvasViewport.destination();
   const next = revealing(box, viewport, canvasViewport.clearBox());
   if (next.x !== viewport.x || next.y !== viewport.y) canvasViewport.moveTo(next, durationMs);
 }

@@ -47,14 +47,17 @@ function onPane({ left, top, right, bottom }: Edges): Box {
 
 const clearBox = (): Box => (pane ? onPane(clearRoom()) : { x: 0, y: 0, ...size() });
 
-/** The zoom that the last move leads to, and when it is there. */
-let heading = { zoom: 1, arrivesAt: 0 };
+/** Where the last move leads, and when it is there. */
+let heading = { x: 0, y: 0, zoom: 1, arrivesAt: 0 };
 
 function moveTo(viewport: CanvasViewport, durationMs = 0) {
-  heading = { zoom: viewport.zoom, arrivesAt: performance.now() + durationMs };
+  heading = { ...viewport, arrivesAt: performance.now() + durationMs };
   if (durationMs > 0) markOperation('viewport-anim');
   pane?.moveTo(viewport, durationMs);
 }
+
+/** The view once it rests. */
+const destination = (): CanvasViewport => (performance.now() < heading.arrivesAt ? heading : current());
 
 function allowedZoom(zoom: number): number {
   const { bounds } = projection.layout();
@@ -69,7 +72,7 @@ function zoomTo(zoom: number) {
 
 /** A step that comes while the view still moves adds to the one before, so that quick presses all count. */
 function zoomBy(factor: number) {
-  zoomTo((performance.now() < heading.arrivesAt ? heading : current()).zoom * factor);
+  zoomTo(destination().zoom * factor);
 }
 
 /** Where some nodes are seen, all together. */
@@ -86,6 +89,7 @@ export const canvasViewport = {
   /** Hears of every frame of a pan or zoom, and of another size. */
   subscribe: listeners.add,
   current,
+  destination,
   size,
   /** The part of the pane that nothing covers. */
   clearBox,
