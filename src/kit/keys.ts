@@ -51,7 +51,7 @@ export function leaveFocusedField(): void {
 }
 
 /** As the `ref` of a field that the user has just asked for: what he types replaces its text. Nothing scrolls. */
-export function takeFocus(input: HTMLInputElement | null): void {
+export function takeFocus(input: HTMLInputElement | HTMLTextAreaElement | null): void {
   input?.focus({ preventScroll: true });
   input?.select();
 }

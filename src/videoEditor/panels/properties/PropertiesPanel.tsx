@@ -1,6 +1,7 @@
 import { Lock, SlidersHorizontal } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { takeFocus } from '@/kit/keys';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { isOnLockedTrack } from '../../actions/editableSelection';
@@ -54,10 +55,16 @@ function Placeholder(props: ComponentProps<typeof EmptyState>) {
   );
 }
 
+function typeWords(content: HTMLElement | null) {
+  if (!content) return;
+  takeFocus(content.querySelector('textarea'));
+  usePropertiesTabStore.setState({ newTitleId: undefined });
+}
+
 function ElementProperties(ref: ElementRef) {
   const element = useEditor(editor => displayedElement(editor, ref));
   const mediaAssets = useEditor(editor => editor.media.getAssets());
-  const { activeTabPerType, setActiveTab } = usePropertiesTabStore();
+  const { activeTabPerType, newTitleId, setActiveTab } = usePropertiesTabStore();
   if (!element) return null;
 
   const { tabs, defaultTab } = buildPropertyTabs({ element, mediaAssets });
@@ -82,7 +89,11 @@ function ElementProperties(ref: ElementRef) {
         ))}
       </nav>
       {/* Keyed, so that an edit that is under way ends on its own element and never passes to the next one. */}
-      <div key={`${element.id} ${active.id}`} className={styles.content}>
+      <div
+        key={`${element.id} ${active.id}`}
+        ref={element.id === newTitleId ? typeWords : undefined}
+        className={styles.content}
+      >
         {active.content(ref.trackId)}
       </div>
     </div>

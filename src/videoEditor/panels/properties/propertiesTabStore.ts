@@ -7,6 +7,8 @@ export type PropertyTabId =
 interface PropertiesTabState {
   /** A tab is remembered for a type, so that going from title to title stays on it. */
   activeTabPerType: Partial<Record<ElementType, PropertyTabId>>;
+  /** The title that was just added: its words are typed next. */
+  newTitleId?: string;
   setActiveTab(choice: { elementType: ElementType; tabId: PropertyTabId }): void;
 }
 

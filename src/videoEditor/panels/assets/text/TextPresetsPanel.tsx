@@ -3,6 +3,7 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import { buildTextElement } from '../../../model/buildElements';
 import type { MediaTime } from '../../../model/time';
 import { PanelView } from '../../../ui/PanelView';
+import { usePropertiesTabStore } from '../../properties/propertiesTabStore';
 import { AssetCard } from '../card/AssetCard';
 import { CardGrid } from '../card/CardGrid';
 import { textPresetPreviewStyle } from './textPresetPreviewStyle';
@@ -13,13 +14,15 @@ const selectCanvasSize = ({ project }: EditorCore) =>
   project.getActiveOrNull()?.settings.canvasSize ?? DEFAULT_PRESET_CANVAS_SIZE;
 
 function TextPresetCard({ preset }: { preset: TextPreset }) {
-  const { scenes, timeline } = useEditor();
+  const { scenes, selection, timeline } = useEditor();
   const raw = resolveTextPreset({ preset, canvasSize: useEditor(selectCanvasSize) });
   const content = String(raw.params.content ?? '');
 
   function add({ currentTime: startTime }: { currentTime: MediaTime }) {
-    if (scenes.getActiveSceneOrNull())
-      timeline.insertElement({ element: buildTextElement({ raw, startTime }), placement: { mode: 'auto' } });
+    if (!scenes.getActiveSceneOrNull()) return;
+    timeline.insertElement({ element: buildTextElement({ raw, startTime }), placement: { mode: 'auto' } });
+    usePropertiesTabStore.getState().setActiveTab({ elementType: 'text', tabId: 'text' });
+    usePropertiesTabStore.setState({ newTitleId: selection.getSelectedElements()[0]?.elementId });
   }
 
   return (
