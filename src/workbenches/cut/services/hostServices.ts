@@ -6,6 +6,7 @@ import { createLog } from '@/common/log';
 import { readSetting, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { measureMediaDuration } from '@/models/media/probes';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -15,7 +16,7 @@ import { smallPictures } from '@/storage/media/smallPictures';
 import { extractFrameFromVideo } from '@/storage/media/videoFrame';
 import { libraryManager } from '@/storage/services';
 import type { CutHostServices } from '../bridge/bridgeHost';
-import { fetchCanvasMedia, listCanvasMediaItems, toHostItem } from './canvasMedia';
+import { type CanvasMediaItem, fetchCanvasMedia, listCanvasMediaItems, toHostItem } from './canvasMedia';
 import { pickSavePath, saveCutToLibrary, writeDeviceFile } from './cutFiles';
 import { deliverCutExport } from './delivery';
 import { createJianyingDraftAdapter } from './jianyingDrafts';
@@ -47,15 +48,21 @@ async function thumbnailOf(kind: HostMediaKind, url: string, picture?: string): 
   return extractFrameFromVideo((await resolveAssetUrl(url)) ?? url, 0.1, 8000, thumbnailEdge);
 }
 
+/** Few nodes know how long their medium is. */
+async function lengthOf({ kind, url, durationMs }: CanvasMediaItem): Promise<number | undefined> {
+  if (durationMs || kind === 'image') return durationMs;
+  const seconds = await measureMediaDuration(url, kind, { timeoutMs: 8000 }).catch(() => undefined);
+  return seconds && Math.round(seconds * 1000);
+}
+
 async function listCanvasMedia() {
-  const items = await mapWithLimit(
-    listCanvasMediaItems(openDocument.nodes),
-    thumbnailsAtOnce,
-    async item => ({
-      ...toHostItem(item),
-      thumbnail: await thumbnailOf(item.kind, item.url, item.thumbnailSource).catch(() => undefined),
-    }),
-  );
+  const items = await mapWithLimit(listCanvasMediaItems(openDocument.nodes), thumbnailsAtOnce, async item => {
+    const [thumbnail, durationMs] = await Promise.all([
+      thumbnailOf(item.kind, item.url, item.thumbnailSource).catch(() => undefined),
+      lengthOf(item),
+    ]);
+    return { ...toHostItem(item), thumbnail, durationMs };
+  });
   return { items };
 }
 
