@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { kouboVoiceModel } from '../../../koubo/stages/services';
 import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
 import { maxNameLength } from '../../names';
 import type { PendingClipRequest } from '../../records';
@@ -126,7 +128,10 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
             />
           </div>
           <div className={styles.field}>
-            <span>声音 *</span>
+            <span>
+              声音 *
+              <PriceTag modelId={kouboVoiceModel} taskType="TXT2AUDIO" />
+            </span>
             <AvatarVoicePicker value={voiceId} onChange={voice => change({ voiceId: voice })} />
           </div>
         </div>
