@@ -1,4 +1,4 @@
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { historyCommandOf, isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { invokeAction } from './actionRegistry';
 import { type ActionCategory, type EditorAction, getActionDefinition } from './editorActions';
@@ -54,7 +54,8 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
     }
     isTabbing ||= event.key === 'Tab';
     if (isTabbing && event.key === 'Enter' && focused instanceof HTMLButtonElement) return;
-    if (isTextField(focused) || movesSlider(event)) return;
+    const isUndone = focused?.matches('[data-untyped]') && historyCommandOf(event);
+    if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
     const action = useKeybindingsStore.getState().keybindings.get(getKeybindingString(event) ?? '');
     if (!action || isSuspended(action)) return;
     // With nothing copied here, the key is left to paste files from the system.

@@ -56,8 +56,12 @@ function Placeholder(props: ComponentProps<typeof EmptyState>) {
 }
 
 function typeWords(content: HTMLElement | null) {
-  if (!content) return;
-  takeFocus(content.querySelector('textarea'));
+  const field = content?.querySelector('textarea');
+  if (!field) return;
+  takeFocus(field);
+  // Until something is typed, undo takes the title away again.
+  field.dataset.untyped = '';
+  field.addEventListener('input', () => delete field.dataset.untyped, { once: true });
   usePropertiesTabStore.setState({ newTitleId: undefined });
 }
 
