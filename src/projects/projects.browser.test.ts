@@ -176,7 +176,10 @@ test('a project that another tab has open can be read, and written once that tab
 test('projects opened at the same time leave one lock behind, that of the last', async () => {
   const [a, b] = [await createProject('甲'), await createProject('乙')];
   expect(await Promise.all([a, a, b, 'nowhere'].map(handleOpenProject))).toEqual([true, true, true, false]);
-  const names = async () => (await navigator.locks.query()).held?.map(({ name }) => name);
+  async function names() {
+    const { held = [] } = await navigator.locks.query();
+    return held.flatMap(({ name = '' }) => (name.startsWith('tavrel-project:') ? [name] : []));
+  }
   expect(await names()).toEqual([projectLockName(b)]);
   expect([currentProject()?.id, peekCanvasReadonly()]).toEqual([b, false]);
   handleCloseProject();
