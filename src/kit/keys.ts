@@ -24,6 +24,13 @@ export function isReloadKey({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return key === 'F5' || (isCommand && key?.toLowerCase() === 'r');
 }
 
+/** Hears of keys after all who listen to the window, also those who came later. Answers how to stop. */
+export function listenToKeysLast(listener: (event: KeyboardEvent) => void): () => void {
+  const queue = () => window.addEventListener('keydown', listener, { once: true });
+  document.addEventListener('keydown', queue);
+  return () => document.removeEventListener('keydown', queue);
+}
+
 /** What a press asks of a history. */
 export function historyCommandOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
   // A field that the browser fills in tells of a press without a key.

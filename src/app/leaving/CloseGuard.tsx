@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
-import { isReloadKey, leaveFocusedField, takesText } from '@/kit/keys';
+import { isReloadKey, leaveFocusedField, listenToKeysLast, takesText } from '@/kit/keys';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
@@ -37,15 +37,14 @@ function useReloadKeys() {
     void askOnce(reloadOrStay);
   });
   useEffect(() => {
-    const listening = new AbortController();
-    const { signal } = listening;
+    const pressInField = (event: KeyboardEvent) => takesText(event.target) && press(event);
     // Elsewhere the user may have given them another meaning. Fields keep their keys to themselves.
-    window.addEventListener('keydown', event => press(event), { signal });
-    window.addEventListener('keydown', event => takesText(event.target) && press(event), {
-      capture: true,
-      signal,
-    });
-    return () => listening.abort();
+    const stop = listenToKeysLast(event => press(event));
+    window.addEventListener('keydown', pressInField, true);
+    return () => {
+      stop();
+      window.removeEventListener('keydown', pressInField, true);
+    };
   }, []);
 }
 

@@ -1,4 +1,4 @@
-import { isReloadKey, leaveFocusedField } from '@/kit/keys';
+import { isReloadKey, leaveFocusedField, listenToKeysLast } from '@/kit/keys';
 import { reasonToStayOpen } from '../bridge/activities';
 import type { EditorCore } from '../core/EditorCore';
 import { toast } from '../ui/toast';
@@ -13,7 +13,9 @@ export function refuseToLeave(): boolean {
 /** The whole window loads anew, and the studio around the editor asks what else would be lost. */
 const studioHoldsReload = () =>
   window.parent !== window &&
-  !window.parent.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', cancelable: true }));
+  !window.parent.document.body.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true }),
+  );
 
 /** Keeps the browser from dropping the page with unsaved edits or running work. Answers how to stop. */
 export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>): () => void {
@@ -29,9 +31,10 @@ export function guardAgainstUnload(save: Pick<EditorCore['save'], 'getIsDirty'>)
     if (refuseToLeave() || save.getIsDirty() || studioHoldsReload()) event.preventDefault();
   }
   window.addEventListener('beforeunload', askFirst);
-  window.addEventListener('keydown', holdReload);
+  // The user may have given these keys another meaning.
+  const stopHolding = listenToKeysLast(holdReload);
   return () => {
     window.removeEventListener('beforeunload', askFirst);
-    window.removeEventListener('keydown', holdReload);
+    stopHolding();
   };
 }
