@@ -72,8 +72,8 @@ export function createNodeWork(collaborators: Collaborators) {
   /** What this window makes for the nodes goes to their new project. */
   function followMove(move: Move) {
     for (const nodeId of move.nodeIds) {
-      moved.delete(placeKey(move.to, nodeId));
       moved.set(placeKey(move.from, nodeId), move.to);
+      moved.delete(placeKey(move.to, nodeId));
     }
     for (const [lock, piece] of [...running]) {
       const next = newLock(lock, move);
@@ -151,8 +151,9 @@ export function createNodeWork(collaborators: Collaborators) {
     const id = projectId();
     const present = new Set(document.nodeIds);
     const come = document.nodeIds.filter(nodeId => !settled.has(nodeId));
-    // An undo has brought it back: what is made for it comes here again.
-    if (id) for (const nodeId of come) moved.delete(placeKey(id, nodeId));
+    // An undo has brought them back: what is made for them comes here again, also from other windows.
+    const back = come.filter(nodeId => id && moved.delete(placeKey(id, nodeId)));
+    if (back.length > 0 && !isReadonly()) moves?.postMessage({ nodeIds: back, from: id, to: id });
     for (const piece of running.values()) {
       const isOpen = projectNow(piece.projectId, piece.nodeId) === id;
       const isThere = isOpen && present.has(piece.nodeId);

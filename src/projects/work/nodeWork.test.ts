@@ -176,15 +176,27 @@ test.each([
   await expect.poll(() => page.textOf('n')).toBe('late');
 });
 
-test('what one window makes for a node follows it when another one moves it', async () => {
+test.each([
+  ['follows it when another one moves it', 'q'],
+  ['stays with it when the move is undone there', 'p'],
+])('what one window makes for a node %s', async (_, projectId) => {
   const own = kind();
   const [maker, mover] = [openPage(own), openPage(own)];
+  await aMoment();
+  let finish = () => {};
   const { ended } = maker.startNodeWork(own, { nodeId: 'n' }, async ({ land }) => {
-    await aMoment();
+    await new Promise<void>(resolve => {
+      finish = resolve;
+    });
     await land('late');
   });
   maker.open('elsewhere');
   await mover.moveNodes(['n'], 'p', 'q');
+  mover.document.setNodes([node('other')]);
+  await aMoment();
+  if (projectId === 'p') mover.document.setNodes([node('n'), node('other')]);
+  await aMoment();
+  finish();
   await ended;
-  expect([...maker.rows.values()]).toMatchObject([{ projectId: 'q', outcome: 'late' }]);
+  expect([...maker.rows.values()]).toMatchObject([{ projectId, outcome: 'late' }]);
 });
