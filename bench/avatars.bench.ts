@@ -127,8 +127,8 @@ try {
   });
   await run(avatars, openAvatars)();
   await run(assets, openAssets)();
-  await button({ page: assets }, '每页数量').click();
-  await assets.getByRole('menuitemradio', { name: '100 项/页' }).click();
+  await button({ page: assets }, '每页条数').click();
+  await assets.getByRole('menuitemradio', { name: '每页 100 项' }).click();
   await compareTimes({
     name: 'avatars: scrolling it',
     reference,

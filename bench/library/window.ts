@@ -60,8 +60,8 @@ async function timeOpening(page: Page): Promise<number> {
 async function showLongestPage(page: Page, count: number) {
   await page.evaluate(open);
   await page.getByText(`共 ${count} 项`).waitFor();
-  await button({ page }, '每页数量').click();
-  await page.getByRole('menuitemradio', { name: '100 项/页' }).click();
+  await button({ page }, '每页条数').click();
+  await page.getByRole('menuitemradio', { name: '每页 100 项' }).click();
 }
 
 export async function measureLibraryWindow(): Promise<void> {
