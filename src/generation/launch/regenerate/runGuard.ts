@@ -1,6 +1,7 @@
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { currentProject } from '@/projects/open/openProject';
 import { hasResumingTask, hasRunningTask } from '../../runner/runTables';
 
 const throttleMs = 2000;
@@ -11,6 +12,9 @@ export const tooFastText = '点击过快，2s后可重试！';
 export const isInPlaceRerun = (runInPlace: boolean | undefined, data: CanvasNodeData): boolean =>
   Boolean(runInPlace) || (data.status === 'error' && !hasNodeContent(data));
 
+/** A copied project's nodes have the same ids. */
+const placeOf = (nodeId: string) => JSON.stringify([currentProject()?.id, nodeId]);
+
 /** Keeps a second request for the same node from being paid too. */
 export function createRunGuard() {
   const lastRunAt = new Map<string, number>();
@@ -18,25 +22,27 @@ export function createRunGuard() {
   return {
     /** For a run that makes new nodes. False when this node's last one was a moment ago, or is still on its way. */
     passThrottle(nodeId: string): boolean {
-      if (preparing.has(nodeId)) return false;
-      for (const [id, at] of lastRunAt) if (performance.now() - at >= throttleMs) lastRunAt.delete(id);
-      if (lastRunAt.has(nodeId)) return false;
-      lastRunAt.set(nodeId, performance.now());
+      const place = placeOf(nodeId);
+      if (preparing.has(place)) return false;
+      for (const [other, at] of lastRunAt) if (performance.now() - at >= throttleMs) lastRunAt.delete(other);
+      if (lastRunAt.has(place)) return false;
+      lastRunAt.set(place, performance.now());
       return true;
     },
     /** Why a node can't take a run now. */
     describeBusy(nodeId: string): string | undefined {
-      if (preparing.has(nodeId)) return '正在准备上一次运行，请稍候';
+      if (preparing.has(placeOf(nodeId))) return '正在准备上一次运行，请稍候';
       if (openDocument.node(nodeId)?.data.status === 'loading') return '该节点正在生成中，请等本次跑完再运行';
       const isWorking = hasRunningTask(nodeId) || hasResumingTask(nodeId);
       return isWorking ? '该节点的上一次任务仍在后台执行，请稍候或点「重新连接」接回结果' : undefined;
     },
     async whilePreparing<Result>(nodeId: string, prepare: () => Promise<Result>): Promise<Result> {
-      preparing.add(nodeId);
+      const place = placeOf(nodeId);
+      preparing.add(place);
       try {
         return await prepare();
       } finally {
-        preparing.delete(nodeId);
+        preparing.delete(place);
       }
     },
   };
