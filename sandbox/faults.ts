@@ -9,6 +9,8 @@ interface FaultTarget {
   except?: string;
   /** It meets requests of this method only. */
   method?: 'GET' | 'POST';
+  /** How many such requests pass before it. */
+  after?: number;
   /** How many requests meet it; all of them when it is missing. */
   times?: number;
 }
@@ -80,7 +82,12 @@ export function createFaults() {
     const fault = faults
       .filter(isKind)
       .filter(({ except, method }) => !(except && path.startsWith(except)) && (!method || method === asked))
-      .find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
+      .filter(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0)
+      .find(fault => {
+        if (!fault.after) return true;
+        fault.after--;
+        return false;
+      });
     if (fault?.times !== undefined) fault.times--;
     return fault;
   }

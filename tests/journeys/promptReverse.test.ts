@@ -91,6 +91,7 @@ test('a talking film becomes the prompt that would make it, and goes back into g
 });
 
 test('a killed run goes on where it was, and pays for nothing twice', async () => {
+  await setFault(studio, { kind: 'hang', path: '/v1beta', after: 2 });
   await reverseFilm('中断', quickShots('red', 'lime', 'blue', 'yellow', 'black', 'white', 'purple'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(2);
   await studio.host.stop('SIGKILL');
@@ -112,11 +113,13 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
 
 test('a result that is deleted and restored gets its prompts, and nothing is paid twice', async () => {
   const earlier = (await questions('window')).length;
+  await setFault(studio, { kind: 'hang', path: '/v1beta', after: 1 });
   await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
   await page.keyboard.press('Delete');
   await expect.poll(resultNow, patience).toBeUndefined();
+  await clearFaults(studio);
   await page.keyboard.press('Control+z');
   await expect.poll(statusNow, patience).toBe('error');
   expect((await resultNow())?.errorMessage).toContain('点「重试」会从这里继续');
