@@ -8,9 +8,16 @@ import { isCanvasReadonly } from './readonlyState';
 export const undoRouter = createUndoRouter({ document: openDocument, isReadonly: isCanvasReadonly });
 
 const installListeners = createListeners();
+let installed = 0;
 
 /** Hears whenever another canvas has taken the place of the one before. Answers how to stop. */
 export const onCanvasInstalled = installListeners.add;
+
+/**
+ * Another number for each project that is opened or loaded anew. What was taken from a node under one doesn't belong into
+ * the node that has its id under the next.
+ */
+export const installedCanvas = (): number => installed;
 
 /**
  * Puts a project's canvas into the open document, in place of all that was there. Its history starts empty: undo must
@@ -19,5 +26,6 @@ export const onCanvasInstalled = installListeners.add;
 export function installCanvas(content: Partial<DocumentContent> = {}): void {
   openDocument.change({ ...emptyContent, ...content });
   undoRouter.clearHistory();
+  installed++;
   installListeners.call();
 }

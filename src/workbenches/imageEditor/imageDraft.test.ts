@@ -1,6 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
 import { useOpenProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -27,4 +28,14 @@ test('each of several pictures keeps its own drawing', () => {
   expect([open(0).time, open(1).time]).toEqual([2, 3]);
   open(1).clear();
   expect([open(0).time, open(1).time]).toEqual([2, undefined]);
+});
+
+test('a project that loads anew under the editor keeps the drawing that came with it', () => {
+  const load = (t: number) =>
+    installCanvas({ nodes: [node('a', { image: 'asset://photo', imageOverlay: `{"v":1,"t":${t}}` })] });
+  load(1);
+  const { onDraftChange } = openImageDraft('a', 'asset://photo');
+  load(2);
+  onDraftChange?.('{"v":1,"t":3}');
+  expect(JSON.parse(openImageDraft('a', 'asset://photo').draft ?? '').t).toBe(2);
 });

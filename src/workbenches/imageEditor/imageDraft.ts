@@ -1,11 +1,11 @@
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
+import { installedCanvas } from '@/canvas/model/openHistory';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { isSamePicture, liesOnShown, shownPicture } from '../pictureRuns/samePicture';
 
 /** One, or one for each of the node's pictures. */
@@ -18,11 +18,11 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
   const node = openDocument.node(nodeId ?? '');
   const data = node?.data as CanvasNodeData | undefined;
   if (!node || !data || !shows(data)) return {};
-  const projectId = currentProject()?.id;
+  const canvas = installedCanvas();
 
   /** A new text, or null for none. It is no step of the canvas's history. */
   function handleImageEditDraftChange(draft: string | null) {
-    if (leftOriginProject(projectId) || peekCanvasReadonly() || !node) return;
+    if (canvas !== installedCanvas() || peekCanvasReadonly() || !node) return;
     changeWorkbench(node.id, now => {
       if (!shows(now)) return undefined;
       const others = drawingsOf(now).filter(drawing => !liesOnShown(now)(drawing));

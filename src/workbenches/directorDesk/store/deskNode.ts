@@ -1,5 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import { onCanvasInstalled } from '@/canvas/model/openHistory';
+import { installedCanvas } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { leaveFocusedField } from '@/kit/keys';
 import { changeWorkbench } from '@/projects/nodeWork';
@@ -39,17 +39,14 @@ export function openDeskNode(nodeId: string): DeskNode | undefined {
   active?.release();
 
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let isReplaced = false;
-  const stopListening = onCanvasInstalled(() => {
-    isReplaced = true;
-  });
+  const canvas = installedCanvas();
 
   function flush(): void {
     if (waiting === undefined) return;
     clearTimeout(waiting);
     waiting = undefined;
     // A copy of the project, or another version of it, has a node with the same id.
-    if (text && !isReplaced) {
+    if (text && canvas === installedCanvas()) {
       const directorDeskProject = text;
       changeWorkbench(nodeId, () => ({ directorDeskProject }));
     }
@@ -64,7 +61,6 @@ export function openDeskNode(nodeId: string): DeskNode | undefined {
     release() {
       if (active !== node) return;
       node.save();
-      stopListening();
       active = undefined;
       director.setDirectorStorageAdapter(undefined);
       director.releaseScopedScene();

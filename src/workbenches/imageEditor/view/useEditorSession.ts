@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { onCanvasInstalled } from '@/canvas/model/openHistory';
 import { createLog } from '@/common/log';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { type EditorSession, openEditorSession } from '../editorSession';
@@ -43,5 +44,10 @@ export function useEditorSession({ stage, sheet }: Elements, nodeId: string | un
     };
   }, [attempt, nodeId, imageUrl, stage, sheet]);
 
-  return { ...opened, retry: () => setAttempt(attempt + 1) };
+  const retry = () => setAttempt(attempt + 1);
+  /** A project that loads anew may bring another drawing. */
+  const takeAnew = useEffectEvent(() => nodeId && !opened.session?.holdsUnkeptWork() && retry());
+  useEffect(() => onCanvasInstalled(() => takeAnew()), []);
+
+  return { ...opened, retry };
 }

@@ -1,5 +1,6 @@
 import { Globe } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { useOpenNode } from '@/canvas/model/hooks';
 import type { PanoramaRequest } from '@/canvas/model/hub/panoramaRequest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -15,8 +16,7 @@ import { LongStripViewfinder } from './LongStripViewfinder';
 import { inMode, type LongStripActor, type SphereView, viewerStateOf } from './records';
 import { SphereViewer } from './SphereViewer';
 
-const actorsOf = ({ longStripActors }: CanvasNodeData): readonly LongStripActor[] =>
-  Array.isArray(longStripActors) ? (longStripActors as LongStripActor[]) : [];
+const noActors: readonly LongStripActor[] = [];
 
 /** Looks around in a panorama, and takes views of it as pictures of their own. */
 export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaRequest>) {
@@ -25,7 +25,8 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
   const [data] = useState((): CanvasNodeData => openDocument.node(nodeId)?.data ?? {});
   const [viewer, setViewer] = useState(() => viewerStateOf(nodeId, data, request.source));
   const [isMirrored, setMirrored] = useState(data.panoramaMirror === true);
-  const [actors, setActors] = useState(() => actorsOf(data));
+  const { longStripActors } = useOpenNode(nodeId)?.data ?? data;
+  const actors = Array.isArray(longStripActors) ? (longStripActors as LongStripActor[]) : noActors;
   const canEdit = !peekCanvasReadonly();
   const isPanorama = data.nodeKind === 'panorama';
   const isDual = Boolean(viewer.panoramaSource && viewer.wideImageSource);
@@ -45,11 +46,6 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
       }));
     }
     onClose();
-  }
-
-  function changeActors(next: readonly LongStripActor[]) {
-    setActors(next);
-    changeWorkbench(nodeId, () => ({ longStripActors: next }));
   }
 
   function switchMode(mode: PanoramaMode) {
@@ -87,7 +83,7 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
         <LongStripViewfinder
           {...shared}
           actors={actors}
-          onActors={changeActors}
+          onActors={longStripActors => changeWorkbench(nodeId, () => ({ longStripActors }))}
           onYaw={yaw => {
             seen.current = { ...seen.current, yaw };
           }}
