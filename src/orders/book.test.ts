@@ -322,7 +322,7 @@ test.each(['before', 'after'])(
     const page = device.openPage({ placeNow: () => place });
     async function move() {
       place = moved;
-      await page.book.moveNodes(['n'], 'p', 'q');
+      await page.book.moveNodes(new Map([['n', 'n']]), 'p', 'q');
     }
     once(service.film.collect, async () => {
       if (when === 'before') await move();

@@ -1,3 +1,4 @@
+import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import { createLog } from '@/common/log';
 import { createFetching, type FetchingCollaborators } from './fetching';
 import { createLedger, isUnderWay, type LedgerCollaborators, lifeOf } from './ledger';
@@ -104,16 +105,21 @@ export function createBook(collaborators: BookCollaborators) {
       for (const { id, place } of await runs.loadAll()) if (isMeant(place)) await runs.remove(id);
     },
 
-    /** Nodes have another project now: what was ordered for them follows. A copy gets nothing. */
-    async moveNodes(nodeIds: readonly string[], from: string, projectId: string): Promise<void> {
-      const isMoved = ({ place }: { place: OrderPlace }) =>
-        place.projectId === from && nodeIds.includes(place.id);
-      for (const record of (await progress.all()).filter(isMoved)) {
-        await progress.put(atPlace(record, { ...record.place, projectId }));
+    /** Nodes have another project now, under these ids: what was ordered for them follows. A copy gets nothing. */
+    async moveNodes(ids: IdMap, from: string, projectId: string): Promise<void> {
+      function newPlace(place: OrderPlace): OrderPlace | undefined {
+        const id = place.projectId === from ? ids.get(place.id) : undefined;
+        return id === undefined ? undefined : { ...place, projectId, id };
+      }
+      for (const record of await progress.all()) {
+        const place = newPlace(record.place);
+        if (!place) continue;
+        await progress.put(atPlace(record, place));
         await progress.remove([record.id]);
       }
-      for (const run of (await runs.loadAll()).filter(isMoved)) {
-        const place = { ...run.place, projectId };
+      for (const run of await runs.loadAll()) {
+        const place = newPlace(run.place);
+        if (!place) continue;
         await runs.put({ ...run, place, id: placeId(place) });
         await runs.remove(run.id);
       }

@@ -2,6 +2,7 @@ import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/
 import { expandWithGroupMembers, moveBlock } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { errorMessage } from '@/common/errors';
@@ -23,7 +24,14 @@ export interface TransferRequest {
 }
 
 export type TransferResult =
-  | { ok: true; targetProjectName: string; addedNodeIds: string[]; newTargetNodeCount: number }
+  | {
+      ok: true;
+      targetProjectName: string;
+      addedNodeIds: string[];
+      newTargetNodeCount: number;
+      /** What the nodes are called there, by the ids that they had. */
+      idMap: IdMap;
+    }
   | { ok: false; error: string };
 
 export interface TransferCollaborators {
@@ -32,6 +40,8 @@ export interface TransferCollaborators {
   list(): ProjectListEntry[];
   persistList(entries: ProjectListEntry[]): unknown;
   migrateMedia(nodes: CanvasNode[]): Promise<CanvasNode[]>;
+  /** Nodes of the open project for which something is being made, in any window. */
+  nodesAtWork(): Promise<ReadonlySet<string>>;
 }
 
 const isShown = ({ parentId, hidden }: CanvasNode) => !parentId && !hidden;
@@ -52,7 +62,7 @@ function placeBeside(copies: CanvasNode[], present: CanvasNode[]): CanvasNode[] 
 /** Adds nodes to a project that isn't open. */
 export async function crossProject(
   { sourceNodes, selectedNodeIds, sourceConnections, targetProjectId: id, isMove }: TransferRequest,
-  { load, save, list, persistList, migrateMedia }: TransferCollaborators,
+  { load, save, list, persistList, migrateMedia, nodesAtWork }: TransferCollaborators,
 ): Promise<TransferResult> {
   const picked = expandWithGroupMembers(selectedNodeIds, sourceNodes);
   if (picked.ids.length === 0) return { ok: false, error: '没有选中的节点' };
@@ -69,8 +79,9 @@ export async function crossProject(
   if (isNewerBody(target)) return { ok: false, error: '目标项目来自更新版本的 Tavrel，请先更新应用' };
 
   const present = nodesById(target.nodes);
+  const atWork = await nodesAtWork();
   const isAwaited = ({ id, data }: CanvasNode) =>
-    present.has(id) && (data.status === 'loading' || Boolean(data.slotsPending));
+    present.has(id) && (data.status === 'loading' || Boolean(data.slotsPending) || atWork.has(id));
   if (isMove && picked.nodes.some(isAwaited))
     return { ok: false, error: '目标项目里已有同一个节点，请等它生成完成后再移动' };
   const newId = (nodeId: string) => (isMove && !present.has(nodeId) ? nodeId : createNewNodeId());
@@ -100,5 +111,6 @@ export async function crossProject(
     targetProjectName: projectName,
     addedNodeIds: added.filter(({ hidden }) => !hidden).map(node => node.id),
     newTargetNodeCount: nodes.length,
+    idMap: copies.idMap,
   };
 }

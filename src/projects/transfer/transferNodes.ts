@@ -4,9 +4,11 @@ import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/u
 import { projectCloudSync } from '../cloudSync';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
+import { currentProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
 import { isConflict } from '../saving/cloudPush';
 import { projectManager, projectPackages } from '../services';
+import { heldLocks, workOfLock } from '../work/soleWork';
 import {
   crossProject,
   type TransferCollaborators,
@@ -37,6 +39,11 @@ const collaborators: TransferCollaborators = {
   list: readProjectsList,
   persistList: indexMirror.persistProjectsIndex,
   migrateMedia: projectPackages.migrateNodesAcrossProjects,
+  async nodesAtWork() {
+    const projectId = currentProject()?.id;
+    const work = (await heldLocks(navigator.locks)).map(workOfLock);
+    return new Set(work.flatMap(piece => (piece && piece.projectId === projectId ? piece.nodeId : [])));
+  },
 };
 
 /** No tab opens the target for writing, and the sync leaves it alone, until the nodes are in it. */

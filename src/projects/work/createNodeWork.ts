@@ -1,3 +1,4 @@
+import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
@@ -296,8 +297,12 @@ export function createNodeWork(collaborators: Collaborators) {
 
     projectNow,
 
-    /** These nodes are in another project now, under the same ids: what is made for them follows, and what waits. */
-    async moveNodes(nodeIds: readonly string[], from: string, to: string): Promise<void> {
+    /**
+     * These nodes are in another project now, under these ids: what is made for them follows, and what waits. Who has got
+     * another id had nothing under way.
+     */
+    async moveNodes(ids: IdMap, from: string, to: string): Promise<void> {
+      const nodeIds = [...ids.keys()].filter(id => ids.get(id) === id);
       const move = { nodeIds, from, to };
       followMove(move);
       moves?.postMessage(move);
@@ -306,9 +311,10 @@ export function createNodeWork(collaborators: Collaborators) {
         // Whoever opens the other project must not take it for work that was left behind.
         if (next) void locks?.request(next, { mode: 'shared' }, () => untilFree(locks, lock));
       }
-      for (const entry of await collaborators.store.all())
-        if (entry.projectId === from && nodeIds.includes(entry.nodeId))
-          await collaborators.store.put({ ...entry, projectId: to });
+      for (const entry of await collaborators.store.all()) {
+        const nodeId = entry.projectId === from && ids.get(entry.nodeId);
+        if (nodeId) await collaborators.store.put({ ...entry, projectId: to, nodeId });
+      }
       await delivery.refresh();
     },
 

@@ -161,7 +161,7 @@ test.each([
     if (!signal.aborted) await land('late');
   });
   await aMoment();
-  const moving = page.moveNodes(['n'], 'p', 'q');
+  const moving = page.moveNodes(new Map([['n', 'n']]), 'p', 'q');
   page.document.setNodes([node('other')]);
   await moving;
   await aMoment();
@@ -191,7 +191,7 @@ test.each([
     await land('late');
   });
   maker.open('elsewhere');
-  await mover.moveNodes(['n'], 'p', 'q');
+  await mover.moveNodes(new Map([['n', 'n']]), 'p', 'q');
   mover.document.setNodes([node('other')]);
   await aMoment();
   if (projectId === 'p') mover.document.setNodes([node('n'), node('other')]);

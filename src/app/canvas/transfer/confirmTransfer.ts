@@ -2,6 +2,7 @@ import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import { type NodeIndex, nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -34,10 +35,10 @@ async function jumpTo(projectId: string, nodeIds: string[]) {
 }
 
 /** What is ordered for moved nodes, and what has come since they were taken, goes to their new project. */
-async function leadToProject(taken: NodeIndex, nodeIds: readonly string[], from: string, to: string) {
-  const following = [nodeWork.moveNodes(nodeIds, from, to), orderBook.moveNodes(nodeIds, from, to)];
-  for (const nodeId of nodeIds) {
-    const [before, now] = [taken.get(nodeId)?.data, openDocument.node(nodeId)?.data as CanvasNodeData];
+async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: string) {
+  const following = [nodeWork.moveNodes(ids, from, to), orderBook.moveNodes(ids, from, to)];
+  for (const [id, nodeId] of ids) {
+    const [before, now] = [taken.get(id)?.data, openDocument.node(id)?.data as CanvasNodeData];
     if (!before || !now || before === now) continue;
     const fields = Object.keys({ ...before, ...now }).filter(field => before[field] !== now[field]);
     const patch = Object.fromEntries(fields.map(field => [field, now[field]]));
@@ -73,7 +74,7 @@ export async function confirmTransfer(
   }).catch(error => ({ ok: false as const, error: errorMessage(error, '操作失败') }));
   if (!result.ok) return toast.error(result.error);
   if (isMove && originId && !leftOriginProject(originId)) {
-    const moved = leadToProject(nodesById(nodes), selectedNodeIds, originId, target.id);
+    const moved = leadToProject(nodesById(nodes), result.idMap, originId, target.id);
     onDeleteNodes(ids);
     await moved;
   }
