@@ -33,6 +33,8 @@ interface Move {
 }
 
 interface Piece extends RunningNodeWork {
+  /** In the project in which it began. */
+  lock: string;
   projectId: string;
   nodeId: string;
   endsWith: NodeWorkKind<unknown>['endsWith'];
@@ -51,8 +53,8 @@ export function createNodeWork(collaborators: Collaborators) {
   const { document, projectId, isReadonly, refusesEdits, onProjectChange, onNews, locks, moves } =
     collaborators;
   const kinds = new Map<string, NodeWorkKind<unknown>>();
-  /** This window's work, by its locks. */
-  const running = new Map<string, Piece>();
+  /** This window's work. */
+  const running = new Set<Piece>();
   const waiters = new Set<Waiter>();
   /** Where nodes are by now that were moved out of a project while something was on its way to them. */
   const moved = new Map<string, string>();
@@ -64,23 +66,19 @@ export function createNodeWork(collaborators: Collaborators) {
     return next === undefined ? id : projectNow(next, nodeId);
   }
 
-  const newLock = (lock: string, { nodeIds, from, to }: Move) => {
-    const work = workOfLock(lock);
-    const isMoved = work?.projectId === from && nodeIds.includes(work.nodeId);
-    return isMoved ? lockOf(to, work.nodeId, work.kind, work.part) : undefined;
-  };
+  /** The lock of the same work in another project. */
+  function lockIn(projectId: string, lock: string): string {
+    const { nodeId = '', kind = '', part } = workOfLock(lock) ?? {};
+    return lockOf(projectId, nodeId, kind, part);
+  }
+  const lockNow = ({ lock, projectId, nodeId }: Piece) => lockIn(projectNow(projectId, nodeId), lock);
+  const findRunning = (lock: string) => [...running].findLast(piece => lockNow(piece) === lock);
 
   /** What this window makes for the nodes goes to their new project. */
-  function followMove(move: Move) {
-    for (const nodeId of move.nodeIds) {
-      moved.set(placeKey(move.from, nodeId), move.to);
-      moved.delete(placeKey(move.to, nodeId));
-    }
-    for (const [lock, piece] of [...running]) {
-      const next = newLock(lock, move);
-      if (!next) continue;
-      running.delete(lock);
-      running.set(next, piece);
+  function followMove({ nodeIds, from, to }: Move) {
+    for (const nodeId of nodeIds) {
+      moved.set(placeKey(from, nodeId), to);
+      moved.delete(placeKey(to, nodeId));
     }
   }
   const hearMove = ({ data }: MessageEvent<Move>) => followMove(data);
@@ -104,7 +102,7 @@ export function createNodeWork(collaborators: Collaborators) {
 
   function settleNode(id: string, nodeId: string, held: readonly string[]) {
     const isLocked = (isMeant: (lock: string) => boolean) =>
-      held.some(isMeant) || [...running.keys()].some(isMeant);
+      held.some(isMeant) || [...running].map(lockNow).some(isMeant);
     for (const kind of kinds.values()) {
       const node = delivery.writable(nodeId);
       if (!node || !kind.settle) continue;
@@ -139,7 +137,7 @@ export function createNodeWork(collaborators: Collaborators) {
   /** What another window does for the open project ends there, maybe with that window. */
   async function follow(lock: string) {
     const work = workOfLock(lock);
-    if (!work || !locks || running.has(lock) || followed.has(lock)) return;
+    if (!work || !locks || findRunning(lock) || followed.has(lock)) return;
     followed.add(lock);
     await untilFree(locks, lock).catch(() => {});
     followed.delete(lock);
@@ -153,9 +151,10 @@ export function createNodeWork(collaborators: Collaborators) {
     const present = new Set(document.nodeIds);
     const come = document.nodeIds.filter(nodeId => !settled.has(nodeId));
     // An undo has brought them back: what is made for them comes here again, also from other windows.
-    const back = come.filter(nodeId => id && moved.delete(placeKey(id, nodeId)));
-    if (back.length > 0 && !isReadonly()) moves?.postMessage({ nodeIds: back, from: id, to: id });
-    for (const piece of running.values()) {
+    // A canvas that is only looked at may still be as it was before the move.
+    const back = isReadonly() ? [] : come.filter(nodeId => id && moved.delete(placeKey(id, nodeId)));
+    if (back.length > 0) moves?.postMessage({ nodeIds: back, from: id, to: id });
+    for (const piece of running) {
       const isOpen = projectNow(piece.projectId, piece.nodeId) === id;
       const isThere = isOpen && present.has(piece.nodeId);
       const isDeleted = isOpen && piece.wasPresent && !isThere;
@@ -191,7 +190,7 @@ export function createNodeWork(collaborators: Collaborators) {
     if (!owner) throw new Error('no project is open');
     const { nodeId, part } = place;
     const lock = lockOf(owner, nodeId, kind.name, part);
-    const earlier = running.get(lock);
+    const earlier = findRunning(lock);
     if (earlier && !earlier.isStopped) return earlier;
 
     const controller = new AbortController();
@@ -236,6 +235,7 @@ export function createNodeWork(collaborators: Collaborators) {
     }
 
     const piece: Piece = {
+      lock,
       projectId: owner,
       nodeId,
       endsWith: kind.endsWith,
@@ -246,11 +246,11 @@ export function createNodeWork(collaborators: Collaborators) {
       stop: () => controller.abort(),
       ended: Promise.resolve(),
     };
-    running.set(lock, piece);
+    running.add(piece);
     piece.ended = work()
       .catch(error => log.error(`${kind.name} 失败`, error))
       .then(() => {
-        for (const [name, one] of running) if (one === piece) running.delete(name);
+        running.delete(piece);
         if (projectId() === projectNow(owner, nodeId)) void settle([nodeId]);
       });
     return piece;
@@ -262,7 +262,7 @@ export function createNodeWork(collaborators: Collaborators) {
     /** The work that this window does, if it does any: for a button that stops it. */
     findNodeWork<Outcome>(kind: NodeWorkKind<Outcome>, place: NodePlace): RunningNodeWork | undefined {
       const owner = place.projectId ?? projectId();
-      const piece = owner ? running.get(lockOf(owner, place.nodeId, kind.name, place.part)) : undefined;
+      const piece = owner ? findRunning(lockOf(owner, place.nodeId, kind.name, place.part)) : undefined;
       return piece && !piece.isStopped ? piece : undefined;
     },
 
@@ -307,9 +307,10 @@ export function createNodeWork(collaborators: Collaborators) {
       followMove(move);
       moves?.postMessage(move);
       for (const lock of locks ? await heldLocks(locks) : []) {
-        const next = newLock(lock, move);
+        const work = workOfLock(lock);
+        if (work?.projectId !== from || !nodeIds.includes(work.nodeId)) continue;
         // Whoever opens the other project must not take it for work that was left behind.
-        if (next) void locks?.request(next, { mode: 'shared' }, () => untilFree(locks, lock));
+        void locks?.request(lockIn(to, lock), { mode: 'shared' }, () => untilFree(locks, lock));
       }
       for (const entry of await collaborators.store.all()) {
         const nodeId = entry.projectId === from && ids.get(entry.nodeId);
@@ -331,8 +332,7 @@ export function createNodeWork(collaborators: Collaborators) {
 
     /** A project was deleted for good: its work ends, and what waits for it goes. */
     async forgetProject(id: string): Promise<void> {
-      for (const piece of running.values())
-        if (projectNow(piece.projectId, piece.nodeId) === id) piece.stop();
+      for (const piece of running) if (projectNow(piece.projectId, piece.nodeId) === id) piece.stop();
       const waiting = await collaborators.store.all();
       await collaborators.store.remove(
         waiting.filter(({ projectId: owner }) => owner === id).map(entry => entry.id),

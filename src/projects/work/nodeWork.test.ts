@@ -22,10 +22,11 @@ function openPage(...kinds: NodeWorkKind<string>[]) {
   const moves = new BroadcastChannel('moved-nodes');
   onTestFinished(() => moves.close());
   let projectId: string | undefined = 'p';
+  let isReadonly = false;
   const work = createNodeWork({
     document,
     projectId: () => projectId,
-    isReadonly: () => false,
+    isReadonly: () => isReadonly,
     refusesEdits: () => false,
     onProjectChange: changes.add,
     onNews: () => () => {},
@@ -42,8 +43,9 @@ function openPage(...kinds: NodeWorkKind<string>[]) {
     told,
     persistence,
     textOf: (id: string) => document.node(id)?.data.prompt,
-    open(id: string | undefined, ids = ['n', 'other']) {
+    open(id: string | undefined, ids = ['n', 'other'], isLocked = false) {
       projectId = id;
+      isReadonly = isLocked;
       document.setNodes(ids.map(nodeId => node(nodeId)));
       changes.call();
     },
@@ -167,6 +169,7 @@ test.each([
   await aMoment();
   if (isUndone) page.document.setNodes([node('n')]);
   await aMoment();
+  expect(page.findNodeWork(own, { nodeId: 'n', projectId: having })).toBe(work);
   await page.forgetProject(without);
   await work.ended;
   page.open(without);
@@ -177,9 +180,10 @@ test.each([
 });
 
 test.each([
-  ['follows it when another one moves it', 'q'],
-  ['stays with it when the move is undone there', 'p'],
-])('what one window makes for a node %s', async (_, projectId) => {
+  ['follows it when another one moves it', 'q', false],
+  ['follows it also where its old place is still looked at', 'q', true],
+  ['stays with it when the move is undone there', 'p', false],
+])('what one window makes for a node %s', async (_, projectId, isShown) => {
   const own = kind();
   const [maker, mover] = [openPage(own), openPage(own)];
   await aMoment();
@@ -195,6 +199,7 @@ test.each([
   mover.document.setNodes([node('other')]);
   await aMoment();
   if (projectId === 'p') mover.document.setNodes([node('n'), node('other')]);
+  if (isShown) maker.open('p', ['n'], true);
   await aMoment();
   finish();
   await ended;
