@@ -1,5 +1,5 @@
 import { orderDevice, somePlace } from '@tests/builders/orderBook';
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
@@ -490,4 +490,46 @@ test('the note that names an account ends when that account is there, not when t
   page.logIn('a');
   await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalledTimes(2));
   expect(onNote).toHaveBeenLastCalledWith(somePlace, undefined);
+});
+
+describe('two runs of one place at a time', () => {
+  /** Runs until it is told how to end. */
+  function begin({ book }: Page, { film, wish }: Upstream, ...wishes: string[]) {
+    let end = (_?: Error) => {};
+    const ending = new Promise<void>((resolve, reject) => {
+      end = error => (error ? reject(error) : resolve());
+    });
+    const ended = book
+      .during(somePlace, { signal: signal() }, async run => {
+        for (const what of wishes) await run.order(film, wish(what));
+        await ending;
+      })
+      .catch(() => {});
+    return (error?: Error) => {
+      end(error);
+      return ended;
+    };
+  }
+
+  test.each(['before', 'after'])(
+    'what one had fetched that fails %s the other has ended well is paid once',
+    async when => {
+      const device = orderDevice();
+      const service = upstream();
+      const page = device.openPage();
+      const failing = begin(page, service, 'sound', 'model a');
+      const good = begin(page, service, 'sound', 'model b');
+      await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalledTimes(3));
+      const ends = [() => failing(new Error('a later step')), () => good()];
+      for (const end of when === 'before' ? ends : ends.reverse()) await end();
+      // The book is tidied up meanwhile.
+      device.time += 3_600_000;
+      await page.book.collectLeft(signal());
+      await begin(page, service, 'sound', 'model a')();
+      expect(service.charged).toHaveLength(3);
+      // Now all of it has reached its place.
+      await begin(page, service, 'sound', 'model a', 'model b')();
+      expect(service.charged).toHaveLength(6);
+    },
+  );
 });

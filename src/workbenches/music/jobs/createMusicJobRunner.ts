@@ -243,12 +243,15 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
 
     async startStems(id, mode) {
       await store.hydrate();
-      if (store.get(id)?.stems?.status === 'generating') throw new Error('正在分离中');
+      const isSplit = ({ stems }: Partial<MusicWork> = {}) => stems?.status === 'done' && stems.mode === mode;
+      const before = store.get(id);
+      if (before?.stems?.status === 'generating') throw new Error('正在分离中');
       await startChain(id, 'stems', async () => {
         // Another window may have stored the song's files until now.
         await store.refresh(id);
         const song = store.get(id);
         if (song?.status !== 'done' || !song.audio) throw new Error('作品尚未完成');
+        if (isSplit(song) && !isSplit(before)) throw new Error('已在另一个窗口分离好');
         const { stems: old } = song;
         // A task that was ordered and not refused is paid for: it is asked for again.
         const [ordered] = old?.status === 'failed' && old.mode === mode ? (old.job?.steps ?? []) : [];

@@ -268,6 +268,23 @@ test('a split that is asked for again while the song is still being downloaded i
   await expect(presses[1]).rejects.toThrow('正在分离中');
 });
 
+test('a split that two windows ask for while the song is still being downloaded is paid for once', async () => {
+  const disk = openDisk();
+  const withLock: JobCollaborators['withLock'] = createSerialQueue();
+  const windows = [openPage(disk, { withLock }), openPage(disk, { withLock })] as const;
+  const [{ runner }] = windows;
+  const id = await runner.startCreate({ ...wish, title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  void withLock(`music:${id}`, () => new Promise(resolve => setTimeout(resolve, 20)));
+  await Promise.allSettled(windows.map(window => window.runner.startStems(id, '5')));
+  await Promise.all(windows.map(window => window.runner.settled(id)));
+  expect(windows.flatMap(({ ordered }) => ordered)).toHaveLength(2);
+  // Another take of it is another split.
+  await runner.startStems(id, '5');
+  await runner.settled(id);
+  expect(windows.flatMap(({ ordered }) => ordered)).toHaveLength(3);
+});
+
 test('a split that has waited for another window keeps the file that was stored there', async () => {
   const disk = openDisk();
   const made = openPage(disk);
