@@ -24,7 +24,7 @@ export interface BookCollaborators extends LedgerCollaborators, FetchingCollabor
 export function createBook(collaborators: BookCollaborators) {
   const { progress, runs, unlessHeld, hasAccess, placeNow, onNote, now } = collaborators;
   const ledger = createLedger(collaborators);
-  const { find, atPlace, followRun, advance, forget } = ledger;
+  const { find, atPlace, followRun, advance, leave, forget } = ledger;
   const fetching = createFetching(ledger, collaborators);
   const { bring, fetchUnawaited, endPauses } = fetching;
   const openRun = createRuns(ledger, fetching, collaborators);
@@ -58,6 +58,8 @@ export function createBook(collaborators: BookCollaborators) {
       const run = held ?? { id, place, accountId, startedAt: now() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
+      const given = new Set<OrderRecord>();
+      const begunAt = now();
       /** Answers whether the device knows it. A full disk makes no failure of what has gone well. */
       async function end(): Promise<boolean> {
         followRun(run);
@@ -70,14 +72,25 @@ export function createBook(collaborators: BookCollaborators) {
         }
       }
       try {
-        const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
+        const result = await body(openRun(run, { ...options, ...presence }, mayOrder, given));
         // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
         if (!(await end())) return result;
+        const isGiven = ({ wish, notedAt }: OrderRecord) =>
+          [...given].some(record => record.wish === wish && record.notedAt === notedAt);
         for (const record of await progress.all()) {
           const isEnded = placeId(record.place) === run.id && record.state === 'fetched';
-          if (isEnded) await advance(record, { state: 'delivered' });
+          // What another run of the place has fetched or left meanwhile is for that one, or for its next try.
+          const othersSince = record.leftAt ?? (isGiven(record) ? 0 : record.changedAt);
+          const isOthers = othersSince > begunAt && othersSince <= now();
+          if (isEnded && !isOthers) await advance(record, { state: 'delivered' });
         }
         return result;
+      } catch (error) {
+        const leaving = [...given].map(record =>
+          unlessHeld(record.id, () => leave(record, !options.signal.aborted)),
+        );
+        await Promise.all(leaving).catch(cause => log.error('没有记下可以接着用的结果', cause));
+        throw error;
       } finally {
         presence.stop();
         onNote(place, undefined);

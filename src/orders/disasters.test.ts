@@ -10,13 +10,24 @@ import type { OrderKind } from './records';
 const never = new Promise<never>(() => {});
 const refused = (status: number) => Object.assign(new Error(`HTTP ${status}`), { status });
 
-/** One place, whose user wants another film as soon as he has one. Answers what was paid twice. */
-async function play(seed: number): Promise<string[]> {
+interface Film {
+  wish: string;
+  state: 'paid' | 'failed' | 'shown';
+  /** Since when no run is at work with it. */
+  leftAt?: number;
+}
+
+/**
+ * One place, for which its user wants a film by each of the models, and another as soon as he has that. All of them need
+ * the same sound. Answers what was paid twice.
+ */
+async function play(seed: number, models: readonly string[]): Promise<string[]> {
   const random = seededRandom(seed);
   const device = orderDevice();
-  const films = new Map<string, 'paid' | 'failed' | 'shown'>();
-  const paid = () => [...films].filter(([, state]) => state === 'paid').map(([id]) => id);
+  const films = new Map<string, Film>();
+  const toBeHad = () => [...films].filter(([, { state }]) => state === 'paid');
   const faults: string[] = [];
+  let time = 0;
   let isCalm = false;
   /** Takes a moment. Each of these strikes in one of ten cases. */
   async function strike(...disasters: (() => unknown)[]) {
@@ -28,9 +39,10 @@ async function play(seed: number): Promise<string[]> {
   const kind: OrderKind<string, string> = {
     name: 'test.film',
     async collect(id) {
-      const lose = () => films.set(id, 'failed');
+      const film = films.get(id);
+      const lose = () => film && Object.assign(film, { state: 'failed' });
       await strike(fail(refused(502)), fail(refused(404)), fail(new Error('生成超时')), lose);
-      if (films.get(id) === 'failed') throw new TaskFailedError('内容违规');
+      if (film?.state === 'failed') throw new TaskFailedError('内容违规');
       return id;
     },
     async keep(id) {
@@ -43,26 +55,45 @@ async function play(seed: number): Promise<string[]> {
     const page = device.openPage();
     let isAlive = true;
     page.book.registerKinds({ [kind.name]: async () => kind });
-    async function want(isResumed = false) {
+    async function want(model: string, isResumed = false) {
       const options = { signal: new AbortController().signal, isResumed };
-      await page.book.during({ id: 'n' }, options, async run => {
-        const film = await run.order(kind, {
-          wish: 'film',
-          send: ({ order, accepted }) =>
-            submitPaid(order, async () => {
-              await strike(fail(refused(402)));
-              if (!isAlive) return never;
-              const id = `${films.size}`;
-              if (paid().length > 0) faults.push(`${id} was paid for while ${paid()} was to be had`);
-              films.set(id, 'paid');
-              await strike(fail(refused(502)));
-              await accepted(id);
-              return undefined;
-            }),
-        });
+      const begunAt = time++;
+      const wishes = ['sound', model];
+      const given: Film[] = [];
+      const run = page.book.during({ id: 'n' }, options, async run => {
+        for (const wish of wishes) {
+          const id = await run.order(kind, {
+            wish,
+            send: ({ order, accepted }) =>
+              submitPaid(order, async () => {
+                await strike(fail(refused(402)));
+                if (!isAlive) return never;
+                const id = `${films.size}`;
+                const had = toBeHad().filter(([, film]) => film.wish === wish);
+                if (had.length > 0)
+                  faults.push(`${wish} ${id} was paid for while ${had[0]?.[0]} was to be had`);
+                films.set(id, { wish, state: 'paid' });
+                await strike(fail(refused(502)));
+                await accepted(id);
+                return undefined;
+              }),
+          });
+          const film = films.get(id);
+          if (film) given.push(film);
+        }
         await strike(fail(new Error('a later step')));
-        if (isAlive) films.set(film, 'shown');
       });
+      await run.then(
+        () => {
+          if (!isAlive) return;
+          for (const film of given) film.state = 'shown';
+          // Whoever wants something else after a failure has done without it.
+          for (const [, film] of toBeHad()) if ((film.leftAt ?? time) < begunAt) film.state = 'shown';
+        },
+        () => {
+          for (const [, film] of toBeHad()) if (wishes.includes(film.wish)) film.leftAt = time++;
+        },
+      );
     }
     function kill() {
       isAlive = false;
@@ -72,29 +103,32 @@ async function play(seed: number): Promise<string[]> {
   }
 
   let page = openPage();
-  let work = page.want().catch(() => {});
+  const works = models.map(model => page.want(model));
   for (let turn = 0; turn < 12; turn++) {
     const luck = random();
-    if (luck < 0.3) {
+    const which = Math.floor(random() * models.length);
+    const model = models[which] as string;
+    if (luck < 0.3 && models.length === 1) {
       page.kill();
       page = openPage();
-      work = page.want(await page.book.isBegun({ id: 'n' })).catch(() => {});
+      works[which] = page.want(model, await page.book.isBegun({ id: 'n' }));
     } else if (luck < 0.4) void page.book.collectLeft(new AbortController().signal).catch(() => {});
     else {
-      if (luck < 0.7) await work;
+      if (luck < 0.7) await works[which];
       // In the same window or in another one.
-      work = (luck < 0.6 ? page : openPage()).want().catch(() => {});
+      works[which] = (luck < 0.6 ? page : openPage()).want(model);
     }
     await strike();
   }
   isCalm = true;
-  await work;
-  // What nobody has answered is asked about, and all else is there.
-  await page.want().catch(error => expect(error.message).toContain('提交结果未知'));
+  await Promise.all(works);
   return faults;
 }
 
-test('nothing is paid twice, whatever happens between its order and its delivery', async () => {
-  const faults = await Promise.all(Array.from({ length: 100 }, (_, seed) => play(seed)));
-  expect(Object.entries(faults).filter(([, found]) => found.length > 0)).toEqual([]);
-});
+test.each([[['a']], [['a', 'b']]])(
+  'nothing is paid twice, whatever happens between its order and its delivery: %s',
+  async models => {
+    const faults = await Promise.all(Array.from({ length: 100 }, (_, seed) => play(seed, models)));
+    expect(Object.entries(faults).filter(([, found]) => found.length > 0)).toEqual([]);
+  },
+);

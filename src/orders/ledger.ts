@@ -74,12 +74,23 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     await progress.put({ ...record });
   }
 
+  /**
+   * A run has failed that was given this: its next one finds it, also when another run of the place has ended well and used
+   * it up meanwhile. What was ordered anew since then is left alone.
+   */
+  async function leave(record: OrderRecord, isWanted: boolean) {
+    followNode(record);
+    const stored = await find(record.id);
+    if (stored ? stored.notedAt === record.notedAt : isWanted)
+      await progress.put({ ...record, state: 'fetched', leftAt: now() });
+  }
+
   function forget(record: OrderRecord) {
     followNode(record);
     return progress.remove([record.id]);
   }
 
-  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, forget };
+  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, leave, forget };
 }
 
 export type Ledger = ReturnType<typeof createLedger>;

@@ -35,6 +35,8 @@ export interface OrderRecord {
   isShown?: boolean;
   notedAt: number;
   changedAt: number;
+  /** When a run has failed that was to go on with it. */
+  leftAt?: number;
 }
 
 /** A run that goes on ordering after a crash: because it stands here, and not because a document says so. */

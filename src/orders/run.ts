@@ -129,7 +129,13 @@ export function createRuns(
     return record;
   }
 
-  function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
+  /** `given` takes what the run was given to go on with. */
+  function openRun(
+    run: RunRecord,
+    options: RunOptions & Presence,
+    mayOrder: boolean,
+    given: Set<OrderRecord>,
+  ): OrderRun {
     const { signal, isResumed, isOwnKey } = options;
     let latest: OrderRecord | undefined;
     /** One question for all orders that nobody has answered, and another for all that were taken and bring nothing. */
@@ -165,8 +171,7 @@ export function createRuns(
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep && !record.isKept;
       latest = record;
-      if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs))
-        return record.product;
+      if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs)) return record;
       if (!record && wish.known !== undefined) {
         record = newRecord(run, kind.name, wish.wish);
         await advance(record, { state: 'accepted', task: wish.known });
@@ -174,7 +179,8 @@ export function createRuns(
       }
       if (record) {
         try {
-          return await bring(record, kind, signal);
+          await bring(record, kind, signal);
+          return record;
         } catch (error) {
           // Asked for once more, it has brought nothing, and the upstream names no failure: without a word of the user's
           // the same wish would end here each time.
@@ -184,8 +190,10 @@ export function createRuns(
       }
       if (!mayOrder) throw new NotOrderedHereError();
       if (!isResumed && !isOwnKey) requireAccess();
-      latest = await place(run, kind, wish, options);
-      return bring(latest, kind, signal);
+      record = await place(run, kind, wish, options);
+      latest = record;
+      await bring(record, kind, signal);
+      return record;
     }
 
     const askedAt = now();
@@ -193,8 +201,11 @@ export function createRuns(
       followRun(run);
       const id = orderId(run, wish.wish);
       endPauses(id);
-      const work = hold(id, () => fulfil(kind, wish, id, askedAt));
-      return untilAborted(signal, work) as Promise<Product>;
+      const work = hold(id, () => fulfil(kind, wish, id, askedAt)).then(record => {
+        given.add(record);
+        return record.product as Product;
+      });
+      return untilAborted(signal, work);
     }
 
     return {
