@@ -1,5 +1,5 @@
 import { orderDevice, somePlace } from '@tests/builders/orderBook';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
@@ -365,21 +365,30 @@ test('what nobody waits for is brought home before its links expire', async () =
   expect([...device.orders.values()]).toMatchObject([{ state: 'fetched', product: 'asset://task-1' }]);
 });
 
-test('who asks for what is being fetched for nobody has it at once, also while no file of it can be stored', async () => {
-  const device = orderDevice();
-  const service = upstream();
-  vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
-  await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
-  const { book } = device.openPage();
-  const keep = vi.fn(() => Promise.reject(new Error('存储目录无法访问')));
-  book.registerKinds({ 'test.film': async () => ({ ...service.film, keep }) });
-  void book.collectLeft(signal());
-  await vi.waitFor(() => expect(keep).toHaveBeenCalled());
-  const shown = { ...service.film, keep: undefined };
-  const film = book.during(somePlace, { signal: signal() }, run => run.order(shown, service.wish()));
-  await expect(film).resolves.toBe('https://cdn/task-1');
-  expect(service.charged).toHaveLength(1);
-});
+test.each(['the same', 'another'])(
+  'who asks in %s window for what is fetched for nobody has it at once, also while no file can be stored',
+  async window => {
+    const device = orderDevice();
+    function openPage() {
+      const asked = new BroadcastChannel('asked-orders');
+      onTestFinished(() => asked.close());
+      return device.openPage({ asked });
+    }
+    const service = upstream();
+    vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
+    await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
+    const { book } = openPage();
+    const keep = vi.fn(() => Promise.reject(new Error('存储目录无法访问')));
+    book.registerKinds({ 'test.film': async () => ({ ...service.film, keep }) });
+    void book.collectLeft(signal());
+    await vi.waitFor(() => expect(keep).toHaveBeenCalled());
+    const shown = { ...service.film, keep: undefined };
+    const asking = window === 'another' ? openPage().book : book;
+    const film = asking.during(somePlace, { signal: signal() }, run => run.order(shown, service.wish()));
+    await expect(film).resolves.toBe('https://cdn/task-1');
+    expect(service.charged).toHaveLength(1);
+  },
+);
 
 test('a film that nobody waits for is not downloaded each half minute while there is no room for it', async () => {
   const device = orderDevice();

@@ -29,15 +29,19 @@ export interface FetchingCollaborators {
   /** Hears what the orders of a place wait for. */
   onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
   wait(ms: number, signal: AbortSignal): Promise<void>;
+  /** Windows tell each other on it which orders somebody asks for: each may be fetching them for nobody. */
+  asked?: Pick<BroadcastChannel, 'postMessage' | 'addEventListener'>;
 }
 
 /** How what was ordered comes home. */
 export function createFetching(
   { advance, forget }: Pick<Ledger, 'advance' | 'forget'>,
-  { hasAccess, accessOf, onNote, wait }: FetchingCollaborators,
+  { hasAccess, accessOf, onNote, wait, asked }: FetchingCollaborators,
 ) {
   /** What this page fetches though nobody waits for it, by the order's id. */
   const unawaited = new Map<string, AbortController>();
+  const endPausesHere = (id: string) => unawaited.get(id)?.abort();
+  asked?.addEventListener('message', ({ data }) => endPausesHere(data));
 
   /** With what the order's own account pays. Nobody else's key is used for it. */
   async function accessFor(
@@ -122,7 +126,12 @@ export function createFetching(
     await work(controller.signal).finally(() => unawaited.delete(id));
   }
 
-  return { accessFor, judge, bring, fetchUnawaited, endPauses: (id: string) => unawaited.get(id)?.abort() };
+  function endPauses(id: string) {
+    endPausesHere(id);
+    asked?.postMessage(id);
+  }
+
+  return { accessFor, judge, bring, fetchUnawaited, endPauses };
 }
 
 export type Fetching = ReturnType<typeof createFetching>;

@@ -75,6 +75,7 @@ export const orderBook = createBook({
   placeNow,
   mayOrderAgain: ({ id }) => questions.run(id, confirmOrderingAgain),
   inTheAir,
+  asked: new BroadcastChannel('tavrel-asked-orders'),
   onNote: noteOrder,
   wait,
   now: Date.now,
