@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { surelyGoesBackOn } from '@/common/projectVersions';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
@@ -34,6 +35,7 @@ export function createProjectLoader({
   bodies,
   mirror,
   persistMedia,
+  keepLocalVersion = async () => false,
   saveProject,
 }: Collaborators): ProjectLoader {
   /** Keeps what was found elsewhere. The project opens without it, too. */
@@ -65,6 +67,17 @@ export function createProjectLoader({
       });
     }
     return cloud;
+  }
+
+  /**
+   * Another computer may share the storage folder, and have saved the project there since. Its version then takes the
+   * place of the one on this device, which gets a project of its own if it holds anything else.
+   */
+  async function takeFolderVersion(projectId: string) {
+    const own = await bodies.read(projectId);
+    const newer = own && (await mirror.readUnknownVersion(projectId, own));
+    if (newer && (surelyGoesBackOn(newer, own) || (await keepLocalVersion(projectId))))
+      await bodies.write(projectId, newer);
   }
 
   async function loadFromDevice(projectId: string): Promise<StudioProject | null> {
@@ -113,6 +126,8 @@ export function createProjectLoader({
             return null;
           })
         : null;
+      if (!isWeb && options.writable)
+        await takeFolderVersion(projectId).catch(error => log.warn('磁盘上的版本未能比较', projectId, error));
       const found = cloud ?? (await loadFromDevice(projectId));
       if (!found) return null;
       if (outage && options.adoptRev) {

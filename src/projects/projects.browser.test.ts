@@ -65,8 +65,11 @@ async function createProject(name = '短片', nodes: CanvasNode[] = []) {
 }
 
 const storedBody = async (id: string) => (await databaseManager.getDB()).get('projects', id);
-const putBody = async (id: string, body: object) =>
-  (await databaseManager.getDB()).put('projects', body as never, id);
+/** Earlier versions wrote no files. */
+async function putBody(id: string, body: object) {
+  disk.files.delete(`/root/projects/${id}.json`);
+  await (await databaseManager.getDB()).put('projects', body as never, id);
+}
 
 const old = { projectName: '旧', version: '1.0', timestamp: 1 };
 
@@ -263,7 +266,8 @@ test('what a newer studio has made is shown, and stays as it lies there through 
   // As the cloud's version is written here.
   const whole = (await projectManager.readLocalCopy(id)) as StudioProject;
   await projectManager.saveProject(elsewhere, whole);
-  expect(await storedBody(elsewhere)).toEqual({ ...made, timestamp: expect.any(Number) });
+  const saved = { timestamp: expect.any(Number), savedBy: expect.any(Object) };
+  expect(await storedBody(elsewhere)).toEqual({ ...made, ...saved });
   expect(await handleImportProjectFile(new File([JSON.stringify(made)], 'a.json'))).toBeNull();
 });
 

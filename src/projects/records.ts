@@ -1,5 +1,6 @@
 import type { OriginalityLedger } from '@/canvas/model/originality/records';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import type { SavedBy } from '@/common/projectVersions';
 import type { ProjectCut, ProjectRecord } from '@/storage/projects/records';
 
 /** A project's stored body, with what the canvas knows of it. */
@@ -12,6 +13,8 @@ export interface ProjectContent {
   projectName: string;
   originality?: OriginalityLedger;
   cut?: ProjectCut;
-  /** Of a stored body. */
+  /** Of the stored body that it has come from, as what follows. */
+  savedBy?: SavedBy;
+  timestamp?: number;
   version?: string;
 }

@@ -1,6 +1,8 @@
 import { showsOtherAccount } from '@/account/webSession';
 import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
+import { savesIn } from '@/common/projectVersions';
+import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import {
@@ -45,6 +47,8 @@ export interface ProjectPlaces {
   bodies: LocalBodies;
   mirror: ProjectMirror;
   persistMedia: PersistEmbeddedMedia;
+  /** Makes the copy on this device a project of its own. False when that has failed: it mustn't give way then. */
+  keepLocalVersion?(projectId: string): Promise<boolean>;
   /** A body has been stored on this device. */
   onStored?(projectId: string, nodes: readonly CanvasNode[]): void;
 }
@@ -94,11 +98,19 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
       ...(originality && { originality }),
       ...(cut && { cut }),
     };
+    const before = savesIn(content);
+    const installation = getPageInstallId();
+    // Later than the last one, also when the clock was set back: an older version would pass for the newer.
+    const timestamp = Math.max(
+      Date.now(),
+      Math.max(before[installation] ?? 0, storedAt.get(projectId) ?? 0) + 1,
+    );
     const projectData: StudioProject = {
       version: bodyVersion,
       // The cloud's version, or a copy of it: it waits here, whole, for this studio's update.
       ...(isNewerBody(content) ? content : known),
-      timestamp: Date.now(),
+      timestamp,
+      savedBy: { ...before, [installation]: timestamp },
     };
     const wasUnsynced = hasUnsyncedLocalCopy(projectId);
     // First: to a page that was killed in between, the cloud's older version would pass for the latest.

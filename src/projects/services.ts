@@ -28,6 +28,8 @@ const manager = createProjectManager({
   bodies,
   mirror,
   persistMedia,
+  keepLocalVersion: async projectId =>
+    (await import('./cloud/pull/keepLocalVersion')).keepLocalVersion(projectId),
   onStored: (projectId, nodes) => nodeWork.confirmSaved(projectId, nodes),
 });
 const stored = createStoredProjects({ bodies, mirror, index });

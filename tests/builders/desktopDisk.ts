@@ -1,6 +1,7 @@
 import { toPlatformFilePath } from '@/common/assetUrl';
 import type { DesktopBridge } from '@/common/bridge/api';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import { projectFileChanged } from '@/common/bridge/projectFileApi';
 import { sha256Hex } from '@/common/contentHash';
 import { enterDesktop } from './desktopBridge';
 
@@ -32,6 +33,8 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
       ? { success: true as const, ...answer(bytes) }
       : { success: false as const, error: 'File not found' };
   };
+
+  const versionOf = async (path: string) => sha256Hex(files.get(path) ?? new Uint8Array());
 
   function write(path: string, content: unknown, piece?: FilePiece) {
     if (disk.failure) return { success: false as const, error: disk.failure };
@@ -86,9 +89,17 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
     checkFileExists: async path => files.has(path),
     checkAssetFiles: async addresses => addresses.map(address => files.has(pathOf(address))),
 
-    saveProjectFile: async ({ projectId, content }) => write(`${root}/projects/${projectId}.json`, content),
-    readProjectFile: async ({ projectId }) =>
-      found(`${root}/projects/${projectId}.json`, bytes => ({ data: new TextDecoder().decode(bytes) })),
+    async saveProjectFile({ projectId, content, version }) {
+      const path = `${root}/projects/${projectId}.json`;
+      if (version !== undefined && files.has(path) && (await versionOf(path)) !== version)
+        return { success: false, error: projectFileChanged };
+      return { ...write(path, content), version: await versionOf(path) };
+    },
+    async readProjectFile({ projectId }) {
+      const path = `${root}/projects/${projectId}.json`;
+      const version = await versionOf(path);
+      return found(path, bytes => ({ data: new TextDecoder().decode(bytes), version }));
+    },
     async deleteProjectFile({ projectId }) {
       files.delete(`${root}/projects/${projectId}.json`);
       return { success: true };

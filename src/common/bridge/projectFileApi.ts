@@ -1,5 +1,8 @@
 import type { HostResult, ResultWith } from '../results';
 
+/** Why a project's file is left as it is: another computer has written it since. */
+export const projectFileChanged = 'File changed';
+
 /** How the browser edition's failed saves into the cloud begin. */
 export const cloudSaveFailed = '云端保存项目失败';
 
@@ -28,7 +31,9 @@ declare module './api' {
       rootPath: string;
       /** Browser edition: false leaves the locally recorded revision as it is. */
       writable?: boolean;
-    }): Promise<ResultWith<{ path: string }>>;
+      /** Desktop: fails with "File changed" when another version than this one lies there. */
+      version?: string;
+    }): Promise<ResultWith<{ path: string; version?: string }>>;
     /** Fails with "File not found" when there is none. */
     readProjectFile(project: {
       projectId: string;
@@ -37,7 +42,7 @@ declare module './api' {
       adoptRev?: boolean;
       /** Browser edition: the revision that is read is also recorded as the local one. */
       writable?: boolean;
-    }): Promise<ResultWith<{ data: string }>>;
+    }): Promise<ResultWith<{ data: string; version?: string }>>;
     deleteProjectFile(project: { projectId: string; rootPath: string }): Promise<HostResult>;
     /** In no particular order. */
     listProjectFiles(rootPath: string): Promise<HostResult & { projects: ProjectFileEntry[] }>;

@@ -4,7 +4,15 @@ import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { fileNameForId } from './fileNames';
-import { listJsonFiles, readTextFile, removeTextFile, reportingTo, writeTextFile } from './textFiles';
+import {
+  listJsonFiles,
+  readTextFile,
+  readVersionedFile,
+  removeTextFile,
+  reportingTo,
+  writeTextFile,
+  writeVersionedFile,
+} from './textFiles';
 import { requireRootDisk } from './usableRoot';
 
 const log = createLog('ProjectFile');
@@ -33,18 +41,15 @@ export function registerProjectFileHandlers(
 
   channels.handle(
     'saveProjectFile',
-    resultOf(async ({ projectId, content, rootPath }) => {
+    resultOf(async ({ projectId, content, rootPath, version }) => {
       const path = await projectPath(rootPath, projectId);
-      await writeTextFile(path, content);
-      return { path };
+      return { path, version: await writeVersionedFile(path, content, version) };
     }, reporting('保存失败:')),
   );
   channels.handle(
     'readProjectFile',
     resultOf(
-      async ({ projectId, rootPath }) => ({
-        data: await readTextFile(await projectPath(rootPath, projectId)),
-      }),
+      async ({ projectId, rootPath }) => readVersionedFile(await projectPath(rootPath, projectId)),
       reporting('读取失败:'),
     ),
   );

@@ -24,11 +24,17 @@ test('projects and their index are written, listed, read and deleted', async () 
   const saves = ['first', 'second'].map(content =>
     call('saveProjectFile', { projectId: 'film', content, rootPath }),
   );
-  expect(await call('readProjectFile', { projectId: 'film', rootPath })).toEqual({
-    success: true,
-    data: 'second',
-  });
-  expect(await saves[1]).toEqual({ success: true, path: join(projects, 'film.json') });
+  const read = await call('readProjectFile', { projectId: 'film', rootPath });
+  expect(read).toMatchObject({ success: true, data: 'second' });
+  const { version } = read as { version: string };
+  expect(await saves[1]).toEqual({ success: true, path: join(projects, 'film.json'), version });
+
+  // Another computer may use the same folder.
+  const saveOver = (version: string) =>
+    call('saveProjectFile', { projectId: 'film', content: 'third', rootPath, version });
+  expect(await saveOver(version)).toMatchObject({ success: true });
+  for (const unknown of [version, ''])
+    expect(await saveOver(unknown)).toMatchObject({ error: 'File changed' });
   await call('saveProjectsIndex', { content: 'index', rootPath });
   await call('saveProjectFile', { projectId: '../../outside', content: '', rootPath });
   await put('root/projects/cut.json.tmp', 'left by an interrupted write');

@@ -48,11 +48,12 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   const stored = join(root, 'assets', `${'c'.repeat(64)}.json`);
   await mkdir(join(root, 'assets'), { recursive: true });
   await writeFile(stored, '{}');
-  // It was in use before: the newer of two files of one project counts.
-  const projects = { new: 'older', old: 'newer', trashed: undefined, 'projects.index': 'older' };
+  // It was in use before: of two files of one project the later version counts.
+  const [left, older, newer] = ['{"timestamp":2}', '{"timestamp":1}', '{"timestamp":3}'];
+  const projects = { new: older, old: newer, trashed: undefined, 'projects.index': older };
   for (const [name, there] of Object.entries(projects)) {
-    await put(`root/projects/${name}.json`, 'left');
-    if (there) await utimes(await put(`chosen/projects/${name}.json`, there), 1, there === 'older' ? 1 : 2e9);
+    await put(`root/projects/${name}.json`, left);
+    if (there) await put(`chosen/projects/${name}.json`, there);
   }
   expect(await call('setStorageConfig', { rootPath: chosen })).toEqual({
     success: true,
@@ -62,11 +63,20 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
   const copied = Object.keys(projects).map(name =>
     readFile(join(chosen, 'projects', `${name}.json`), 'utf8'),
   );
-  expect(await Promise.all(copied)).toEqual(['left', 'newer', 'left', 'older']);
+  expect(await Promise.all(copied)).toEqual([left, newer, left, older]);
   const restarted = createHostStorage(paths);
   expect(restarted.getStorageRoot()).toBe('');
   restarted.load();
   expect(restarted.getStorageRoot()).toBe(chosen);
+
+  // Another computer has gone on with what it found there.
+  const elsewhere = await put('shared/projects/new.json', '{"timestamp":1,"savedBy":{"other":1}}');
+  expect(await call('setStorageConfig', { rootPath: join(folder, 'shared') })).toMatchObject({
+    hasAllProjects: false,
+  });
+  expect(await readFile(elsewhere, 'utf8')).toContain('other');
+  expect(await call('setStorageConfig', { rootPath: chosen })).toMatchObject({ success: true });
+
   // What lies in the folder that was left is found by its hash and by its path.
   for (const address of [`asset://${'c'.repeat(64)}`, `asset://${stored}`])
     expect(await restarted.resolveLocalMediaPath(address)).toBe(stored);

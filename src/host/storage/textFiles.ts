@@ -1,39 +1,64 @@
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import type { Stats } from 'node:fs';
+import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { createSerialQueue, mapWithLimit } from '@/common/async';
+import { projectFileChanged } from '@/common/bridge/projectFileApi';
 import type { Log } from '@/common/log';
 import { whenMissing } from './collection/files';
-import { writeWholeFile } from './replaceFile';
+import { replaceFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
 const inTurn = createSerialQueue();
 
 const temporaryOf = (path: string) => `${path}.tmp`;
 
-/**
- * Takes a text or its UTF-8 bytes. Creates the folder when it is missing. A reader sees the old or the new text, never a
- * part.
- */
-export function writeTextFile(path: string, text: string | Uint8Array): Promise<void> {
-  return inTurn(path, () => writeWholeFile(path, text, temporaryOf(path)));
-}
-
 class FileNotFound extends Error {
   override message = 'File not found';
 }
 
-export function readTextFile(path: string): Promise<string> {
+class FileChanged extends Error {
+  override message = projectFileChanged;
+}
+
+const versionOf = ({ ino, size, mtimeMs }: Stats) => `${ino}-${size}-${mtimeMs}`;
+
+/** Takes a text or its UTF-8 bytes. A reader sees the old or the new text, never a part. */
+export async function writeTextFile(path: string, text: string | Uint8Array): Promise<void> {
+  await writeVersionedFile(path, text);
+}
+
+/**
+ * As `writeTextFile`, but with `known` not over another version than that one: another computer may have written it.
+ * Answers the new version.
+ */
+export function writeVersionedFile(path: string, text: string | Uint8Array, known?: string): Promise<string> {
+  const write = async (temporary: string) => {
+    await writeFile(temporary, text);
+    const present = known === undefined ? undefined : await stat(path).catch(whenMissing);
+    if (present && versionOf(present) !== known) throw new FileChanged();
+    return versionOf(await stat(temporary));
+  };
   return inTurn(path, async () => {
-    const text = await readFile(path, 'utf8').catch(whenMissing);
-    if (text === undefined) throw new FileNotFound();
-    return text;
+    await mkdir(dirname(path), { recursive: true });
+    return replaceFile(path, write, temporaryOf(path));
+  });
+}
+
+export const readTextFile = async (path: string): Promise<string> => (await readVersionedFile(path)).data;
+
+export function readVersionedFile(path: string): Promise<{ data: string; version: string }> {
+  return inTurn(path, async () => {
+    // Before the text: what comes in between is read, and counts as unknown.
+    const stats = await stat(path).catch(whenMissing);
+    if (!stats) throw new FileNotFound();
+    return { data: await readFile(path, 'utf8'), version: versionOf(stats) };
   });
 }
 
 /** Logs what fails. A file that isn't there yet is an answer, and no failure. */
 export const reportingTo = (log: Log) => (what: string) => ({
   report(error: unknown) {
-    if (!(error instanceof FileNotFound)) log.error(what, error);
+    if (!(error instanceof FileNotFound || error instanceof FileChanged)) log.error(what, error);
   },
 });
 

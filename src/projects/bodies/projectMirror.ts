@@ -1,14 +1,18 @@
 import { createSerialQueue } from '@/common/async';
-import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
+import { cloudSaveFailed, projectFileChanged } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { goesBackOn } from '@/common/projectVersions';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { createDebouncedBatch } from '@/storage/projects/debouncedBatch';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { noteDiskWrite } from '../lists/diskNotice';
+import { currentProject } from '../open/openProject';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
+import { readStoredBody } from './storedBody';
 
 const log = createLog('projectDiskMirror');
 const batchInterval = 3000;
@@ -18,9 +22,15 @@ export interface MirrorReadOptions {
   writable?: boolean;
 }
 
+/** Another device has saved the project, and that isn't known here. */
+export const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
+
 /** The copies of project bodies outside the page: a file each below the storage root, or the account's cloud. */
 export interface ProjectMirror {
-  /** Fails when the copy can't be written. Does nothing where there is no place for it. */
+  /**
+   * Fails when the copy can't be written, with "REV_CONFLICT" when it holds what the record doesn't go back on. Does
+   * nothing where there is no place for it.
+   */
   writeProjectMirror(
     projectId: string,
     record: StudioProject,
@@ -29,6 +39,8 @@ export interface ProjectMirror {
   ): Promise<void>;
   /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
   readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
+  /** Desktop: the project's file, if it holds what the record doesn't go back on. Fails when that can't be read. */
+  readUnknownVersion(projectId: string, record: StudioProject): Promise<StudioProject | undefined>;
   /** Fails when the cloud still has it. */
   deleteProjectMirror(projectId: string): Promise<void>;
   listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
@@ -37,11 +49,32 @@ export interface ProjectMirror {
   flushProjectMirrorNow(): Promise<void>;
 }
 
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
 
 export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): ProjectMirror {
   /** A body that was taken from the batch must not be written after its project's deletion. */
   const inTurn = createSerialQueue();
+  /** Desktop: the files as this page knows them. */
+  const known = new Map<string, string>();
+
+  async function readUnknownVersion(projectId: string, record: StudioProject) {
+    const rootPath = await findRoot();
+    const answer = rootPath && (await platformMedia().readProjectFile?.({ projectId, rootPath }));
+    if (!answer || answer.error === 'File not found') return undefined;
+    if (!answer.success) throw new Error(answer.error);
+    const stored = readStoredBody(parse(answer.data));
+    if (stored && !goesBackOn(record, stored)) return stored;
+    if (answer.version) known.set(projectId, answer.version);
+    return undefined;
+  }
 
   async function writeProjectMirror(
     projectId: string,
@@ -51,13 +84,22 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
   ) {
     const { saveProjectFile } = platformMedia();
     if (!saveProjectFile || !rootPath) return;
-    const answer = await saveProjectFile({
-      projectId,
-      content: await encode(record),
-      rootPath,
-      ...(writable === false && { writable }),
-    });
-    if (answer.success) return;
+    const content = await encode(record);
+    const save = () =>
+      saveProjectFile({
+        projectId,
+        content,
+        rootPath,
+        version: known.get(projectId) ?? '',
+        ...(writable === false && { writable }),
+      });
+    let answer = await save();
+    if (answer.error === projectFileChanged) {
+      if (await readUnknownVersion(projectId, record))
+        throw Object.assign(new Error('另一台电脑也改过这个项目'), { code: 'REV_CONFLICT' });
+      answer = await save();
+    }
+    if (answer.success) return void (answer.version && known.set(projectId, answer.version));
     const reason = answer.error || '未知错误';
     const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudSaveFailed);
     throw Object.assign(new Error(isNamed ? reason : `${cloudSaveFailed}：${reason}`), { code: answer.code });
@@ -71,6 +113,11 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
           await writeProjectMirror(projectId, record, await findRoot());
           noteDiskWrite(projectId);
         }).catch(error => {
+          // It stays in the database, and the loader settles it when the project opens again.
+          if (isConflict(error))
+            return void (
+              currentProject()?.id === projectId && projectSyncMarks.markProjectRemoteNewer(projectId)
+            );
           log.error('项目写盘失败', projectId, error);
           noteDiskWrite(projectId, errorMessage(error));
         });
@@ -80,6 +127,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
 
   return {
     writeProjectMirror,
+    readUnknownVersion,
 
     async readProjectMirror(projectId, options = {}) {
       let failure: Error | undefined;

@@ -34,12 +34,13 @@ function readLedger(stored: OriginalityLedger | undefined): OriginalityLedger | 
  */
 export function readStoredBody(value: unknown): StudioProject | null {
   if (!isRecord(value) || !Array.isArray(value.nodes)) return null;
-  const { originality, cut, ...rest } = value as unknown as StudioProject;
+  const { originality, cut, savedBy, ...rest } = value as unknown as StudioProject;
   const ledger = readLedger(originality);
   const connections = Array.isArray(value.connections) ? value.connections : [];
   return {
     ...rest,
     projectName: typeof value.projectName === 'string' ? value.projectName : '',
+    ...(isRecord(savedBy) && Object.values(savedBy).every(Number.isFinite) && { savedBy }),
     ...(ledger && { originality: ledger }),
     ...((isProjectCut(cut) || isNewerBody(rest)) && { cut }),
     nodes: value.nodes.filter(isRecord) as unknown as StudioProject['nodes'],

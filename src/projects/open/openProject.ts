@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import type { SavedBy } from '@/common/projectVersions';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error';
@@ -19,6 +20,8 @@ export interface OpenProjectState {
   baseline: LoadBaseline | null;
   /** The project's cut as its body names it. The editor may have gone on since. */
   cut: ProjectCut | undefined;
+  /** The saves that the canvas goes back on, as it was loaded. */
+  savedBy: SavedBy | undefined;
   /** Another version has been stored since the canvas was loaded: saving the canvas would erase it. */
   isOutdated: boolean;
   /** A project is being loaded. */
@@ -31,6 +34,7 @@ export const useOpenProject = create<OpenProjectState>()(() => ({
   project: null,
   baseline: null,
   cut: undefined,
+  savedBy: undefined,
   isOutdated: false,
   isOpening: false,
   isExporting: false,

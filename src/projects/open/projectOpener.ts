@@ -7,6 +7,7 @@ import { projectReadonlyReason, readonlyWarning, setProjectReadonly } from '@/ca
 import { createSerialQueue, createSingleFlight } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { savesIn } from '@/common/projectVersions';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
@@ -103,7 +104,13 @@ export function createProjectOpener({
     neighbours.settleStaleTaskTelemetry(document.nodes);
     switchNodeCaches(projectId);
     setProjectReadonly(!isWritable, isNewer ? 'newer' : lock.acquired ? 'device' : 'tab');
-    useOpenProject.setState({ project, baseline, cut: isNewer ? undefined : record.cut, isOutdated: false });
+    useOpenProject.setState({
+      project,
+      baseline,
+      cut: isNewer ? undefined : record.cut,
+      savedBy: savesIn(record),
+      isOutdated: false,
+    });
     installCanvas({
       nodes,
       connections,

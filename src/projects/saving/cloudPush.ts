@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { toast } from '@/kit/dialogs/toast';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import { isConflict } from '../bodies/projectMirror';
 import { addLeaveGuard } from '../leaving/leaveGuards';
 import { neighbours } from '../neighbours';
 import { currentProject, showSaveStatus } from '../open/openProject';
@@ -10,8 +11,6 @@ import type { ProjectSaver } from '../saveProject';
 import { askConflictChoice } from './conflictChoice';
 import { createPushQueue } from './pushQueue';
 import { describeSaveFailure } from './saveError';
-
-export const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
 /** Both versions stay as they are; the project asks again when it opens. */
 export function deferConflict(projectId: string) {

@@ -5,6 +5,7 @@ import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
+import type { SavedBy } from '@/common/projectVersions';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
@@ -44,6 +45,7 @@ interface Collaborators {
 interface Snapshot extends Pick<DocumentStore, 'nodes' | 'connections' | 'originality'> {
   project: ProjectListEntry;
   cut: ProjectCut | undefined;
+  savedBy: SavedBy | undefined;
 }
 
 /** What one save came to. A push goes on after it. */
@@ -104,7 +106,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     patchOpenProject(project.id, update(currentProject() ?? project));
   }
 
-  async function save({ project, nodes, connections, originality, cut }: Snapshot): Promise<Outcome> {
+  async function save({ project, nodes, connections, originality, ...body }: Snapshot): Promise<Outcome> {
     const isListShown = showsList;
     showsList = false;
     showSaveStatus('saving');
@@ -114,7 +116,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
         connections,
         projectName: project.name,
         originality: originality ?? undefined,
-        cut,
+        ...body,
       });
       writeMediaBack(project.id, { nodes, connections }, mediaWriteback);
       // The last save of a project may end on the home.
@@ -155,7 +157,8 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       return false;
     }
     const { nodes, connections, originality } = document;
-    waiting.set(project.id, { project, nodes, connections, originality, cut: useOpenProject.getState().cut });
+    const { cut, savedBy } = useOpenProject.getState();
+    waiting.set(project.id, { project, nodes, connections, originality, cut, savedBy });
     showsList ||= updateProjectListState;
     running ??= saveWaiting();
     const { isSaved = false, pushed } = (await running).get(project.id) ?? {};

@@ -3,12 +3,12 @@ import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { unsyncedProjectIds } from '@/storage/projects/unsyncedMarks';
+import { isConflict } from '../bodies/projectMirror';
 import { readProjectsList } from '../lists/projectLists';
 import { neighbours } from '../neighbours';
 import { currentProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
 import { projectManager } from '../services';
-import { isConflict } from './cloudPush';
 
 const log = createLog('saveCurrentProject');
 const everyMs = 60_000;

@@ -93,8 +93,7 @@ export async function crossProject(
   // A new name reaches the body only with the project's next save.
   const projectName = list().find(entry => entry.id === id)?.name ?? target.projectName;
   try {
-    const { originality, cut } = target;
-    await save(id, { nodes, connections, projectName, originality, cut });
+    await save(id, { ...target, nodes, connections, projectName });
   } catch (error) {
     return { ok: false, error: `保存目标项目失败:${errorMessage(error)}` };
   }

@@ -1,12 +1,12 @@
 import { codedError } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
+import { isConflict } from '../bodies/projectMirror';
 import { projectCloudSync } from '../cloudSync';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
 import { currentProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
-import { isConflict } from '../saving/cloudPush';
 import { projectManager, projectPackages } from '../services';
 import { heldLocks, workOfLock } from '../work/soleWork';
 import {

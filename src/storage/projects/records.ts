@@ -1,3 +1,5 @@
+import type { SavedBy } from '@/common/projectVersions';
+
 /**
  * The video editor's work on a project, as files: whatever carries a project's media carries these as well. The editor's
  * own copy lies in this browser's databases, and no other device sees that.
@@ -22,6 +24,7 @@ export interface ProjectRecord<Node = unknown, Connection = unknown, Originality
   version: string;
   /** When it was saved. */
   timestamp: number;
+  savedBy?: SavedBy;
   originality?: Originality;
   cut?: ProjectCut;
   /** Only in a body that stands in the settings store. */

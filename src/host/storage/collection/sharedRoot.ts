@@ -32,7 +32,8 @@ export function writeInstallRecord(
 }
 
 /** A record that can't be read may be that of somebody who uses the folder. */
-const ignoreDamaged = (error: unknown) => (error instanceof SyntaxError ? undefined : whenMissing(error));
+export const ignoreDamaged = (error: unknown) =>
+  error instanceof SyntaxError ? undefined : whenMissing(error);
 
 /** Each with its computer's name, as far as that is known. */
 export async function listOtherInstalls(

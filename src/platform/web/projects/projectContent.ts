@@ -2,7 +2,11 @@ import { sha256OfText } from '@/common/contentHash';
 import { sortedFields } from '@/common/sortedFields';
 
 /** Tells whether a save would change anything: when it was made, what this device lacks and the order of fields don't. */
-export function digestOfProject({ timestamp: _, ...project }: Record<string, unknown>): Promise<string> {
+export function digestOfProject({
+  timestamp: _time,
+  savedBy: _saves,
+  ...project
+}: Record<string, unknown>): Promise<string> {
   const text = JSON.stringify(project, (name, value) =>
     name === 'mediaMissing' ? undefined : sortedFields(value),
   );

@@ -35,7 +35,7 @@ export function listWritten(
 
 /** Keeps the local version, unsaved changes included, as a new project. Nothing when that has failed. */
 export async function copyLocalVersion(
-  { local, editor }: SyncSession,
+  { local, editor }: Pick<SyncSession, 'local' | 'editor'>,
   localId: string,
   nameOf = (name: string) => backupCopyName(name, new Date()),
 ): Promise<ProjectListEntry | undefined> {

@@ -1,0 +1,25 @@
+/**
+ * The saves that a version of a project goes back on: of each installation its last one. Two computers can share a
+ * storage folder, and neither may write over what it has never seen.
+ */
+export type SavedBy = Readonly<Record<string, number>>;
+
+export interface ProjectVersion {
+  /** Missing in versions of earlier studios. */
+  savedBy?: SavedBy;
+  /** When it was saved. */
+  timestamp?: number;
+}
+
+export const savesIn = ({ savedBy, timestamp }: ProjectVersion): SavedBy =>
+  savedBy ?? (timestamp ? { unknown: timestamp } : {});
+
+/** Whether all that went into the other version was known to whoever saved this one. */
+export function goesBackOn(version: ProjectVersion, other: ProjectVersion): boolean {
+  const known = savesIn(version);
+  return Object.entries(savesIn(other)).every(([installation, at]) => (known[installation] ?? 0) >= at);
+}
+
+/** As `goesBackOn`, where a time alone proves nothing: the older of two may hold what the newer one never saw. */
+export const surelyGoesBackOn = (version: ProjectVersion, other: ProjectVersion): boolean =>
+  other.savedBy ? goesBackOn(version, other) : savesIn(version).unknown === other.timestamp;
