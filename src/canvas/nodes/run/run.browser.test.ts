@@ -146,4 +146,7 @@ test('the book of orders asks by itself only for a run that its node takes: one 
   expect(await mayRunAgain('n', { status: 'error', errorMessage })).toBe(true);
   expect(question).not.toHaveBeenCalled();
   expect(await mayRunAgain('n', { status: 'success', image: 'asset://before', errorMessage })).toBe(false);
+  // The run itself says what is wrong with the book.
+  vi.spyOn(orderBook, 'openOrders').mockRejectedValueOnce(new Error('打开数据库失败'));
+  expect(await mayRunAgain('n', { status: 'error', errorMessage: '生成失败' })).toBe(true);
 });

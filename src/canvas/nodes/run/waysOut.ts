@@ -29,7 +29,7 @@ export async function mayRunAgain(nodeId: string, data: CanvasNodeData): Promise
   const place = { projectId: currentProject()?.id, id: nodeId };
   const isHeld =
     specialRetryOf(data)?.asksItself ||
-    (!hasNodeContent(data) && (await orderBook.openOrders(place)).length > 0);
+    (!hasNodeContent(data) && (await orderBook.openOrders(place).catch(() => [])).length > 0);
   return isHeld || mayOrderAgain(data.errorMessage);
 }
 
