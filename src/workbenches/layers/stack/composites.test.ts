@@ -13,9 +13,9 @@ vi.mock('./drawStack', () => ({
   flattenLayerStack: ({ source }: LayerStack) => (source.image === unreadable ? new Promise(() => {}) : {}),
 }));
 let drawn = 0;
-vi.mock('@/storage/assets/persistImage', () => ({
-  persistImageBlob: async () => ({ image: `asset://drawn ${++drawn}` }),
-}));
+const persistImageBlob = vi.hoisted(() => vi.fn());
+persistImageBlob.mockImplementation(async () => ({ image: `asset://drawn ${++drawn}` }));
+vi.mock('@/storage/assets/persistImage', () => ({ persistImageBlob }));
 vi.mock('@/storage/media/smallPictures', () => ({ smallPictures: { find() {} } }));
 
 const layers = [createLayerRecord({ name: '人', image: 'asset://a', origin: 'ai-split' })];
@@ -38,4 +38,15 @@ test('a run waits for its own nodes only, and gets the picture of its node, not 
   expect(seenBy).toEqual(['asset://drawn 1', 'asset://photo', 'asset://photo']);
   await neighbours.drawPictures(['copy']);
   expect(openDocument.node('copy')?.data.image).toBe('asset://drawn 2');
+});
+
+test('a run gets the layers as they are also when the disk had no room for their picture before', async () => {
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  installCanvas({ nodes: [layersNode('layers', 'asset://photo')] });
+  onTestFinished(startComposites());
+  persistImageBlob.mockRejectedValueOnce(new Error('磁盘已满'));
+  for (const expected of ['asset://photo', expect.stringContaining('drawn')]) {
+    const latest = await neighbours.drawPictures(['layers']);
+    expect(latest('asset://photo', 'layers')).toEqual(expected);
+  }
 });

@@ -118,6 +118,8 @@ export function startComposites(): () => void {
       async drawPictures(nodeIds) {
         const pictureOf = (nodeId: string) => contentNode(nodeId)?.data.image;
         const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
+        // What couldn't be drawn is tried again: the run would be paid for with an older picture.
+        for (const id of before.keys()) done.delete(id);
         await Promise.all([...before.keys()].map(drawIfStale));
         return (address, nodeId = '') => (before.get(nodeId) === address && pictureOf(nodeId)) || address;
       },
