@@ -14,6 +14,14 @@ export interface ProjectVersion {
 export const savesIn = ({ savedBy, timestamp }: ProjectVersion): SavedBy =>
   savedBy ?? (timestamp ? { unknown: timestamp } : {});
 
+/** For a version that takes the other's place: it counts as the later one wherever that one lies. */
+export function savesInBoth(version: ProjectVersion, other: ProjectVersion): SavedBy {
+  const both = { ...savesIn(other) };
+  for (const [installation, at] of Object.entries(savesIn(version)))
+    both[installation] = Math.max(at, both[installation] ?? 0);
+  return both;
+}
+
 /** Whether all that went into the other version was known to whoever saved this one. */
 export function goesBackOn(version: ProjectVersion, other: ProjectVersion): boolean {
   const known = savesIn(version);

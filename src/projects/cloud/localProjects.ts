@@ -1,5 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { projectReadonlyReason } from '@/canvas/model/readonlyState';
+import { savesInBoth } from '@/common/projectVersions';
 import { databaseManager } from '@/storage/services';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList, readTrashedProjects } from '../lists/projectLists';
@@ -26,7 +27,10 @@ export const localProjects: LocalProjects = {
   },
 
   async write(id, content) {
-    await projectManager.saveProject(id, content);
+    // The copy that gives way is in the cloud or has become a project of its own, and its file must give way too.
+    const before = await projectManager.readLocalCopy(id);
+    const savedBy = before ? savesInBoth(content, before) : content.savedBy;
+    await projectManager.saveProject(id, { ...content, savedBy });
     if (currentProject()?.id === id) useOpenProject.setState({ isOutdated: true });
   },
 
