@@ -58,6 +58,8 @@ function enterDesktop() {
     getStorageConfig: async () => ({ success: true, rootPath: '/home/u/studio' }),
     checkAssetFiles: async addresses => addresses.map(() => true),
     saveProjectFile: accept,
+    // As this page has written it.
+    readProjectFile: async () => ({ success: true, data: '' }),
     saveProjectsIndex: accept,
     readProjectsIndex: async () => ({ success: false, error: 'File not found' }),
   };

@@ -195,6 +195,8 @@ export const settingsFamilies = {
   directorScene: { key: 'vantry-3d-director-desk-demo', belongsTo: 'work' },
   /** The cut that this browser and a project last had in common. */
   knownCut: { key: 'orvex_known_cut_', belongsTo: 'projects' },
+  /** Of each project's file the version that is known here, and since which save. */
+  knownFile: { key: 'orvex_known_file_', belongsTo: 'projects' },
   /** Media of earlier versions, while the page's database is damaged. */
   medium: { key: 'orvex_media_', belongsTo: 'projects' },
   /** Project bodies, while the page's database is damaged. */

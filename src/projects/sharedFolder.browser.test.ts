@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { settingsKeys, writeSetting } from '@/common/settings';
+import { readSetting, settingsKeys } from '@/common/settings';
 import { openStudioDatabase } from '@/storage/database/connection';
 import { createDatabaseManager } from '@/storage/database/databaseManager';
 import { createBodyWriter } from './bodies/bodyWriter';
@@ -13,12 +13,23 @@ import type { StudioProject } from './records';
 let disk: ReturnType<typeof enterDesktopWithDisk>;
 
 beforeEach(() => {
+  localStorage.clear();
+  settingsOf.clear();
   disk = enterDesktopWithDisk();
   onTestFinished(disk.leave);
 });
 
 const idsOf = (project: StudioProject | null | undefined) => project?.nodes.map(({ id }) => id).join('');
 const onDisk = () => idsOf(disk.json('/root/projects/p.json'));
+
+const settingsOf = new Map<string, Record<string, string>>();
+
+/** The page is the next computer's from here on. */
+function sitDownAt(installation: string) {
+  settingsOf.set(readSetting(settingsKeys.installId) ?? '', { ...localStorage });
+  localStorage.clear();
+  Object.assign(localStorage, settingsOf.get(installation), { [settingsKeys.installId]: installation });
+}
 
 /** A computer with a database of its own. All of them have the same storage folder. */
 function openComputer(installation: string) {
@@ -41,11 +52,12 @@ function openComputer(installation: string) {
     copies,
     put: (body: object) => bodies.write('p', body as StudioProject),
     async open() {
+      sitDownAt(installation);
       shown = await manager.loadProject('p', { writable: true });
       return idsOf(shown);
     },
     async add(id: string) {
-      writeSetting(settingsKeys.installId, installation);
+      sitDownAt(installation);
       const blank = { connections: [], projectName: '短片' };
       await manager.saveProject('p', { ...blank, ...shown, nodes: [...(shown?.nodes ?? []), node(id)] });
       await mirror.flushProjectMirrorNow();

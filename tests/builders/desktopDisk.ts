@@ -95,10 +95,13 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
         return { success: false, error: projectFileChanged };
       return { ...write(path, content), version: await versionOf(path) };
     },
-    async readProjectFile({ projectId }) {
+    async readProjectFile({ projectId, version: known }) {
       const path = `${root}/projects/${projectId}.json`;
       const version = await versionOf(path);
-      return found(path, bytes => ({ data: new TextDecoder().decode(bytes), version }));
+      return found(path, bytes => ({
+        data: version === known ? '' : new TextDecoder().decode(bytes),
+        version,
+      }));
     },
     async deleteProjectFile({ projectId }) {
       files.delete(`${root}/projects/${projectId}.json`);

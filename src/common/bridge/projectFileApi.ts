@@ -42,6 +42,8 @@ declare module './api' {
       adoptRev?: boolean;
       /** Browser edition: the revision that is read is also recorded as the local one. */
       writable?: boolean;
+      /** Desktop: no data come when the file is still this version. */
+      version?: string;
     }): Promise<ResultWith<{ data: string; version?: string }>>;
     deleteProjectFile(project: { projectId: string; rootPath: string }): Promise<HostResult>;
     /** In no particular order. */

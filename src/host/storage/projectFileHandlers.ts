@@ -49,7 +49,8 @@ export function registerProjectFileHandlers(
   channels.handle(
     'readProjectFile',
     resultOf(
-      async ({ projectId, rootPath }) => readVersionedFile(await projectPath(rootPath, projectId)),
+      async ({ projectId, rootPath, version }) =>
+        readVersionedFile(await projectPath(rootPath, projectId), version),
       reporting('读取失败:'),
     ),
   );

@@ -1,4 +1,5 @@
 import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
@@ -32,12 +33,14 @@ test('projects and their index are written, listed, read and deleted', async () 
   // Another computer may use the same folder.
   const saveOver = (version: string) =>
     call('saveProjectFile', { projectId: 'film', content: 'third', rootPath, version });
+  expect(await call('readProjectFile', { projectId: 'film', rootPath, version })).toMatchObject({ data: '' });
   expect(await saveOver(version)).toMatchObject({ success: true });
   for (const unknown of [version, ''])
     expect(await saveOver(unknown)).toMatchObject({ error: 'File changed' });
   await call('saveProjectsIndex', { content: 'index', rootPath });
   await call('saveProjectFile', { projectId: '../../outside', content: '', rootPath });
-  await put('root/projects/cut.json.tmp', 'left by an interrupted write');
+  const writing = `cut.${hostname().replace(/\W/g, '')}.json.tmp`;
+  await put(`root/projects/${writing}`, 'left by an interrupted write');
 
   const { projects: list } = await call('listProjectFiles', rootPath);
   expect(list).toHaveLength(2);

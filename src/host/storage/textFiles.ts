@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createSerialQueue, mapWithLimit } from '@/common/async';
 import { projectFileChanged } from '@/common/bridge/projectFileApi';
@@ -10,7 +11,8 @@ import { replaceFile } from './replaceFile';
 /** Requests for the same file run in the order in which they came. */
 const inTurn = createSerialQueue();
 
-const temporaryOf = (path: string) => `${path}.tmp`;
+/** Two computers may be writing the same file in a shared folder. */
+const temporaryOf = (path: string) => path.replace(/(\.json)?$/, `.${hostname().replace(/\W/g, '')}$1.tmp`);
 
 class FileNotFound extends Error {
   override message = 'File not found';
@@ -20,7 +22,8 @@ class FileChanged extends Error {
   override message = projectFileChanged;
 }
 
-const versionOf = ({ ino, size, mtimeMs }: Stats) => `${ino}-${size}-${mtimeMs}`;
+/** Not by the file's number: network drives may give it another one each time. */
+const versionOf = ({ size, mtimeMs }: Stats) => `${size}-${mtimeMs}`;
 
 /** Takes a text or its UTF-8 bytes. A reader sees the old or the new text, never a part. */
 export async function writeTextFile(path: string, text: string | Uint8Array): Promise<void> {
@@ -46,12 +49,14 @@ export function writeVersionedFile(path: string, text: string | Uint8Array, know
 
 export const readTextFile = async (path: string): Promise<string> => (await readVersionedFile(path)).data;
 
-export function readVersionedFile(path: string): Promise<{ data: string; version: string }> {
+/** With `known` the text is left out as long as the file is that version. */
+export function readVersionedFile(path: string, known?: string): Promise<{ data: string; version: string }> {
   return inTurn(path, async () => {
     // Before the text: what comes in between is read, and counts as unknown.
     const stats = await stat(path).catch(whenMissing);
     if (!stats) throw new FileNotFound();
-    return { data: await readFile(path, 'utf8'), version: versionOf(stats) };
+    const version = versionOf(stats);
+    return { data: version === known ? '' : await readFile(path, 'utf8'), version };
   });
 }
 

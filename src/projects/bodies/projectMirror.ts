@@ -3,6 +3,7 @@ import { cloudSaveFailed, projectFileChanged } from '@/common/bridge/projectFile
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { goesBackOn } from '@/common/projectVersions';
+import { readSetting, removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { createDebouncedBatch } from '@/storage/projects/debouncedBatch';
@@ -57,22 +58,36 @@ function parse(text: string): unknown {
   }
 }
 
+/** The version of a project's file whose content went into this record, as far as that is known without reading it. */
+function knownFileOf(projectId: string, { timestamp }: StudioProject): string {
+  const [savedAt, version = ''] = (readSetting(settingsPrefixes.knownFile + projectId) ?? '').split(' ');
+  // A damaged database may have given way to what was rescued of it.
+  return Number(savedAt) <= timestamp ? version : '';
+}
+
+const noteFile = (projectId: string, { timestamp }: StudioProject, version?: string) =>
+  void (version && writeSetting(settingsPrefixes.knownFile + projectId, `${timestamp} ${version}`));
+
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
 
 export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): ProjectMirror {
   /** A body that was taken from the batch must not be written after its project's deletion. */
   const inTurn = createSerialQueue();
-  /** Desktop: the files as this page knows them. */
-  const known = new Map<string, string>();
 
   async function readUnknownVersion(projectId: string, record: StudioProject) {
     const rootPath = await findRoot();
-    const answer = rootPath && (await platformMedia().readProjectFile?.({ projectId, rootPath }));
+    const answer =
+      rootPath &&
+      (await platformMedia().readProjectFile?.({
+        projectId,
+        rootPath,
+        version: knownFileOf(projectId, record),
+      }));
     if (!answer || answer.error === 'File not found') return undefined;
     if (!answer.success) throw new Error(answer.error);
     const stored = readStoredBody(parse(answer.data));
     if (stored && !goesBackOn(record, stored)) return stored;
-    if (answer.version) known.set(projectId, answer.version);
+    noteFile(projectId, record, answer.version);
     return undefined;
   }
 
@@ -90,7 +105,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
         projectId,
         content,
         rootPath,
-        version: known.get(projectId) ?? '',
+        version: knownFileOf(projectId, record),
         ...(writable === false && { writable }),
       });
     let answer = await save();
@@ -99,7 +114,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
         throw Object.assign(new Error('另一台电脑也改过这个项目'), { code: 'REV_CONFLICT' });
       answer = await save();
     }
-    if (answer.success) return void (answer.version && known.set(projectId, answer.version));
+    if (answer.success) return noteFile(projectId, record, answer.version);
     const reason = answer.error || '未知错误';
     const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudSaveFailed);
     throw Object.assign(new Error(isNamed ? reason : `${cloudSaveFailed}：${reason}`), { code: answer.code });
@@ -153,6 +168,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
 
     async deleteProjectMirror(projectId) {
       batch.remove(projectId);
+      removeSetting(settingsPrefixes.knownFile + projectId);
       try {
         await inTurn(projectId, async () => {
           const rootPath = await findRoot();

@@ -85,7 +85,7 @@ async function storeCut(
 /** The body of a project that isn't open. Nothing when another window has it. */
 const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | undefined) =>
   borrowProjectLock(projectId, async () => {
-    const record = await projectManager.loadProject(projectId);
+    const record = await projectManager.loadProject(projectId, { writable: true, savesItself: true });
     // While the cut's media were stored, another version may have come, or a copy of the project taken this one over.
     if (!record || isNewerBody(record) || record.cut?.hash !== known?.hash) return;
     if (!isSuccessorOf(known, projectId)) return;
