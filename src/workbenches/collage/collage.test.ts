@@ -1,7 +1,10 @@
+import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test } from 'vitest';
+import { drafts } from '@/kit/drafts';
 import { cropOf, paperOf, planBoard } from './board/geometry';
 import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, CollagePicture } from './records';
+import { startCollage } from './session';
 
 const picture = (id: string): CollagePicture => ({
   id,
@@ -44,4 +47,23 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });
   expect(wide.size).toEqual({ width: 8192, height: 200 });
   expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
+});
+
+test('a collage is still there after a kill, until it is on the canvas', async () => {
+  const stored = stubSettingsStore();
+  const first = startCollage([]);
+  await first.add(picture('a'));
+  first.state.setState({ layout: 'free' });
+  drafts.storeNow();
+  expect([...stored.values()].join()).toContain('"sourceUrl":"a"');
+  const again = startCollage([]);
+  expect(again.state.getState()).toMatchObject({
+    layout: 'free',
+    collage: { cells: [{ id: 'a' }, null, null, null] },
+  });
+  again.settle();
+  expect(startCollage([]).state.getState()).toMatchObject({
+    layout: 'grid',
+    collage: { cells: [null, null, null, null] },
+  });
 });

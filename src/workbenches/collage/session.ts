@@ -3,20 +3,27 @@ import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
+import { storePicture } from '../pictureRuns/pictures';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
 import { cellToFill, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, Collage, CollageLayout, CollagePicture } from './records';
 
-interface SessionState {
+/** What is still there when the editor opens again. */
+interface Kept {
   layout: CollageLayout;
   collage: Collage;
+  /** The user's own files. */
+  uploads: readonly CollagePicture[];
+}
+
+interface SessionState extends Kept {
   /** The chosen cell of the grid. */
   cell: number | undefined;
   /** The chosen picture of the board. */
   itemId: string | undefined;
-  /** The user's own files. */
-  uploads: readonly CollagePicture[];
   canUndo: boolean;
 }
 
@@ -43,16 +50,19 @@ function firstCollage(nodeIds: readonly string[]): Collage {
   };
 }
 
-/** One collage, for as long as its editor is open. */
+/** One collage, for as long as its editor is open. Opened for the same nodes, it goes on where the user left it. */
 export function startCollage(nodeIds: readonly string[]) {
+  const place = `collage/${currentProject()?.id}/${nodeIds}`;
   const state = createStore<SessionState>(() => ({
-    layout: 'grid',
-    collage: firstCollage(nodeIds),
+    ...drafts.read<Kept>(place, { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] }),
     cell: undefined,
     itemId: undefined,
-    uploads: [],
     canUndo: false,
   }));
+  state.subscribe(({ layout, collage, uploads }, before) => {
+    if (layout !== before.layout || collage !== before.collage || uploads !== before.uploads)
+      drafts.write(place, { layout, collage, uploads } satisfies Kept);
+  });
   const previews = createPreviews();
   const { getState, setState } = state;
   const history = startBurstHistory<Collage>({
@@ -116,7 +126,7 @@ export function startCollage(nodeIds: readonly string[]) {
     },
     moveCell: (from: number, to: number) => change({ cells: moveCell(getState().collage.cells, from, to) }),
     async upload(file: File) {
-      const url = URL.createObjectURL(await toBitmapFile(file));
+      const url = await storePicture(await toBitmapFile(file));
       const picture = {
         id: newId(),
         url,
@@ -136,10 +146,11 @@ export function startCollage(nodeIds: readonly string[]) {
       const { layout, collage } = getState();
       change(layout === 'free' ? { items: [] } : { cells: collage.cells.map(() => null) });
     },
+    /** It is on the canvas. */
+    settle: () => drafts.remove(place),
     stop() {
       history.stop();
       previews.release();
-      for (const { url } of getState().uploads) URL.revokeObjectURL(url);
     },
   };
 }

@@ -1,18 +1,15 @@
 import { LayoutDashboard } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
-import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { exportCollage, picturesOf } from '../exportCollage';
@@ -58,7 +55,7 @@ function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
 }
 
 function Editor({ session, onClose }: { session: CollageSession; onClose(): void }) {
-  const { layout, collage, canUndo } = useStore(session.state);
+  const { layout, collage } = useStore(session.state);
   const [isSaving, setSaving] = useState(false);
   const pictures = picturesOf(collage, layout);
 
@@ -67,7 +64,9 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
     try {
       const image = await exportCollage(collage, layout);
       if (!image) return;
-      if (await saveCollage(image, pictures)) onClose();
+      if (!(await saveCollage(image, pictures))) return;
+      session.settle();
+      onClose();
     } catch (error) {
       log.error('保存拼图失败', error);
       toast.failure('拼图没有保存', error);
@@ -75,33 +74,6 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       setSaving(false);
     }
   }
-
-  const holdsUnsaved = () =>
-    canUndo && (['grid', 'free'] as const).some(each => picturesOf(collage, each).length > 0);
-  const askOnce = useOneQuestion();
-  async function leave() {
-    const question = {
-      title: '放弃这张拼图？',
-      message: '它还没有保存到画布。',
-      confirmLabel: '放弃',
-      cancelLabel: '继续编辑',
-      danger: true,
-    };
-    const isFree = !holdsUnsaved() || (await askOnce(() => confirmDialog(question))) === true;
-    if (isFree) onClose();
-    return isFree;
-  }
-  const leaveNow = useEffectEvent(leave);
-  const holdsUnsavedNow = useEffectEvent(holdsUnsaved);
-  useEffect(
-    () =>
-      addLeaveGuard({
-        save: async () => {},
-        leave: () => leaveNow(),
-        holdsUnsaved: () => holdsUnsavedNow(),
-      }),
-    [],
-  );
 
   return (
     <WorkbenchFrame
@@ -124,7 +96,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
           保存到画布
         </Button>
       }
-      onClose={() => void leave()}
+      onClose={onClose}
     >
       <div className={styles.editor} data-collage>
         <PictureList session={session} />
