@@ -74,6 +74,10 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
     return page.getByRole('menuitem', { name: source });
   };
   await chooseFiles(await add('本地上传'), wind.path);
+  await dialog.getByText('已选 2 / 20').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await button(studio, '拼接').click();
   await (await add('从当前画布选')).click();
   await screenshot(studio, 'picker');
   await page.getByRole('option', { name: '风' }).click();

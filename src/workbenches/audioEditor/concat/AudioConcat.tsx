@@ -39,7 +39,8 @@ interface Picker {
 
 interface AudioConcatProps {
   open: boolean;
-  initialClips: AudioConcatClip[];
+  clips: readonly AudioConcatClip[];
+  setClips(clips: readonly AudioConcatClip[]): void;
   getCanvasNodes?(): readonly CanvasNode[];
   loadLibraryAssets?(): Promise<LibraryItem[]>;
   onClose(): void;
@@ -49,13 +50,13 @@ interface AudioConcatProps {
 /** Puts sounds from files, the canvas and the library in order, to be joined into one. */
 export function AudioConcat({
   open,
-  initialClips,
+  clips,
+  setClips,
   getCanvasNodes,
   loadLibraryAssets = () => libraryManager.getNonSoraLibraryAssets(),
   onClose,
   onSubmit,
 }: AudioConcatProps) {
-  const [clips, setClips] = useState<readonly AudioConcatClip[]>(initialClips);
   const [notice, setNotice] = useState('');
   const { button, popover } = usePopoverButton('menu');
   const [picker, setPicker] = useState<Picker>();

@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import type { WindowEvents } from '@/common/windowEvents';
 import { collectCanvasMediaChoices } from '@/library/picking/choices';
+import { useChosenClips } from '../../clips/chosenClips';
 import type { OverlayProps } from '../../frame/records';
 import type { AudioConcatClip } from '../../mediaTasks/records';
 import { joinAudio } from '../../mediaTasks/tasks/start';
@@ -13,6 +14,7 @@ export function AudioConcatHost({
 }: OverlayProps<WindowEvents['audio-concat-open']>) {
   const node = openDocument.node(sourceNodeId);
   const own = collectCanvasMediaChoices(node ? [node] : [], 'audio').map(clipFromCanvas);
+  const [clips, setClips] = useChosenClips(sourceNodeId, own[0]?.url, own);
   function submit(clips: AudioConcatClip[]) {
     // A busy node refuses, and the list would be lost.
     if (joinAudio({ sourceNodeId, clips })) onClose();
@@ -20,7 +22,8 @@ export function AudioConcatHost({
   return (
     <AudioConcat
       open
-      initialClips={own}
+      clips={clips}
+      setClips={setClips}
       getCanvasNodes={() => openDocument.nodes}
       onClose={onClose}
       onSubmit={submit}

@@ -7,6 +7,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
+import { forgetClips } from '../../clips/chosenClips';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { type JoinClip, joinLimitMessage } from '../logic/joinList';
 
@@ -72,6 +73,7 @@ export async function joinClips(request: JoinRequest): Promise<void> {
     const prompt = `拼接 ${clips.length} 段`;
     const [made] = addMadeMedia(nodeId, [{ kind: 'video', path, feature: '视频拼接', prompt }]);
     if (!made) throw new Error('原视频节点已不在画布上');
+    forgetClips(nodeId);
     toast.success(`已按顺序拼接 ${clips.length} 段视频，并添加到画布`, { id });
   } catch (error) {
     recordOpSettle({ ...operation, status: 'failed', errorCode: 'MERGE_FAILED' });

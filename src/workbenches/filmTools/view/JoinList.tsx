@@ -1,8 +1,9 @@
 import { ArrowDown, ArrowUp, X } from 'lucide-react';
-import { type ChangeEvent, useRef, useState } from 'react';
+import { type ChangeEvent, useRef } from 'react';
 import { mergeLimits } from '@/common/bridge/mediaOpsApi';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { useChosenClips } from '../../clips/chosenClips';
 import { type JoinClip, mergeDisabledReason, moveJoinClip, sizeText } from '../logic/joinList';
 import styles from './editor.module.css';
 import { useFilmName } from './FilmName';
@@ -18,7 +19,7 @@ interface JoinListProps {
 
 /** Films of this machine that follow the node's own. */
 export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinListProps) {
-  const [added, setAdded] = useState<readonly JoinClip[]>([]);
+  const [added, setAdded] = useChosenClips<JoinClip>(nodeId, videoUrl, []);
   const picker = useRef<HTMLInputElement>(null);
   const clips: readonly JoinClip[] = [{ id: nodeId, name: useFilmName(nodeId, videoUrl) }, ...added];
   const reason = mergeDisabledReason(clips.length, isJoining);
@@ -28,7 +29,7 @@ export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinLi
     const files = [...(currentTarget.files ?? [])].filter(({ type }) => type.startsWith('video/'));
     // The same file can be chosen again.
     currentTarget.value = '';
-    setAdded(known => [...known, ...files.map(file => ({ id: crypto.randomUUID(), name: file.name, file }))]);
+    setAdded([...added, ...files.map(file => ({ id: crypto.randomUUID(), name: file.name, file }))]);
   }
 
   return (

@@ -11,6 +11,7 @@ import { hasLeftProject } from '@/projects/open/hasLeftProject';
 import { currentProject } from '@/projects/open/openProject';
 import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
+import { forgetClips } from '../../clips/chosenClips';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import type { AudioConcatClip, AudioConcatTaskRequest } from '../records';
 import { canEditMedia } from './hostTools';
@@ -64,6 +65,7 @@ export async function runAudioConcatTask({ sourceNodeId, clips }: AudioConcatTas
     const fedBy = clips.flatMap(({ source, nodeId }) => (source === 'canvas' && nodeId ? [nodeId] : []));
     const [nodeId] = addMadeMedia(sourceNodeId, [joined], { fedBy, select: true });
     if (!nodeId) throw new Error('源音频节点不存在');
+    forgetClips(sourceNodeId);
     requestNodeFocus(nodeId);
     toast.success('已生成拼接音频', { id });
     recordOpSettle({ ...operation, status: 'success' });
