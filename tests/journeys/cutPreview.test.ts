@@ -281,8 +281,9 @@ test('no handle covers the middle of a caption, where it is double-clicked', asy
   await control('旋转').waitFor();
   await mouse.dblclick(...(await at(0.5, 0.5)));
   await panel().getByRole('textbox', { name: '编辑文字' }).pressSequentially('起风了');
-  await keyboard.press('Escape');
+  // What is typed is safe before the typing ends.
   expect((await overlay(0)).params.content).toBe('起风了');
+  await keyboard.press('Escape');
 
   // A press on the timeline both ends the typing and does its own work.
   await mouse.dblclick(...(await at(0.5, 0.5)));

@@ -129,9 +129,9 @@ test('a bookmark shows its note over the preview, and moves to any frame that is
   const { x, y } = await pointAt(marker('6.0'));
   await mouse.dblclick(x, y);
   await editor.getByLabel('备注', { exact: true }).fill('这里换音乐');
-  await editor.getByRole('dialog', { name: '书签' }).getByLabel('时长').fill('60');
   const note = cutPanel(editor, '预览面板').getByText('这里换音乐');
   await note.waitFor();
+  await editor.getByRole('dialog', { name: '书签' }).getByLabel('时长').fill('60');
   await screenshot(studio, 'cut-bookmark');
   await cancel();
   // Neither the marker nor its fields keep the keys once the popover closes.

@@ -72,6 +72,22 @@ test("the magnet's work belongs to the step, whatever its switch says at redo", 
   expect(magnet).toHaveBeenCalledOnce();
 });
 
+test('a text that is stored while it is typed makes one step, and ends no other', () => {
+  const editor = openCut();
+  editor.command.execute({ command: append() });
+  const before = tracksOf(editor);
+  const typed = [append(), append(), append()];
+  for (const [at, command] of typed.entries()) {
+    editor.command.takeBack(typed[at - 1]);
+    editor.command.execute({ command });
+  }
+  expect(tracksOf(editor).main.elements).toHaveLength(before.main.elements.length + 1);
+  editor.command.undo();
+  expect(tracksOf(editor)).toBe(before);
+  editor.command.takeBack(typed[2]);
+  expect(tracksOf(editor)).toBe(before);
+});
+
 test('the history keeps its newest steps, a pushed step ends redo, and listeners hear of it', () => {
   const editor = openCut({ magnet: false });
   for (let count = 0; count <= HISTORY_LIMIT; count++) editor.command.execute({ command: append() });

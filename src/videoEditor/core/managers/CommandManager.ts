@@ -102,6 +102,13 @@ export class CommandManager extends Notifier {
     this.notify();
   }
 
+  /** For a text that is stored while it is typed: all of it is one step, which the next letter replaces. */
+  takeBack(command: Command | undefined): void {
+    if (!command || this.history.at(-1)?.command !== command) return;
+    this.undo();
+    this.redoStack.pop();
+  }
+
   /** Brings back exactly what the step left: later steps name the ids that it made, and the magnet may be set otherwise by now. */
   redo(): void {
     const entry = this.redoStack.pop();

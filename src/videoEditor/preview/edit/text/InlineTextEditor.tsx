@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
+import type { Command } from '../../../core/commands/Command';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../../core/hooks/usePlayheadTime';
 import { readTextParam } from '../../../model/params';
@@ -7,6 +8,7 @@ import { elementLocalTime } from '../../../model/time';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
+import { UpdateElementsCommand } from '../../../timeline/edits/updateElements';
 import { focusAndSelect } from '../../../ui/onMount';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import styles from '../edit.module.css';
@@ -15,36 +17,26 @@ import type { EditedText } from '../usePreviewInteraction';
 
 /** Only its caret and selection are seen: the letters are those of the frame beneath. All typing is one step. */
 export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedText & { onEnd(): void }) {
-  const { timeline, playback } = useEditor();
+  const { command, timeline, playback } = useEditor();
   const canvasHeight = useEditor(({ project }) => project.getActive().settings.canvasSize.height);
   const viewport = usePreviewViewport();
   const time = usePlayheadTime();
-  const original = readTextParams({ element }).content;
-  const [content, setContent] = useState(original);
-  const previewed = useRef<string | null>(null);
+  const [content, setContent] = useState(() => readTextParams({ element }).content);
+  const typed = useRef<Command>(undefined);
 
+  /** A text can't be empty, so one that was emptied only looks so, and stays as it was. */
   function type(text: string) {
     setContent(text);
-    previewed.current = text;
-    timeline.previewElements({
-      updates: [{ trackId, elementId, updates: { params: { ...element.params, content: text } } }],
-    });
+    command.takeBack(typed.current);
+    timeline.discardPreview();
+    const params = { ...element.params, content: text };
+    const update = { trackId, elementId, patch: { params } };
+    if (text.trim())
+      typed.current = command.execute({ command: new UpdateElementsCommand({ updates: [update] }) });
+    else timeline.previewElements({ updates: [{ trackId, elementId, updates: { params } }] });
   }
 
-  /** A text can't be empty, so one that was emptied stays as it was. */
-  function commit() {
-    const text = previewed.current;
-    previewed.current = null;
-    if (text?.trim() && text !== original) timeline.commitPreview();
-    else if (text !== null) timeline.discardPreview();
-  }
-  function end() {
-    commit();
-    onEnd();
-  }
-
-  const endOnPlay = useEffectEvent(end);
-  const commitOnUnmount = useEffectEvent(commit);
+  const endOnPlay = useEffectEvent(onEnd);
   useEffect(() => {
     let wasPlaying = playback.getIsPlaying();
     const stop = playback.subscribe(() => {
@@ -54,9 +46,9 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
     });
     return () => {
       stop();
-      commitOnUnmount();
+      timeline.discardPreview();
     };
-  }, [playback]);
+  }, [playback, timeline]);
 
   const { position, scaleX, scaleY, rotate } = transformAt(element, time);
   const layout = layoutTextElement({
@@ -100,12 +92,12 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
         caretColor: readTextParam(element.params, 'color', '#ffffff'),
       }}
       onChange={({ target }) => type(target.value)}
-      onBlur={end}
+      onBlur={onEnd}
       onContextMenu={event => event.stopPropagation()}
       onKeyDown={event => {
         if (event.key !== 'Escape' || isComposingKey(event)) return;
         event.preventDefault();
-        end();
+        onEnd();
       }}
     />
   );

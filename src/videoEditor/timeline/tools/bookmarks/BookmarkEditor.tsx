@@ -1,14 +1,16 @@
 import { RotateCcw, Trash2 } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { ColorField } from '@/kit/color/ColorField';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import type { Command } from '../../../core/commands/Command';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { clamp } from '../../../model/numbers';
 import type { Bookmark } from '../../../model/project';
 import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../../model/time';
 import { formatNumber } from '../../../params/formatNumber';
 import { TextInput } from '../../../ui/TextInput';
+import { UpdateBookmarkCommand } from '../../bookmarks/bookmarkCommands';
 import type { BookmarkUpdates } from '../../bookmarks/bookmarks';
 import styles from './bookmarks.module.css';
 
@@ -17,19 +19,21 @@ export const DEFAULT_BOOKMARK_COLOR = '#3B9EFF';
 const digitsOf = (color: string) => color.replace('#', '').toUpperCase();
 
 export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
-  const { scenes, timeline } = useEditor();
+  const { command, scenes, timeline } = useEditor();
   const id = useId();
   const [pickedColor, setPickedColor] = useState<string | null>(null);
-  const [typedNote, setTypedNote] = useState<string | null>(null);
+  /** One step of the history for each visit to the field. */
+  const typing = useRef<Command>(undefined);
   const [typedSpan, setTypedSpan] = useState<string | null>(null);
   const { time, note = '', color, duration = 0 } = bookmark;
   const digits = digitsOf(color ?? DEFAULT_BOOKMARK_COLOR);
   const write = (updates: BookmarkUpdates) => scenes.updateBookmark({ time, updates });
 
-  /** One step of the history for each visit to the field. */
-  function writeNote() {
-    setTypedNote(null);
-    if (typedNote !== null && typedNote !== note) write({ note: typedNote });
+  function writeNote(text: string) {
+    command.takeBack(typing.current);
+    typing.current = command.execute({
+      command: new UpdateBookmarkCommand({ time, updates: { note: text } }),
+    });
   }
 
   function writeColor(chosen: string) {
@@ -50,9 +54,11 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
       <TextInput
         id={`${id}note`}
         placeholder="添加备注…"
-        value={typedNote ?? note}
-        onChange={event => setTypedNote(event.target.value)}
-        onBlur={writeNote}
+        value={note}
+        onChange={event => writeNote(event.target.value)}
+        onBlur={() => {
+          typing.current = undefined;
+        }}
       />
       <span>颜色</span>
       <div className={styles.color}>
