@@ -50,4 +50,14 @@ test('the agent answers beside the canvas, writes on it, and comes back after it
   await say('又见面了');
   await agent.locator('.assistant').filter({ hasText: '又见面了' }).waitFor(patience);
   expect(await page.locator('.react-flow__node').count()).toBe(2);
+
+  // The studio hears of it, and can ask what would be lost.
+  await page.evaluate(() =>
+    window.addEventListener('keydown', event => {
+      event.preventDefault();
+      document.title = event.key;
+    }),
+  );
+  await agent.getByLabel('给智能体的消息').press('F5');
+  await expect.poll(() => page.title()).toBe('F5');
 });

@@ -14,6 +14,7 @@ const hostActions = [
   'canvas-allow',
   'canvas-deny',
   'open-tutorials',
+  'reload',
 ] as const;
 
 /** What the agent's page may ask of its workspace. */

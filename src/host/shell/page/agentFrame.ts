@@ -6,6 +6,7 @@ import {
   type QelHostAction,
 } from '@/common/agent/page';
 import { isRecord } from '@/common/isRecord';
+import { holdReloadKeys } from './keys';
 import { catchOutsideLinks, hideTheBrowser } from './windowHabits';
 
 declare const agentFacts: { studioOrigin: string; devUi: boolean };
@@ -112,6 +113,7 @@ if (window.parent === window.top) {
   };
   Object.defineProperty(globalThis, 'tavrelHost', { value: Object.freeze(host) });
   window.addEventListener('focus', () => send('tq:focus'));
+  holdReloadKeys(() => act('reload'));
   catchOutsideLinks(address => send('tq:open-link', address));
   window.parent.postMessage(agentHello, agentFacts.studioOrigin);
 }

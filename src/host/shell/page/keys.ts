@@ -39,3 +39,12 @@ export function silenceBrowserKeys(): void {
     if (isBrowsers) event.preventDefault();
   });
 }
+
+/** For a frame, whose keys never reach the page around it: the browser would load that anew, with all that it holds. */
+export function holdReloadKeys(ask: () => void): void {
+  onUnhandledKey((event, isCommand) => {
+    if (event.key !== 'F5' && !(isCommand && event.key.toLowerCase() === 'r')) return;
+    event.preventDefault();
+    ask();
+  });
+}

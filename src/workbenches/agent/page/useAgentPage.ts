@@ -27,6 +27,10 @@ const entryFlags = () =>
 
 const canvasAccess = () => ({ remote: isQelCanvasRemoteEnabled(), user: isQelCanvasUserAllowed() });
 
+/** As if it had been pressed beside the frame: the studio asks what would be lost. */
+const pressReload = () =>
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true }));
+
 const startLimitMs = 20_000;
 
 /** Each message has the whole present value, so one that says nothing new does no harm. */
@@ -71,6 +75,7 @@ export function useAgentPage({ frame, url, actions }: AgentPageOptions) {
     if (channel !== 'tq:host-action' || typeof value !== 'string') return;
     if (value === 'canvas-allow') void allowCanvas(frame);
     else if (value === 'canvas-deny') setQelCanvasUserAllowed(false);
+    else if (value === 'reload') pressReload();
     else if (value === 'open-tutorials') setTutorialsOpen(hasTutorials);
     else if (Object.hasOwn(actions, value)) actions[value as QelHostAction]?.();
   });
