@@ -43,8 +43,8 @@ function revealAll(nodes: readonly ContentNode[]) {
 }
 
 /**
- * Puts media that this machine has made beside their source, connected with what they were made of, as one undo step.
- * Answers the new nodes' ids: none when the source is gone or the canvas read-only.
+ * Puts media that this machine has made beside their source, connected with what they were made of. They
+ * come when they are done, so they are no step of the user's. Answers the new nodes' ids: none when the source is gone or the canvas read-only.
  */
 export function addMadeMedia(
   sourceId: string,
@@ -79,7 +79,8 @@ export function addMadeMedia(
   }
   const now = Date.now();
   const connections = added.flatMap(({ id }) => makers.map(maker => buildConnection(maker.id, id, now)));
-  if (!addToCanvas({ nodes: added, connections, select: select && selectsItself() })) return [];
+  if (!addToCanvas({ nodes: added, connections, select: select && selectsItself(), comesWith: sourceId }))
+    return [];
   if (hidden.length > 0) revealAll(hidden);
   return added.map(({ id }) => id);
 }

@@ -5,7 +5,7 @@ import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
 import { type DeleteEntry, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
-import { createPositionsEntry } from './positions';
+import { createPositionsEntry, withOwnMove } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
 import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
@@ -43,6 +43,8 @@ export interface CanvasHistory {
    * anything else leaves it.
    */
   joinCreation(nodeId: string, companions: CanvasLists): void;
+  /** A node has moved by itself: undoing another's move leaves it there. */
+  joinMove(before: CanvasNode, after: CanvasNode): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;
   clearHistory(): void;
@@ -193,6 +195,11 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
 
     joinCreation(nodeId, companions) {
       const join = (entry: HistoryEntry) => withCompanions(entry, nodeId, companions);
+      history = history.map(join);
+      future = future.map(join);
+    },
+    joinMove(before, after) {
+      const join = (entry: HistoryEntry) => withOwnMove(entry, before, after);
       history = history.map(join);
       future = future.map(join);
     },

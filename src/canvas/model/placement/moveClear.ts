@@ -1,6 +1,7 @@
 import { type Box, nodeAbsoluteBox, offsetBetween, parentsOf, shifted } from '../geometry';
 import { mapList } from '../lists';
 import { openDocument } from '../openDocument';
+import { undoRouter } from '../openHistory';
 import { overlaps } from './boxSearch';
 import { findFreePlacement, defaultGap as gap } from './findFreePlacement';
 
@@ -33,7 +34,7 @@ export function moveClear(nodeId: string, before: Box): void {
     viewport: frame && { left: frame.x, top: frame.y, ...frame },
   });
   const offset = offsetBetween(grown, position);
-  openDocument.setNodes(now =>
-    mapList(now, each => (each.id === nodeId ? { ...each, position: shifted(each.position, offset) } : each)),
-  );
+  const moved = { ...node, position: shifted(node.position, offset) };
+  openDocument.setNodes(now => mapList(now, each => (each === node ? moved : each)));
+  undoRouter.joinMove(node, moved);
 }

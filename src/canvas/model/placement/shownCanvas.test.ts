@@ -1,7 +1,7 @@
 import { group, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
 import { openDocument } from '../openDocument';
-import { installCanvas } from '../openHistory';
+import { installCanvas, undoRouter } from '../openHistory';
 import { moveClear } from './moveClear';
 import { placeAtPoint } from './placeInView';
 import { placeNearAnchor, provideShownCanvas } from './placeNearAnchor';
@@ -40,6 +40,21 @@ test('a film that comes wider than its room moves off its neighbour; older nodes
     moveClear(id, { x: 0, y: 0, ...block });
     expect(openDocument.node(id)?.position).toEqual({ x, y });
   }
+});
+
+test('a result that has made way stays there when the move of another node is undone', () => {
+  const made = `node-${Date.now() + 1}-abcdef`;
+  const film = node(made, {}, { width: 533, style: { width: 533, height: 300 } });
+  installCanvas({
+    nodes: [film, node('neighbour', {}, { at: [324, 0] }), node('other', {}, { at: [0, 2000] })],
+  });
+  undoRouter.recordCanvasPositionHistory();
+  openDocument.setNodes(nodes =>
+    nodes.map(each => (each.id === 'other' ? { ...each, position: { x: 0, y: 3000 } } : each)),
+  );
+  moveClear(made, { x: 0, y: 0, ...block });
+  undoRouter.handleUndo();
+  expect(openDocument.nodes.map(({ position }) => position.y)).toEqual([324, 0, 2000]);
 });
 
 test('a node comes where the user points, and beside what it would cover', () => {
