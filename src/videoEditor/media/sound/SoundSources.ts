@@ -8,6 +8,9 @@ const librarySounds = new LruMap<string, Blob>(64);
 async function fetchLibraryAudio(url: string): Promise<Blob> {
   const kept = librarySounds.get(url);
   if (kept) return kept;
+  // A cut may come from somebody else, and name a file of this machine instead.
+  const { protocol, pathname } = new URL(url, location.href);
+  if (protocol === 'asset:' || pathname.startsWith('/~')) throw new Error('Library audio is no local file');
   const response = await fetch(url);
   if (!response.ok) throw new Error(`Library audio fetch failed: ${response.status}`);
   const file = await response.blob();

@@ -7,6 +7,7 @@ import type { TimelineElement } from '../../model/elements';
 import { layoutWaveformBars, rangeAmplitude } from '../waveform/waveformSummary';
 import { WaveformSummaryCache } from '../waveform/waveformSummaryCache';
 import { MIX_MAX_PEAK, mixTimelineAudio } from './mixdown';
+import { openOrigin } from './SoundSources';
 import { peakAmplitude } from './samples';
 import { encodeWavPcm16, renderTimelineWav } from './timelineWav';
 
@@ -175,4 +176,12 @@ test('playing is heard without gaps, and only an edit of the sound starts it ane
   editor.timeline.updateTracks(sceneTracks({ audio: audio.map(music => ({ ...music, muted: true })) }));
   await expect.poll(levels).toEqual(['0.0', '0.0']);
   expect(editor.playback.getIsPlaying()).toBe(true);
+});
+
+test('a sound of somebody else’s cut reads no file of this machine', async () => {
+  const request = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => request.mockRestore());
+  for (const address of ['asset:///music/song.mp3', '/~asset?/music/song.mp3'])
+    await expect(openOrigin(address)).rejects.toThrow();
+  expect(request).not.toHaveBeenCalled();
 });
