@@ -86,7 +86,8 @@ export const patchPage = (
     pages: mapList(comic.pages, page => (page.id === pageId ? change(page, comic) : page)),
   }));
 
-export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: PageEditDraft): void {
+/** False when the comic can't be changed now: the user still has what he wrote. */
+export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: PageEditDraft): boolean {
   const isSaved = patchPage(
     nodeId,
     id,
@@ -96,6 +97,7 @@ export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: P
     }),
   );
   if (isSaved) comicToast('提示词已保存 · 该页标「待重新生成」');
+  return isSaved;
 }
 
 /** The page shows the earlier picture again; the one that it showed takes its place among the earlier ones. */

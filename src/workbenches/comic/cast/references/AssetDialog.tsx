@@ -87,9 +87,7 @@ export function AssetDialog({
   const id = useId();
 
   function save(draws = true) {
-    if (asset) saveAsset(nodeId, asset.id, draft);
-    else addAsset(nodeId, draft, draws);
-    onClose();
+    if (asset ? saveAsset(nodeId, asset.id, draft) : addAsset(nodeId, draft, draws)) onClose();
   }
 
   return (

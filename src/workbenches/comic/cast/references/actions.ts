@@ -95,17 +95,17 @@ export const orderSheet = (nodeId: string, assetId: string) =>
     void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
   });
 
-export function saveAsset(nodeId: string, assetId: string, draft: AssetDraft): void {
+/** False when the comic can't be changed now. */
+export const saveAsset = (nodeId: string, assetId: string, draft: AssetDraft): boolean =>
   patchComic(nodeId, comic => {
     const patch = withAssetEdit(comic, assetId, draft);
     // The sheet that is being drawn shows what the user has just changed.
     if (patch) stopSheet(nodeId, assetId);
     return patch;
   });
-}
 
-/** Its picture is drawn at once, unless the user has one of his own. */
-export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): void {
+/** Its picture is drawn at once, unless the user has one of his own. False as for `saveAsset`. */
+export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boolean {
   let added: ComicAsset | undefined;
   const isTaken = patchComic(nodeId, comic => {
     const { asset, patch } = withNewAsset(comic, activeScope(comic), draft, draws ? {} : notDrawn);
@@ -113,6 +113,7 @@ export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): voi
     return patch;
   });
   if (isTaken && added && draws) void drawAddedAsset(nodeId, added);
+  return isTaken;
 }
 
 export async function deleteAsset(nodeId: string, { id, name, image }: ComicAsset): Promise<void> {

@@ -36,14 +36,7 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
           <Button variant="secondary" onClick={onClose}>
             取消
           </Button>
-          <Button
-            onClick={() => {
-              savePageEdit(nodeId, page, draft);
-              onClose();
-            }}
-          >
-            保存
-          </Button>
+          <Button onClick={() => savePageEdit(nodeId, page, draft) && onClose()}>保存</Button>
         </>
       }
     >
