@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { handleSaveEditedImage } from './editedImage';
@@ -142,6 +143,20 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   // Where a leg of the figure is, behind the picture.
   expect(after?.at(193, 127)).toEqual(red);
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
+});
+
+test('a text is kept while it is still written', async () => {
+  const { session, drag, onDraftChange } = await openEditor();
+  session.setActiveTool('text');
+  await drag([0.5, 0.5], [0.5, 0.5]);
+  // The second click on it begins the writing.
+  await drag([0.5, 0.5], [0.5, 0.5]);
+  await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA');
+  const kept = () => onDraftChange.mock.lastCall?.[0];
+  await userEvent.keyboard('{Control>}a{/Control}sea');
+  await expect.poll(kept, { timeout: 5000 }).toContain('"sea"');
+  await userEvent.keyboard('side');
+  await expect.poll(kept, { timeout: 5000 }).toContain('"seaside"');
 });
 
 test('a JPEG that is turned and cropped keeps each of its pixels', async () => {

@@ -42,12 +42,18 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
     onDraftChange(drawn);
   }
 
+  function captureSoon() {
+    clearTimeout(draftTimer);
+    draftTimer = setTimeout(captureDraft, draftAfterMs);
+  }
+  // A text is a step of the history only once it is written.
+  canvas.on('text:changed', captureSoon);
+
   function showHistory() {
     const { step, steps, current } = history;
     const isEdited = Boolean(opened && current && !isSameState(opened, current));
     state.setState({ step, steps, isEdited });
-    clearTimeout(draftTimer);
-    draftTimer = setTimeout(captureDraft, draftAfterMs);
+    captureSoon();
   }
 
   function saveHistory() {
