@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { renderHook } from 'vitest-browser-react';
 import { captureMicrophone } from './captureMicrophone';
+import { useVoiceRecorder } from './useVoiceRecorder';
 
 const streams: MediaStream[] = [];
 afterEach(() => vi.restoreAllMocks());
@@ -48,5 +50,17 @@ test('whoever leaves while the system opens the microphone leaves it off', async
   leaving.abort();
   open();
   await expect(capturing).rejects.toThrow();
+  expect(areOff()).toBe(true);
+});
+
+test('what was recorded is handed over when the user leaves in the middle', async () => {
+  stubMicrophone();
+  await userEvent.click(document.body);
+  const onRecorded = vi.fn();
+  const { result, unmount } = await renderHook(() => useVoiceRecorder(onRecorded));
+  result.current.start();
+  await vi.waitFor(() => expect(result.current.elapsed).toBeGreaterThan(0.3), 10_000);
+  await unmount();
+  expect(onRecorded).toHaveBeenCalledOnce();
   expect(areOff()).toBe(true);
 });

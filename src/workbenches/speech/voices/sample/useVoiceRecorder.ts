@@ -38,22 +38,18 @@ export function useVoiceRecorder(
     deliver.current = onRecorded;
   });
 
-  const end = useCallback(() => {
+  const stop = useCallback(() => {
     const ended = session.current;
     session.current = undefined;
     setStartedAt(undefined);
     setElapsed(0);
-    return ended;
-  }, []);
-  const abort = useCallback(() => end()?.closing.abort(), [end]);
-  useEffect(() => (enabled ? abort : undefined), [enabled, abort]);
-
-  function stop() {
-    const ended = end();
     const recorded = ended?.capture?.finish();
     ended?.closing.abort();
     if (recorded) deliver.current({ ...recorded, fileName });
-  }
+  }, [fileName]);
+  // Who leaves in the middle finds what he has said so far when he comes back.
+  useEffect(() => (enabled ? stop : undefined), [enabled, stop]);
+
   async function start() {
     if (session.current) return;
     const own: Session = { closing: new AbortController() };
@@ -65,7 +61,7 @@ export function useVoiceRecorder(
       if (!signal.aborted) setStartedAt(Date.now());
     } catch (failure) {
       if (signal.aborted) return;
-      end();
+      stop();
       setError(microphoneFailure(failure));
     }
   }
