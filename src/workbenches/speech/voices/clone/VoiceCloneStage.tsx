@@ -17,7 +17,7 @@ import { voiceLanguage, voiceLanguages } from '../languages';
 import { CloneSourcePlayer } from '../sample/CloneSourcePlayer';
 import { CloneWaveArt } from '../sample/CloneWaveArt';
 import { type CloneSource, cloneDocument, useCloneSource } from '../sample/cloneSource';
-import { maxRecordingSeconds, useVoiceRecorder } from '../sample/useVoiceRecorder';
+import { maxRecordingSeconds, type RecordedSample, useVoiceRecorder } from '../sample/useVoiceRecorder';
 import styles from '../voicePages.module.css';
 import own from './clone.module.css';
 import { acceptedSamples, checkSampleFile } from './sampleRules';
@@ -152,7 +152,9 @@ function LeadLine({ children }: { children: ReactNode }) {
 export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: VoiceCloneStageProps) {
   const { source, setRecorded, setUploaded, clear } = useCloneSource();
   const [fileProblem, setFileProblem] = useState<string>();
-  const recorder = useVoiceRecorder(setRecorded, { enabled: active });
+  const takeRecorded = (sample: RecordedSample, isWhole: boolean) =>
+    (isWhole || !source) && setRecorded(sample);
+  const recorder = useVoiceRecorder(takeRecorded, { enabled: active });
   const { recording, elapsed, start, stop, clearError } = recorder;
 
   const problem = fileProblem ?? recorder.error;

@@ -26,7 +26,8 @@ interface Session {
 
 /** Records the microphone, at most once at a time, and only while it is enabled. */
 export function useVoiceRecorder(
-  onRecorded: (sample: RecordedSample) => void,
+  /** `isWhole` is false when the user has left in the middle. */
+  onRecorded: (sample: RecordedSample, isWhole: boolean) => void,
   { enabled = true, fileName = 'MyRecordVoice.wav', maxSeconds = maxRecordingSeconds } = {},
 ): Recorder {
   const [startedAt, setStartedAt] = useState<number>();
@@ -38,17 +39,20 @@ export function useVoiceRecorder(
     deliver.current = onRecorded;
   });
 
-  const stop = useCallback(() => {
-    const ended = session.current;
-    session.current = undefined;
-    setStartedAt(undefined);
-    setElapsed(0);
-    const recorded = ended?.capture?.finish();
-    ended?.closing.abort();
-    if (recorded) deliver.current({ ...recorded, fileName });
-  }, [fileName]);
-  // Who leaves in the middle finds what he has said so far when he comes back.
-  useEffect(() => (enabled ? stop : undefined), [enabled, stop]);
+  const end = useCallback(
+    (isWhole: boolean) => {
+      const ended = session.current;
+      session.current = undefined;
+      setStartedAt(undefined);
+      setElapsed(0);
+      const recorded = ended?.capture?.finish();
+      ended?.closing.abort();
+      if (recorded) deliver.current({ ...recorded, fileName }, isWhole);
+    },
+    [fileName],
+  );
+  const stop = () => end(true);
+  useEffect(() => (enabled ? () => end(false) : undefined), [enabled, end]);
 
   async function start() {
     if (session.current) return;
