@@ -1,4 +1,4 @@
-import { openDB } from 'idb';
+import { type IDBPDatabase, openDB } from 'idb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { databases, removeDatabase } from '@/common/databases';
 import { settingsKeys } from '@/common/settings';
@@ -9,6 +9,7 @@ import { createDatabaseManager, type DatabaseManager } from './databaseManager';
 import { inspectStore } from './inspectStore';
 import { readAllRecords } from './readRecords';
 import { replaceDamagedDatabase } from './rescue';
+import { databaseVersion } from './schema';
 
 let manager: DatabaseManager;
 
@@ -182,6 +183,15 @@ test('a database that can’t be opened once is replaced with all that it holds'
   vi.spyOn(IDBFactory.prototype, 'open').mockImplementationOnce(name => open.call(indexedDB, name, 1));
   await replaceDamagedDatabase();
   vi.restoreAllMocks();
+  expect(await (await manager.getDB()).getAllKeys('library')).toEqual(['a']);
+});
+
+test('a database of a later version is replaced with all that this one knows of it', async () => {
+  await (await manager.getDB()).put('library', item('a'));
+  await manager.closeDB();
+  const upgrade = (database: IDBPDatabase) => void database.createObjectStore('later').put(1, 1);
+  (await openDB(databases.studio.name, databaseVersion + 2, { upgrade })).close();
+  await replaceDamagedDatabase();
   expect(await (await manager.getDB()).getAllKeys('library')).toEqual(['a']);
 });
 

@@ -1,8 +1,9 @@
+import { openDB } from 'idb';
 import { wait } from '@/common/async';
 import { databases, removeDatabase } from '@/common/databases';
 import { isDamage, openStudioDatabase } from './connection';
 import { readAllRecords, readableRecords } from './readRecords';
-import type { StoreName, StudioDatabase } from './schema';
+import type { StoreName, StudioDatabase, StudioSchema } from './schema';
 
 const rescueName = databases.rescued.name;
 const retryMs = 500;
@@ -31,7 +32,8 @@ export async function isReadable(store: StoreName): Promise<boolean> {
  */
 export function replaceDamagedDatabase(): Promise<void> {
   return exclusively(async () => {
-    const open = () => openStudioDatabase();
+    // As it is: test builds have left databases of later versions.
+    const open = () => openDB<StudioSchema>(databases.studio.name);
     // A busy browser fails once in the same way, and all that is in there would go unsaved.
     const damaged = await open()
       .catch(() => wait(retryMs).then(open))
@@ -78,6 +80,7 @@ async function copyRecords(
   isWanted: (isThere: boolean) => boolean,
 ) {
   for (const store of source.objectStoreNames) {
+    if (!target.objectStoreNames.contains(store)) continue;
     const holdsItsKey = target.transaction(store).store.keyPath !== null;
     for await (const [key, record] of readableRecords(source, store)) {
       if (!isWanted((await target.getKey(store, key)) !== undefined)) continue;
