@@ -1,9 +1,9 @@
-import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rmdir, utimes, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { callHost } from '@tests/builders/hostChannels';
 import { openHostFiles } from '@tests/builders/hostFiles';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { registerConversationFileHandlers } from './conversationFileHandlers';
 import { registerProjectFileHandlers } from './projectFileHandlers';
 
@@ -91,6 +91,19 @@ test('conversations are listed with their titles; a damaged one is left out', as
     { id: 'chat-1', title: '分镜', updatedAt: 3e12, createdAt: 1, messageCount: 1, assistantId: 'a' },
     { id: 'chat-2', ...untitled, messageCount: 1, assistantId: 'b' },
   ]);
+
+  // As a virus scanner withholds it.
+  const withheld = join(folder, 'chat-4.json');
+  await mkdir(withheld);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const listing = call('getAllConversations');
+  while (vi.getTimerCount() === 0) await new Promise(setImmediate);
+  await rmdir(withheld);
+  await writeFile(withheld, '{"title":"又来了"}');
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect((await listing).conversations).toContainEqual(expect.objectContaining({ title: '又来了' }));
+
   await call('deleteConversationFile', 'chat-1');
   expect(await call('readConversationFile', 'chat-1')).toMatchObject({ error: 'File not found' });
 });

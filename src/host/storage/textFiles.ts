@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs';
 import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
-import { createSerialQueue, mapWithLimit } from '@/common/async';
+import { createSerialQueue, mapWithLimit, wait } from '@/common/async';
 import { projectFileChanged } from '@/common/bridge/projectFileApi';
 import type { Log } from '@/common/log';
 import { whenMissing } from './collection/files';
@@ -10,6 +10,7 @@ import { replaceFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
 const inTurn = createSerialQueue();
+const retryMs = 1000;
 
 /** Two computers may be writing the same file in a shared folder. */
 const temporaryOf = (path: string) => path.replace(/(\.json)?$/, `.${hostname().replace(/\W/g, '')}$1.tmp`);
@@ -51,13 +52,20 @@ export const readTextFile = async (path: string): Promise<string> => (await read
 
 /** With `known` the text is left out as long as the file is that version. */
 export function readVersionedFile(path: string, known?: string): Promise<{ data: string; version: string }> {
-  return inTurn(path, async () => {
+  async function read() {
     // Before the text: what comes in between is read, and counts as unknown.
     const stats = await stat(path).catch(whenMissing);
     if (!stats) throw new FileNotFound();
     const version = versionOf(stats);
     return { data: version === known ? '' : await readFile(path, 'utf8'), version };
-  });
+  }
+  return inTurn(path, () =>
+    read().catch(error => {
+      if (error instanceof FileNotFound) throw error;
+      // A virus scanner or a network drive withholds a file for a moment, and it would pass for damaged.
+      return wait(retryMs).then(read);
+    }),
+  );
 }
 
 /** Logs what fails. A file that isn't there yet is an answer, and no failure. */
