@@ -14,6 +14,29 @@ const project = (...ids: string[]) => ({
   projectName: '短片',
 });
 
+test('what couldn’t be read for a moment stays as a project of its own when something older takes its place', async () => {
+  localStorage.clear();
+  const database = createDatabaseManager();
+  const bodies = createLocalBodies(database, createBodyWriter(database));
+  const body = { version: '2.0', timestamp: 1 };
+  await bodies.write('p', { ...body, ...project('a', 'b') });
+  const withhold = () => {
+    throw new DOMException('Internal error.', 'UnknownError');
+  };
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get');
+  get.mockImplementationOnce(withhold).mockImplementationOnce(withhold);
+  expect(await bodies.read('p')).toBeNull();
+
+  for (const ids of [['a'], ['a', 'c']]) await bodies.write('p', { ...body, ...project(...ids) });
+  const stored: unknown[] = [];
+  await bodies.visitAll((_, found) => void stored.push(found));
+  expect(stored).toMatchObject([
+    { projectName: expect.stringMatching(/^短片（本机备份/), nodes: [{ id: 'a' }, { id: 'b' }] },
+    { projectName: '短片', nodes: [{ id: 'a' }, { id: 'c' }] },
+  ]);
+  await (await database.getDB()).clear('projects');
+});
+
 test('a damaged database: projects open from their files, and are saved as long as there is room', async () => {
   localStorage.clear();
   const disk = enterDesktopWithDisk();

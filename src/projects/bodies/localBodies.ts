@@ -3,8 +3,12 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { settingsPrefixes } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '@/storage/database/databaseManager';
 import { readableRecords } from '@/storage/database/readRecords';
+import { markProjectUnsynced } from '@/storage/projects/unsyncedMarks';
+import { withOwnLedger } from '../cloud/pull/localCopies';
+import { backupCopyName, newProjectId } from '../names';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
 import { readStoredBody } from './storedBody';
@@ -43,6 +47,8 @@ export function createLocalBodies(
   writer: Pick<BodyWriter, 'store' | 'remove'>,
 ): LocalBodies {
   let hasWarned = false;
+  /** Bodies that were there and couldn't be read: what opened in their place may be older. */
+  const unread = new Set<string>();
 
   async function place(): Promise<LocalPlace> {
     if (!database.checkFallbackMode()) {
@@ -66,8 +72,20 @@ export function createLocalBodies(
       return await read().catch(() => wait(retryMs).then(read));
     } catch (error) {
       loadLog.warn('IndexedDB read failed:', error);
+      unread.add(projectId);
       return null;
     }
+  }
+
+  /** One that can be read again gets a project of its own, which the next start lists, before it is written over. */
+  async function keepUnread(projectId: string) {
+    if (!unread.delete(projectId)) return;
+    const body = readStoredBody(await fromDatabase(projectId));
+    if (!body) return;
+    const id = newProjectId();
+    if (platformHost.kind === 'web') markProjectUnsynced(id, body.timestamp);
+    const projectName = backupCopyName(body.projectName, new Date());
+    await writer.store(id, withOwnLedger({ ...body, projectName }));
   }
 
   function fromSettings(projectId: string): unknown {
@@ -95,6 +113,7 @@ export function createLocalBodies(
 
     async write(projectId, record) {
       if ((await place()) === 'database') {
+        await keepUnread(projectId);
         await writer.store(projectId, record).catch(error => {
           saveLog.error('IndexedDB save failed:', error);
           throw error;
