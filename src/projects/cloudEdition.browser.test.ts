@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -28,7 +29,7 @@ import {
   saveSoon,
   storedProjects,
 } from './services';
-import { handleReloadAfterSaveConflict } from './transfer/saveCanvasAsNewProject';
+import { forkCurrentProjectAsNew, handleReloadAfterSaveConflict } from './transfer/saveCanvasAsNewProject';
 import { transferNodesToProject } from './transfer/transferNodes';
 
 /** The account's cloud as the browser edition's back end offers it. */
@@ -416,6 +417,14 @@ test('the backup of a conflict holds its own project when another one has been o
   // What has left the canvas before stays on this device.
   await handleReloadAfterSaveConflict(projectId);
   expect([readProjectsList().length, hasUnsyncedLocalCopy(projectId)]).toEqual([3, true]);
+});
+
+test('who goes on in a copy keeps what he has drawn on a picture and not saved', async () => {
+  const clearAll = vi.fn();
+  onTestFinished(registerNodeCache({ mediaCache: true, clear() {}, clearAll }));
+  await forkCurrentProjectAsNew();
+  expect([useOpenProject.getState().project?.name, openDocument.nodeIds]).toEqual(['短片（副本）', ['a']]);
+  expect(clearAll).not.toHaveBeenCalled();
 });
 
 test('a backup that can’t be stored leaves no empty project behind', async () => {

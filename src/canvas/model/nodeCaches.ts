@@ -26,6 +26,11 @@ export function forgetAllNodeCaches(): void {
   for (const cache of caches) cache.clearAll();
 }
 
+/** The project gives way to a copy of it that is about to open: what was drawn on its pictures goes on there. */
+export function handNodeCachesTo(copyId: string): void {
+  cachedProjectId = copyId;
+}
+
 /** A project opens: what is remembered of another one goes. */
 export function switchNodeCaches(projectId: string): void {
   const isSameProject = projectId === cachedProjectId;

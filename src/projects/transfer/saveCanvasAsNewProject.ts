@@ -1,4 +1,5 @@
 /** Browser edition: the two ways out of a save that the cloud has refused, because it holds a newer version. */
+import { handNodeCachesTo } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -85,5 +86,7 @@ export async function forkCurrentProjectAsNew(): Promise<void> {
   const project = currentProject();
   const copyId =
     project && (await keepCanvas(project.id, `${project.name}（副本）`, '另存为副本失败，已留在本机版本'));
-  if (copyId && !leftOriginProject(project.id)) await projectActions.handleOpenProject(copyId);
+  if (!copyId || leftOriginProject(project.id)) return;
+  handNodeCachesTo(copyId);
+  await projectActions.handleOpenProject(copyId);
 }

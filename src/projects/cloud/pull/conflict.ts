@@ -1,3 +1,4 @@
+import { handNodeCachesTo } from '@/canvas/model/nodeCaches';
 import type { SyncSession } from '../session';
 import { pullIntoLinked } from './linkedPull';
 import { completeCopy, copyLocalVersion } from './localCopies';
@@ -30,6 +31,7 @@ export function createConflicts(session: SyncSession) {
 
   async function fork(id: string, cloudId: string, openNow: boolean) {
     const copy = await copyLocalVersion(session, id, name => `${name}（副本）`);
+    if (copy && openNow) handNodeCachesTo(copy.id);
     if (!copy || (openNow && !(await editor.openProject(copy.id)))) {
       return putOff(id, '另存为副本失败，已留在本机版本');
     }
