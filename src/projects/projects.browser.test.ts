@@ -12,7 +12,7 @@ import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
-import { currentProject } from './open/openProject';
+import { currentProject, useOpenProject } from './open/openProject';
 import { acquireProjectTabLock, borrowProjectLock, projectLockName } from './open/tabLock';
 import type { StudioProject } from './records';
 import {
@@ -99,6 +99,10 @@ test('a project is there again with its canvas, its media and its place in the l
   expect(await saveCurrentProject()).toBe(true);
   const image = openDocument.node('a')?.data.image as string;
   expect(image).toMatch(/^asset:\/\/\/root\/assets\//);
+  // The autosave goes by it, and would save a result once more that has been saved at once.
+  openDocument.setNodes(nodes => [...nodes]);
+  await saveCurrentProject();
+  expect(useOpenProject.getState().baseline?.nodes).toBe(openDocument.nodes);
   handleCloseProject();
   expect(openDocument.nodes).toEqual([]);
 

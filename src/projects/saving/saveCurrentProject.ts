@@ -62,23 +62,27 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
   let running: Promise<ReadonlyMap<string, Outcome>> | undefined;
   let showsList = false;
 
-  /** The canvas names the new files too. That is no change of the user's, so it must not cause another save. */
+  /**
+   * The canvas names the new files too. That is no change of the user's, so it must not cause another save; nor must what
+   * has just been saved, except in the browser edition, where the cloud has yet to get it.
+   */
   function writeMediaBack(
     projectId: string,
     saved: Pick<StudioProject, 'nodes' | 'connections'>,
     writeback: LocalSave['mediaWriteback'],
   ) {
-    if (writeback.size === 0 || currentProject()?.id !== projectId) return;
+    if (currentProject()?.id !== projectId) return;
     const nodes = applyMediaWriteback(document.nodes, writeback);
     for (const [index, { id, data }] of document.nodes.entries()) {
       const after = nodes[index]?.data;
       if (after && after !== data) noteOwnWrite(id, data, after);
     }
     const { connections } = document;
-    if (document.nodes === saved.nodes && connections === saved.connections) {
+    const isLatest = document.nodes === saved.nodes && connections === saved.connections;
+    if (isLatest && (writeback.size > 0 || platformHost.kind !== 'web')) {
       useOpenProject.setState({ baseline: { projectId, nodes, connections, mustSave: false } });
     }
-    document.setNodes(nodes);
+    if (nodes !== document.nodes) document.setNodes(nodes);
   }
 
   function updateList(
