@@ -117,7 +117,7 @@ test('sort, view and fold outlast the page; a search without a match offers the 
 });
 
 test('a project is deleted for good by two presses on the same button within a moment', async () => {
-  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const onPurge = vi.fn();
   const trashed = ['甲', '乙'].map(name => ({ ...project(name), deletedAt: Date.now() }));

@@ -68,13 +68,18 @@ test('a run shows its step and its place in the queue, an import only how far it
 });
 
 test('a new text is edited at once, but not one that a model failed to write', async () => {
-  const id = `node-${Date.now()}`;
-  const failed = await show(`${id}-failed`, { mode: 'TEXT', status: 'error', errorMessage: '没有写成' });
+  const failed = await show(`node-${Date.now()}-failed`, {
+    mode: 'TEXT',
+    status: 'error',
+    errorMessage: '没有写成',
+  });
   await expect.element(page.getByText('没有写成')).toBeVisible();
   expect(editedTextStore.getState()).toBeNull();
   await failed.unmount();
-  await show(`${id}-new`, { mode: 'TEXT' });
-  await expect.poll(() => editedTextStore.getState()).toBe(`${id}-new`);
+  // Its id says when it was made.
+  const id = `node-${Date.now()}-new`;
+  await show(id, { mode: 'TEXT' });
+  await expect.poll(() => editedTextStore.getState()).toBe(id);
 });
 
 test('slices are selected by a click and change places by a drag, and Delete there spares the picture', async () => {
