@@ -4,6 +4,7 @@ import { newPicture } from './mediaFiles';
 import {
   button,
   drag,
+  isOnDisk,
   nodeOnCanvas,
   openProject,
   openProjectWith,
@@ -42,7 +43,7 @@ test('marks outlive a crash, and reach the canvas as a picture of their own', as
   await page.keyboard.press('Control+z');
   await page.getByText('历史 2/3').waitFor();
   await expect.poll(async () => (await nodes())[0]?.data.imageOverlay).toContain('Triangle');
-  await page.getByText('已保存').waitFor();
+  await expect.poll(() => isOnDisk(studio, 'Triangle'), patience).toBe(true);
   await studio.restart('SIGKILL');
 
   await openProject(studio, name);

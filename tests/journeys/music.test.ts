@@ -1,7 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import type { MusicWork } from '@/workbenches/music/model/musicWork';
-import { button, fillDisk, logIn, menuRow, newProject, openProject, patience, sandboxTasks } from './steps';
+import {
+  button,
+  clearFaults,
+  fillDisk,
+  isOnDisk,
+  logIn,
+  menuRow,
+  newProject,
+  openProject,
+  patience,
+  sandboxTasks,
+  setFault,
+} from './steps';
 import { openStudio } from './studio';
 
 const studio = await openStudio();
@@ -40,17 +52,20 @@ test('a song outlives a kill after its order, and a full disk: it is paid once, 
   await fill('音乐描述', '雨后的江南，97 BPM');
   await fill('歌词', '[主歌]\n青石板路湿了又干');
   await fill('歌名', '雨巷');
+  await setFault(studio, { kind: 'status', status: 503, path: '/suno/fetch/' });
   await button(studio, '开始创作').click();
   await expect.poll(async () => (await library())[0]?.job?.steps[0]?.taskId, patience).toBeTruthy();
+  await expect.poll(() => isOnDisk(studio, '"nodeKind":"music"'), patience).toBe(true);
   // The page goes with its window.
   await page.goto('about:blank');
   await studio.restart('SIGKILL');
   const freeDisk = await fillDisk(studio);
+  await clearFaults(studio);
   await openProject(studio, '歌');
   await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
   await page.getByText('已生成，暂时取不回来').waitFor(patience);
   await freeDisk();
-  await expect.poll(async () => (await library())[0]?.status, { timeout: 45_000 }).toBe('done');
+  await expect.poll(async () => (await library())[0]?.status, { timeout: 60_000 }).toBe('done');
   expect(await sandboxTasks(studio)).toHaveLength(1);
   const [finished] = await library();
   expect(finished).toMatchObject({ title: '雨巷', bpm: 97 });
@@ -71,7 +86,7 @@ test('a stretch of a song is remixed at the promised speed, and a double click p
   await page.getByText('97 → 110 BPM（×1.13），生成后变速不变调。').waitFor();
   await button(studio, '开始改编').dblclick();
   const remixes = async () => (await library()).filter(({ kind }) => kind === 'remix');
-  await expect.poll(async () => (await remixes())[0]?.status, { timeout: 45_000 }).toBe('done');
+  await expect.poll(async () => (await remixes())[0]?.status, { timeout: 60_000 }).toBe('done');
   expect(await remixes()).toHaveLength(1);
   expect(await sandboxTasks(studio)).toHaveLength(2);
   const [remix] = await remixes();

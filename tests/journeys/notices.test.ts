@@ -8,6 +8,7 @@ import {
   logIn,
   menuRow,
   newProject,
+  patience,
   screenshot,
   setFault,
   switchTheme,
@@ -123,10 +124,12 @@ test('a phone that another account holds is freed and bound; then the account it
     await menuRow(studio, name).click();
   };
   async function bind() {
+    sandbox.site.smsCodes = [];
     await page.getByLabel('手机号', { exact: true }).fill(phone);
     await button(studio, '获取验证码').click();
+    await expect.poll(() => sandbox.site.smsCodes.length, patience).toBe(1);
     await see('验证码已发送');
-    await page.getByLabel('验证码', { exact: true }).fill(sandbox.site.smsCodes.at(-1)?.code ?? '');
+    await page.getByLabel('验证码', { exact: true }).fill(sandbox.site.smsCodes[0]?.code ?? '');
     await button(studio, '绑定').click();
   }
   async function deactivate() {
@@ -148,7 +151,6 @@ test('a phone that another account holds is freed and bound; then the account it
   await see('手机 139****9000');
   await deactivate();
   await see('账号已注销，绑定已释放');
-  sandbox.site.smsCodes = [];
   await bind();
   await expect.poll(() => user.phone).toBe(phone);
 

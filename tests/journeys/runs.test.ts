@@ -1,7 +1,5 @@
 /** Runs with the real host and its disk: what was paid for arrives, wherever the user and the studio are by then. */
 import { execFile } from 'node:child_process';
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Fault } from '@sandbox/faults';
 import { node } from '@tests/builders/canvas';
@@ -12,6 +10,7 @@ import {
   button,
   clearFaults,
   goHome,
+  isOnDisk,
   logIn,
   menuRow,
   nodeOnCanvas,
@@ -51,15 +50,6 @@ const paidTasks = async () => (await sandboxTasks(studio)).length;
 const stored = expect.stringMatching(/^asset:/);
 const pathOf = (url = '') => toPlatformFilePath(url, process.platform);
 
-/** Whether a project's file holds this text. */
-async function isOnDisk(text: string): Promise<boolean> {
-  const files = (await readdir(studio.userData, { recursive: true })).filter(file =>
-    /projects.*\.json$/.test(file),
-  );
-  const contents = await Promise.all(files.map(file => readFile(join(studio.userData, file), 'utf8')));
-  return contents.some(content => content.includes(text));
-}
-
 async function secondsOf(path = ''): Promise<number> {
   const format = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
   return Number((await promisify(execFile)('ffprobe', [...format, path])).stdout);
@@ -67,9 +57,12 @@ async function secondsOf(path = ''): Promise<number> {
 
 test('four pictures find their slots while the user is in another project, and the failed one is told of', async () => {
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
+  // None comes before the project is closed.
+  await setFault(studio, { kind: 'status', status: 503, path: '/runninghub/v1/tasks' });
   const name = await runInProject('four', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG', count: 4 });
   await expect.poll(paidTasks, patience).toBe(4);
   await openProjectWith(studio, { nodes: [node('other')] });
+  await clearFaults(studio);
   await expect.poll(async () => (await waitingOutcomes()).match(/_img\d_[^"]*"/g)?.length, patience).toBe(3);
 
   await goHome(studio);
@@ -99,7 +92,8 @@ async function restartDuring(id: string, recipe: CanvasNodeData, tasks = 1, faul
   const name = await runInProject(id, recipe);
   const stored = async () => Object.values((await result()).generationTasks ?? {}) as { taskId: string }[];
   await expect.poll(stored, patience).toHaveLength(tasks);
-  for (const { taskId } of await stored()) await expect.poll(() => isOnDisk(taskId), patience).toBe(true);
+  for (const { taskId } of await stored())
+    await expect.poll(() => isOnDisk(studio, taskId), patience).toBe(true);
 
   await studio.host.stop('SIGKILL');
   await clearFaults(studio);
@@ -209,7 +203,7 @@ test.each(['open', 'closed'])(
     await studio.page.getByText('未保存到本机，正在重试').waitFor(patience);
     const { image = '' } = await result();
     expect(image).toMatch(/^http/);
-    await expect.poll(() => isOnDisk(image), patience).toBe(true);
+    await expect.poll(() => isOnDisk(studio, image), patience).toBe(true);
 
     await studio.host.stop('SIGKILL');
     await clearFaults(studio);
@@ -228,8 +222,11 @@ test.each(['open', 'closed'])(
 );
 
 test('a group that is made again without credit keeps its pictures', async () => {
+  const hasEnded = studio.page.waitForEvent('console', line => line.text().includes('run-end result=kept'));
   await runInProject('kept', { apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' });
   await expect.poll(result, patience).toMatchObject({ status: 'success', image: stored });
+  // Its picture shows a little earlier, and until then the node takes no other run.
+  await hasEnded;
   const { image } = await result();
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', message: '余额不足' });
   await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: 'kept', runInPlace: true });

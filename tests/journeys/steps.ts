@@ -1,6 +1,6 @@
 /** What many journeys do. Each step takes a studio, or the part of one that it needs. */
 
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AcceptedRequest } from '@sandbox/context';
 import type { Fault } from '@sandbox/faults';
@@ -256,6 +256,13 @@ export const sandboxTasks = (studio: OnSandbox) => askSandbox<SandboxTask[]>(stu
 export async function sandboxRequests(studio: OnSandbox, pathStart = ''): Promise<AcceptedRequest[]> {
   const requests = await askSandbox<AcceptedRequest[]>(studio, 'log');
   return requests.filter(({ path }) => path.startsWith(pathStart));
+}
+
+/** Whether a project's file holds this text. What the title bar calls saved may be what was there before. */
+export async function isOnDisk({ userData }: { userData: string }, text: string): Promise<boolean> {
+  const files = (await readdir(userData, { recursive: true })).filter(file => /projects.*\.json$/.test(file));
+  const contents = await Promise.all(files.map(file => readFile(join(userData, file), 'utf8')));
+  return contents.some(content => content.includes(text));
 }
 
 /** Nothing more can be stored as a file; answers how to end that. */
