@@ -34,7 +34,7 @@ const step = (name: string) =>
 async function newKoubo(name: string, text: string) {
   await newProject(studio, name);
   await page.mouse.dblclick(1000, 110);
-  await menuRow(studio, '口播节点').click({ timeout: 5000 });
+  await menuRow(studio, '口播节点').click();
   await button(studio, '打开').click();
   await page.getByLabel('口播正文').fill(text);
   await button(studio, '保存文案').click();
