@@ -10,6 +10,7 @@ import { node } from '../builders/canvas';
 import {
   button,
   drag,
+  isOnDisk,
   logIn,
   nodeOnCanvas,
   openProject,
@@ -114,7 +115,8 @@ test('each change of a layer is one undo, and an earlier bitmap is there after a
   await page.keyboard.press('Control+z');
   await expect.poll(async () => (await stackNow()).layers.length).toBe(3);
 
-  await page.getByText('已保存').waitFor(patience);
+  const recoloured = String((await layerNow('ball'))?.image);
+  await expect.poll(() => isOnDisk(studio, recoloured), patience).toBe(true);
   await studio.restart();
   await openProject(studio, name);
   await nodeOnCanvas(studio, 'stack').click({ position: { x: 20, y: 380 } });
@@ -157,8 +159,12 @@ test('the workbench changes the node in one step, and other programs read its PS
   copyFileSync(await (await download).path(), psd);
   // The run that followed at once was sent the layers as they lie now.
   const near = (colours: number[]) => colours.map(colour => Math.round(colour / 8));
-  const { nodes } = await readDocument(studio);
-  const result = nodes.find(({ id }) => id !== 'stack')?.data as CanvasNodeData;
-  const sent = toPlatformFilePath(String(result.references?.[0]?.imageUrl), 'linux');
+  async function sentPicture() {
+    const { nodes } = await readDocument(studio);
+    const result = nodes.find(({ id }) => id !== 'stack')?.data as CanvasNodeData | undefined;
+    return result?.references?.[0]?.imageUrl;
+  }
+  await expect.poll(sentPicture, patience).toBeTruthy();
+  const sent = toPlatformFilePath(String(await sentPicture()), 'linux');
   expect(near(coloursOf(sent))).toEqual(near(coloursOf(psd)));
 });

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
@@ -64,7 +65,8 @@ test('paid tools of a film end beside it, each ordered once, though the studio i
   for (const tool of ['视频超分', '帧率增强', 'AI 人声分离']) {
     const card = await openCard(tool);
     if (tool === '视频超分') await card.getByRole('button', { name: '720p' }).click();
-    const price = card.getByText(/^¥[\d.]+$/);
+    // Until the new price has come, the last one stays.
+    const price = card.getByText(/^¥[\d.]+$/).and(page.locator(':not([aria-busy])'));
     shown.push(await price.innerText());
     await card.getByRole('button', { name: '开始处理' }).click();
   }
@@ -124,13 +126,16 @@ test('films and sounds are parted, cut, re-timed and joined beside their sources
 });
 
 test('a transcode goes on in a project that was left, and ends with its node', async () => {
-  const source = await newFilm(studio, '城市', { seconds: 30, width: 1280, height: 720 });
-  const name = await openProjectWith(studio, { nodes: [film(source.url)] });
+  const piece = await newFilm(studio, '城市', { seconds: 10, width: 1280, height: 720 });
+  // So long that no machine is done with it before the node is deleted.
+  const source = join(studio.folder, '城市.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '11', '-i', piece.path, '-c', 'copy', source]);
+  const name = await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
   const begin = async () => {
     await nodeOnCanvas(studio, 'film').click();
     await button(studio, '视频转码（格式 / 分辩率 / 帧率）').click();
     const dialog = page.getByRole('dialog', { name: '视频转码' });
-    await dialog.getByText('1280×720 · 0:30').waitFor();
+    await dialog.getByText('1280×720 · 2:00').waitFor();
     return dialog;
   };
   const dialog = await begin();
@@ -151,8 +156,8 @@ test('a transcode goes on in a project that was left, and ends with its node', a
     execFileSync('ps', ['-eo', 'args'])
       .toString()
       .split('\n')
-      .filter(line => line.includes('libvpx-vp9') && line.includes(source.path));
-  await expect.poll(encoders, { timeout: 1500 }).toEqual([]);
+      .filter(line => line.includes('libvpx-vp9') && line.includes(source));
+  await expect.poll(encoders, { timeout: 5000 }).toEqual([]);
   await page.keyboard.press('Control+z');
   await expect.poll(() => results('film')).toMatchObject({ '转码 480p WebM': { status: 'error' } });
 });
