@@ -5,6 +5,7 @@ import {
   button,
   drag,
   goHome,
+  isOnDisk,
   openProject,
   openProjectWith,
   patience,
@@ -83,9 +84,12 @@ test('a figure is dragged, a crowd joins it, and the framed shot lands on the ca
   await expect.poll(async () => (await picture())?.data.image, patience).toMatch(/^asset:/);
   await screenshot(studio, 'director-sent');
 
+  const shot = async () => String((await scene())?.cameras[0]?.lastCaptureUrl);
+  await expect.poll(shot, patience).toMatch(/^asset:/);
+  const kept = await shot();
+  await expect.poll(() => isOnDisk(studio, kept), patience).toBe(true);
   await studio.restart('SIGKILL');
   await openProject(studio, name);
-  const kept = await scene();
-  expect(kept?.objects).toHaveLength(11);
-  expect(kept?.cameras[0]?.lastCaptureUrl).toMatch(/^asset:/);
+  expect((await scene())?.objects).toHaveLength(11);
+  expect(await shot()).toBe(kept);
 });

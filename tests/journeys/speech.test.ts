@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   button,
   fillDisk,
+  isOnDisk,
   logIn,
   menuRow,
   newProject,
@@ -51,7 +52,8 @@ test('a script outlives its window; its speech is ordered once, found in the his
   const sounds = async () => (await readDocument(studio))?.nodes.map(({ data }) => data?.audio);
   await expect.poll(sounds, patience).toEqual([expect.stringMatching(/^asset:/)]);
 
-  await page.getByText('已保存').waitFor();
+  const [imported] = await sounds();
+  await expect.poll(() => isOnDisk(studio, String(imported)), patience).toBe(true);
   await studio.restart();
   await openProject(studio, '配音');
   const sound = page.locator('.react-flow__node');

@@ -19,7 +19,7 @@ test('a voice that the window has recorded is cloned once, though its answer get
   await page.keyboard.press('Escape');
 
   await button(studio, '开始录制').click();
-  await page.getByText('00:02 / 01:00').waitFor();
+  await page.getByText(/^00:(?!0[01])\d\d \/ 01:00$/).waitFor();
   await button(studio, '完成录制').click();
   await page.getByRole('switch', { name: '去噪' }).click();
   await page.getByLabel('我已阅读并同意').check();
