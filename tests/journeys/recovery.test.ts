@@ -13,6 +13,7 @@ import {
   button,
   clearFaults,
   logIn,
+  nodeOnCanvas,
   openProject,
   openProjectWith,
   patience,
@@ -84,6 +85,8 @@ test('a page that crashes or is killed comes back with the saved project, but no
     { ...device, page },
     { nodes: [node('a', { mode: 'TEXT', prompt: '留得住' })] },
   );
+  // By then the host has been told what the canvas holds.
+  await nodeOnCanvas({ page }, 'a').waitFor();
 
   await crash(page);
   await window.drawn(2);

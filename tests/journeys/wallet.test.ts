@@ -81,8 +81,8 @@ test('one click is one order, which fails, expires or is paid; the balance follo
   await order();
   await screenshot(studio, 'topup-code');
   await atSite('orders');
-  await see('充值成功');
-  await dialog('充值').getByText('¥ 113.00').waitFor();
+  // They show for three seconds.
+  await Promise.all([see('充值成功'), dialog('充值').getByText('¥ 113.00').waitFor()]);
   await dialog('充值').waitFor({ state: 'detached' });
   await page.getByRole('region', { name: '账户余额' }).getByText('¥113.00').waitFor();
   await close('账户与权益');
