@@ -308,9 +308,9 @@ test('a read-only window changes nothing by key, menu, drop or paste, and says w
   const writer = studio.page;
   studio.page = await studio.context.newPage();
   await studio.page.goto(writer.url());
-  await openProject(studio, name);
   const why = '该项目已在另一个标签页打开，此处为只读';
-  await said(why);
+  // It goes after a few seconds, which a busy machine may need for the canvas.
+  await Promise.all([said(why), openProject(studio, name)]);
   const before = await content();
 
   await rightClick('a');

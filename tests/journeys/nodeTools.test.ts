@@ -56,7 +56,7 @@ async function results(count = 1): Promise<string[]> {
   return saved();
 }
 
-/** The view travels to new nodes. */
+/** The view travels to new nodes, and for a card, which it lets be for a third of a second. */
 async function viewAtRest() {
   let last = '';
   async function hasMoved() {
@@ -64,7 +64,7 @@ async function viewAtRest() {
     last = JSON.stringify(await picture.boundingBox());
     return last !== before;
   }
-  await expect.poll(hasMoved, { interval: 150 }).toBe(false);
+  await expect.poll(hasMoved, { interval: 500 }).toBe(false);
 }
 
 async function undoResults() {

@@ -113,11 +113,11 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
 test('what the user does to the canvas is undone and redone by the keyboard', async () => {
   await user.open('雨夜追车');
   await user.write('远处有风');
-  // The canvas may first move until the new node's card is whole.
+  // The canvas may first move until the node's card is whole, and waits a third of a second before that.
   const place = async () => {
     let last = await user.texts.last().boundingBox();
     for (;;) {
-      await wait(300);
+      await wait(500);
       const now = await user.texts.last().boundingBox();
       if (isDeepStrictEqual(now, last)) return now;
       last = now;
@@ -191,8 +191,9 @@ test('a second window only reads an open project, and can write it once the firs
   const secondPage = await studio.context.newPage();
   await secondPage.goto(page.url());
   const second = userOf(secondPage);
-  await second.open('雨夜追车');
-  await secondPage.getByText('该项目已在另一个标签页打开，此处为只读').waitFor();
+  // It goes after a few seconds, which a busy machine may need for the canvas.
+  const told = secondPage.getByText('该项目已在另一个标签页打开，此处为只读').waitFor();
+  await Promise.all([told, second.open('雨夜追车')]);
   const count = await second.texts.count();
   await secondPage.locator('.react-flow__pane').dblclick({ position: { x: 60, y: 30 } });
   expect(await secondPage.getByRole('menuitem', { name: '文本节点' }).isDisabled()).toBe(true);
