@@ -3,6 +3,7 @@ import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { onWindowEvents } from '@/common/windowEvents';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { holdsDrawings, leaveDrawings } from './editors/drawing/leaveDrawings';
+import { startEditorKeys } from './editors/editorKeys';
 import { mediaInfoCommand } from './files/MediaInfoDialog';
 import {
   closeGenerationCard,
@@ -43,6 +44,7 @@ export function startNodes(): () => void {
   const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
   const stopToolClosing = startNodeToolClosing();
+  const stopEditorKeys = startEditorKeys();
   const stopGuard = addLeaveGuard({
     save: async () => {},
     leave: () => leaveDrawings(),
@@ -59,6 +61,7 @@ export function startNodes(): () => void {
     stopRequests();
     stopTools();
     stopToolClosing();
+    stopEditorKeys();
     stopGuard();
     stopYielding();
     stopGathering();

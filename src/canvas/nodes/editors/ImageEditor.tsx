@@ -6,7 +6,6 @@ import { RotateBar } from './rotation/RotateBar';
 import { RotateStage } from './rotation/RotateStage';
 import { CompressBar } from './sizing/CompressBar';
 import { ResizeBar } from './sizing/ResizeBar';
-import { useEditorKeys } from './useEditorKeys';
 
 const bars = {
   annotate: AnnotateToolbar,
@@ -18,7 +17,6 @@ const bars = {
 
 export function ImageEditorBar({ node }: { node: NodeView }) {
   const api = useImageEdit(node.id);
-  useEditorKeys(node.id, api);
   if (!api) return null;
   const Bar = bars[api.editMode];
   return <Bar key={api.token} api={api} node={node} />;

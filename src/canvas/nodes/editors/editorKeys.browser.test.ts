@@ -1,0 +1,50 @@
+import { node } from '@tests/builders/canvas';
+import { expect, onTestFinished, test } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { startMark } from './drawing/annotations';
+import { startEditorKeys } from './editorKeys';
+import { createImageEditState, imageEditStore } from './editState';
+
+const press = (key: string) =>
+  document.body.dispatchEvent(
+    new KeyboardEvent('keydown', {
+      key,
+      code: key === 'z' ? 'KeyZ' : key,
+      ctrlKey: key === 'z',
+      bubbles: true,
+      cancelable: true,
+    }),
+  );
+
+test('an editor has the keys and stays while its node is selected; marks stay longer', () => {
+  installCanvas({ nodes: [node('a'), node('b')] });
+  onTestFinished(startEditorKeys());
+  const open = (mode: 'resize' | 'annotate') => {
+    selectNodes(['a']);
+    const annotations = [startMark('line', { x: 1, y: 1 }, { color: 'red', width: 1 })];
+    const drawing = mode === 'annotate' ? { annotations, past: [[]] } : {};
+    imageEditStore.setState({ a: createImageEditState(mode, drawing) });
+  };
+  const isOpen = () => imageEditStore.getState().a !== undefined;
+
+  open('resize');
+  expect([press('z'), press('Delete'), isOpen(), openDocument.nodeIds.length]).toEqual([
+    false,
+    false,
+    true,
+    2,
+  ]);
+  expect([press('Escape'), isOpen()]).toEqual([false, false]);
+
+  open('resize');
+  selectNodes([]);
+  expect([isOpen(), press('z')]).toEqual([false, true]);
+
+  open('annotate');
+  selectNodes(['b']);
+  expect([isOpen(), press('z')]).toEqual([true, true]);
+  selectNodes(['a']);
+  expect([press('z'), imageEditStore.getState().a?.annotations]).toEqual([false, []]);
+});

@@ -1,0 +1,42 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { chordOf } from '@/canvas/view/commands/keys/chords';
+import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
+import { isComposingKey, takesText } from '@/kit/keys';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { redo, undo } from './drawing/drawingHistory';
+import { holdsDrawings, leaveDrawings } from './drawing/leaveDrawings';
+import { createImageEditApi } from './editApi';
+import { closeImageEditors, imageEditStore } from './editState';
+
+/** While a node alone is selected, it is neither deleted nor undone from under its editor: those keys are the editor's. */
+function handleKey(event: KeyboardEvent) {
+  const [nodeId = '', ...others] = openDocument.selectedNodeIds;
+  const edit = imageEditStore.getState()[nodeId];
+  if (!edit || others.length > 0 || isAnyOverlayOpen()) return;
+  if (isComposingKey(event) || takesText(event.target)) return;
+  const action = event.key === 'Escape' ? 'leave' : shortcutKeymapStore.actionOf(chordOf(event));
+  if (action !== 'leave' && action !== 'undo' && action !== 'redo' && action !== 'delete') return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (edit.saving || action === 'delete') return;
+  if (action === 'leave') void leaveDrawings([nodeId]);
+  else createImageEditApi(nodeId, edit).change(action === 'undo' ? undo : redo);
+}
+
+/** An editor goes with its node's selection, unless it holds marks or is about to save. */
+function closeWhenDeselected() {
+  const left = Object.entries(imageEditStore.getState()).flatMap(([nodeId, edit]) =>
+    edit?.saving || openDocument.selectedNodeIds.includes(nodeId) || holdsDrawings([nodeId]) ? [] : nodeId,
+  );
+  if (left.length > 0) closeImageEditors(left);
+}
+
+/** Answers how to stop. */
+export function startEditorKeys(): () => void {
+  window.addEventListener('keydown', handleKey, true);
+  const stopClosing = openDocument.subscribe('selectedNodeIds', closeWhenDeselected);
+  return () => {
+    window.removeEventListener('keydown', handleKey, true);
+    stopClosing();
+  };
+}
