@@ -12,7 +12,7 @@ import {
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
-import { clearRoom, coverPlaces, coversCanvas, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
+import { clearRoom, coverPlaces, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
 import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { barHeight, floatingGaps } from '../shell/FloatingBox';
@@ -30,7 +30,10 @@ function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   return top + height <= floor ? top : undefined;
 }
 
-/** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
+/**
+ * A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it, also
+ * under a panel: it would seem to belong to another node.
+ */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const element = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
   if (!element) return;
@@ -43,7 +46,7 @@ function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const below =
     top < ceiling ? topBelow(node, { left: left + x, right: right + x, top, bottom }, floor) : undefined;
   const y = below === undefined ? shiftInto(top, bottom, ceiling, floor) : below - top;
-  bar.style.translate = overlap(node, wholeCanvas()) ? `${x}px ${y}px` : '';
+  bar.style.translate = overlap(node, clearRoom('card')) ? `${x}px ${y}px` : '';
 }
 
 /** Whether the buttons of a bar have room for their labels. */
@@ -80,7 +83,16 @@ export function FloatingBar({
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(place);
     }
-    const stops = [canvasViewport.subscribe(placeSoon), onCoversMoved(placeSoon)];
+    function placeBesideCovers() {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(() => {
+        const before = barRef.current?.style.translate;
+        place();
+        // It may have come to lie on what gives way to it.
+        if (barRef.current?.style.translate !== before) coversMoved();
+      });
+    }
+    const stops = [canvasViewport.subscribe(placeSoon), onCoversMoved(placeBesideCovers)];
     return () => {
       for (const stop of stops) stop();
       cancelAnimationFrame(frame);
