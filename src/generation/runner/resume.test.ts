@@ -49,9 +49,12 @@ describe('a video', () => {
     );
 
     await saveCredential(credentialNames.parloKey, gateways.key);
+    const refreshCreditsSilently = vi.fn();
+    onTestFinished(connectGenerationNeighbours({ refreshCreditsSilently }));
     page.reconnectTask('n');
     page.reconnectTask('n');
     await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', video: stored }), 5000);
+    await vi.waitFor(() => expect(refreshCreditsSilently).toHaveBeenCalledOnce());
     expect(page.data()).not.toHaveProperty('timeoutReconnectable');
     expect(disk.headers).toHaveLength(1);
     expect((await gateways.tasks()).length - before).toBe(1);

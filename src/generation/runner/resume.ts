@@ -99,6 +99,8 @@ export function createResumer(collaborators: Collaborators) {
       await saveSoon();
       return finished;
     });
+    // The balance that is remembered may be from before the charge.
+    neighbours.refreshCreditsSilently();
     if (isVirtualResultId(resultId)) return settleNodeTaskTelemetry(resultId, { status: 'success' });
     const made =
       'media' in result && result.media.mediaType === 'video'
