@@ -26,9 +26,7 @@ test('a bar stays in view with its node, leaves with it under a panel, and has t
       {hasDrawer && <div ref={coversCanvas('drawer')} style={at(700, 0, 300, 700)} />}
       <div className="react-flow__node" data-id="a" style={at(nodeLeft, 660, 300, 300)} />
       <div data-id="a" style={at(nodeLeft, 660, 300, 0)}>
-        <FloatingBar label="工具">
-          尺寸
-        </FloatingBar>
+        <FloatingBar label="工具">尺寸</FloatingBar>
       </div>
     </>
   );
