@@ -371,7 +371,7 @@ test('an import shows a picture of its project, or tells whether the file or the
   told.length = 0;
   await handleImportProjectFile(new File([blob], '分镜.cvpkg'));
   await handleImportProjectFile(new File([blob.slice(0, 300)], '分镜.cvpkg'));
-  await handleImportProjectFile(new File(['{"nodes": ['], '分镜.json'));
+  await handleImportProjectFile(new File(['海边有风。'], '诗.txt'));
   expect(told).toEqual([
     expect.stringContaining('磁盘空间'),
     ...Array(2).fill('导入失败：文件不是 Tavrel 项目，或者已经损坏'),

@@ -16,7 +16,8 @@ export async function readProjectFile(
 
 /** What the user reads when an import has failed: whether it was the file, its age or the disk. */
 export function describeImportFailure(error: unknown): string {
-  const message = errorMessage(error);
+  // What isn't JSON is quoted in the parser's message, Chinese words as well.
+  const message = error instanceof SyntaxError ? '' : errorMessage(error);
   if (/[\u4e00-\u9fff]/.test(message)) return message;
   if (message.startsWith('Unsupported project package version')) {
     return '项目包来自更新版本的 Tavrel，请先更新应用';
