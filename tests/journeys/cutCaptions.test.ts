@@ -40,6 +40,7 @@ test('subtitles in GB18030, and as ffmpeg writes them, become one track each, in
   expect(await captionTracks()).toEqual([['再见'], ['再见'], ['你好']]);
   await choose('开始使用');
   await expect.poll(async () => (await captionTracks())[0]).toEqual(['请输入字幕']);
+  await cutPanel(editor, '属性面板').locator('textarea:focus').waitFor();
   await screenshot(studio, 'captions-imported');
   // The keys stay the editor's after a press on the bar above it.
   await cutWorkbench(studio).getByRole('heading').click();

@@ -7,7 +7,7 @@ import { editorLog } from '../../log';
 import { renderTimelineWav } from '../../media/sound/timelineWav';
 import { mediaTimeToSeconds } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
-import { usePropertiesTabStore } from '../properties/propertiesTabStore';
+import { typeNewText } from '../properties/propertiesTabStore';
 import { chunkSegmentsToCaptions } from './chunkSegments';
 import { importSubtitleFile } from './files/importSubtitleFile';
 import { insertCaptions, insertManualCaption } from './insertCaptions';
@@ -59,7 +59,7 @@ function insertOrFail(editor: EditorCore, captions: Caption[], heardIn?: SceneTr
 export function writeCaption(editor: EditorCore): void {
   try {
     insertManualCaption({ editor });
-    usePropertiesTabStore.getState().setActiveTab({ elementType: 'text', tabId: 'text' });
+    typeNewText(editor);
     show('create', {});
   } catch (error) {
     showFailure('create', 'Manual subtitle failed:', error);

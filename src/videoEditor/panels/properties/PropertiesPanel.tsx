@@ -62,13 +62,13 @@ function typeWords(content: HTMLElement | null) {
   // Until something is typed, undo takes the title away again.
   field.dataset.untyped = '';
   field.addEventListener('input', () => delete field.dataset.untyped, { once: true });
-  usePropertiesTabStore.setState({ newTitleId: undefined });
+  usePropertiesTabStore.setState({ newTextId: undefined });
 }
 
 function ElementProperties(ref: ElementRef) {
   const element = useEditor(editor => displayedElement(editor, ref));
   const mediaAssets = useEditor(editor => editor.media.getAssets());
-  const { activeTabPerType, newTitleId, setActiveTab } = usePropertiesTabStore();
+  const { activeTabPerType, newTextId, setActiveTab } = usePropertiesTabStore();
   if (!element) return null;
 
   const { tabs, defaultTab } = buildPropertyTabs({ element, mediaAssets });
@@ -95,7 +95,7 @@ function ElementProperties(ref: ElementRef) {
       {/* Keyed, so that an edit that is under way ends on its own element and never passes to the next one. */}
       <div
         key={`${element.id} ${active.id}`}
-        ref={element.id === newTitleId ? typeWords : undefined}
+        ref={element.id === newTextId ? typeWords : undefined}
         className={styles.content}
       >
         {active.content(ref.trackId)}

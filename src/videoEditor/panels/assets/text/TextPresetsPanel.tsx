@@ -3,7 +3,7 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import { buildTextElement } from '../../../model/buildElements';
 import type { MediaTime } from '../../../model/time';
 import { PanelView } from '../../../ui/PanelView';
-import { usePropertiesTabStore } from '../../properties/propertiesTabStore';
+import { typeNewText } from '../../properties/propertiesTabStore';
 import { AssetCard } from '../card/AssetCard';
 import { CardGrid } from '../card/CardGrid';
 import { textPresetPreviewStyle } from './textPresetPreviewStyle';
@@ -21,8 +21,7 @@ function TextPresetCard({ preset }: { preset: TextPreset }) {
   function add({ currentTime: startTime }: { currentTime: MediaTime }) {
     if (!scenes.getActiveSceneOrNull()) return;
     timeline.insertElement({ element: buildTextElement({ raw, startTime }), placement: { mode: 'auto' } });
-    usePropertiesTabStore.getState().setActiveTab({ elementType: 'text', tabId: 'text' });
-    usePropertiesTabStore.setState({ newTitleId: selection.getSelectedElements()[0]?.elementId });
+    typeNewText({ selection });
   }
 
   return (
