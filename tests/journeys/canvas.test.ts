@@ -11,6 +11,7 @@ import {
   readDocument,
   readNode,
   screenshot,
+  sendEvent,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -151,6 +152,22 @@ test("quick zoom keys all count, and a node's card stays clear of the rail", asy
       dispatchEvent(new KeyboardEvent('keydown', { code, ctrlKey: true }));
   });
   await expect.poll(async () => (await readDocument(studio)).viewport.zoom, patience).toBeCloseTo(0.72);
+});
+
+test('the view that goes to a node is not drawn back by a selected one that it passes', async () => {
+  await open({ nodes: [node('a', { configNode: true }), picture('b', 600, 0)] }, { x: 500, y: 150, zoom: 1 });
+  await page.mouse.click(...(await at(20, 20)));
+  const card = page.getByRole('region', { name: '节点工作台' });
+  await card.waitFor();
+  await page.mouse.wheel(0, 4000);
+  await card.waitFor({ state: 'detached' });
+  await sendEvent(studio, 'orvex_focus_node', { nodeId: 'b' });
+  const glow = page.locator('.orvex-focus-overlay');
+  await glow.waitFor();
+  const place = await nodeOnCanvas(studio, 'b').boundingBox();
+  await card.waitFor();
+  await glow.waitFor({ state: 'detached' });
+  expect(await nodeOnCanvas(studio, 'b').boundingBox()).toEqual(place);
 });
 
 test('what a zoom brings into view is drawn whole, with its connections', async () => {

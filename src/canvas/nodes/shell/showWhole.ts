@@ -1,3 +1,5 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
@@ -82,15 +84,24 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   return { ...zoomed, x: zoomed.x + x, y: zoomed.y + top - node.top };
 }
 
+/** A node that leaves the view takes its panel off the page. Both come back as the view passes, and nobody asks for them. */
+let passedBy: { nodeId: string; selection: readonly string[]; shown: CanvasViewport } | undefined;
+
+function isInView(nodeId: string): boolean {
+  const box = canvasViewport.boundsOf([nodeId]);
+  return box !== undefined && overlaps(box, canvasViewport.visibleBox());
+}
+
 /**
  * Brings a panel and its node into view when it opens, when one of them grows, and when a drawer opens over it. Who
  * moves the canvas away from it by hand is left alone. Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let height = 0;
+  const isBack = passedBy?.nodeId === nodeId && passedBy.selection === openDocument.selectedNodeIds;
+  let height = isBack ? Number.POSITIVE_INFINITY : 0;
   /** Where the canvas was left. Whoever has moved it since may be looking at a part of the node. */
-  let shown: CanvasViewport | undefined;
+  let shown = isBack ? passedBy?.shown : undefined;
   const isUntouched = () => !shown || isJustMade(nodeId) || isSame(shown, canvasViewport.current());
 
   function move() {
@@ -143,6 +154,8 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     options,
   );
   return () => {
+    const selection = openDocument.selectedNodeIds;
+    passedBy = isInView(nodeId) ? undefined : { nodeId, selection, shown: shown ?? canvasViewport.current() };
     clearTimeout(timer);
     sizes.disconnect();
     nodeSizes.disconnect();
