@@ -8,6 +8,8 @@ import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
+import { infiniteTalkModel } from '@/models/video/infiniteTalk';
+import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import {
   isLongVoice,
   kouboChosenRoute,
@@ -48,6 +50,8 @@ const routes = [
   { value: 'infinitetalk', label: '图片生成' },
   { value: 'lipsync', label: '视频生成' },
 ] as const;
+
+const speakingModels = { infinitetalk: infiniteTalkModel, lipsync: klingLipSyncModels.lipsync };
 
 const longestMinutes = Math.floor(longestVoiceSec / 60);
 const filmHint =
@@ -168,7 +172,8 @@ function Faces() {
       <div className={styles.row}>
         <Button
           variant="secondary"
-          disabled={isSearching}
+          // It takes the choice away, and the film that is being made would come as one of other inputs.
+          disabled={isSearching || state.stages.avatar.status === 'running'}
           iconLeft={isSearching && <Spinner size={14} />}
           onClick={() => sendWindowEvent('koubo-identify-faces', { nodeId })}
         >
@@ -303,7 +308,12 @@ export function KouboAvatarStep() {
           />
         </Section>
       )}
-      <StageRun stage="avatar" label="生成数字人视频" againLabel="重新生成" />
+      <StageRun
+        stage="avatar"
+        label="生成数字人视频"
+        againLabel="重新生成"
+        price={{ modelId: speakingModels[route], taskType: 'DIGITAL_HUMAN' }}
+      />
       {status === 'running' && <Running state={state} />}
       {output && (
         <Section title="当前视频">

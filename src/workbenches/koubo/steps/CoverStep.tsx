@@ -43,7 +43,13 @@ export function KouboCoverStep() {
             onChange={value => patchParams(nodeId, 'cover', { modelId: value })}
           />
         </div>
-        <StageRun stage="cover" label="生成封面" againLabel="重新生成" runningLabel="生成封面中…" />
+        <StageRun
+          stage="cover"
+          label="生成封面"
+          againLabel="重新生成"
+          runningLabel="生成封面中…"
+          price={{ modelId: coverImageModel(modelId), taskType: 'TXT2IMG' }}
+        />
       </Section>
       {image && (
         <Section title="当前封面">

@@ -1,6 +1,6 @@
 import { withStage } from '../model/state';
 import type { KouboCaption } from '../records';
-import { subtitlesOf } from '../stages/subtitleStage';
+import { asrModel, subtitlesOf } from '../stages/subtitleStage';
 import { patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { CommittedField } from './CommittedField';
 import { clampSubtitleEdit } from './clampSubtitleEdit';
@@ -68,7 +68,13 @@ export function KouboSubtitleStep() {
       />
       <Section title="识别">
         <small>引擎：模力方舟 whisper-large</small>
-        <StageRun stage="subtitle" label="识别字幕" againLabel="重新识别" runningLabel="识别中…" />
+        <StageRun
+          stage="subtitle"
+          label="识别字幕"
+          againLabel="重新识别"
+          runningLabel="识别中…"
+          price={{ modelId: asrModel, taskType: 'ASR' }}
+        />
       </Section>
       {segments.length > 0 && (
         <Section title={`识别结果 · ${segments.length} 段`}>

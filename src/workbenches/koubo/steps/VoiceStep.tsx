@@ -12,6 +12,7 @@ import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { libraryManager } from '@/storage/services';
 import { checkKouboExport } from '../canvasExport/exportProduct';
+import { kouboVoiceModel } from '../stages/services';
 import { patchMaterials, patchParams, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { KouboAudioPlayer } from './MediaPreview';
 import { storeVoice } from './materials';
@@ -171,7 +172,13 @@ function SpokenVoice() {
           onChange={value => patchParams(nodeId, 'voice', { emotion: value || undefined })}
         />
       </div>
-      <StageRun stage="voice" label="合成配音" againLabel="重新合成" runningLabel="合成中…" />
+      <StageRun
+        stage="voice"
+        label="合成配音"
+        againLabel="重新合成"
+        runningLabel="合成中…"
+        price={{ modelId: kouboVoiceModel, taskType: 'TXT2AUDIO' }}
+      />
     </Section>
   );
 }

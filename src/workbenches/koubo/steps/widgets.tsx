@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { PriceTag, type PriceTagProps } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { Slider } from '@/kit/controls/Slider';
@@ -145,12 +146,15 @@ export function StageRun({
   label,
   againLabel,
   runningLabel,
+  price,
 }: {
   stage: KouboStageName;
   label: string;
   /** Once there is something that it would replace. */
   againLabel?: string;
   runningLabel?: string;
+  /** What the run is paid for. */
+  price?: PriceTagProps;
 }) {
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
@@ -169,6 +173,7 @@ export function StageRun({
       >
         {output && againLabel ? againLabel : label}
       </KouboRunButton>
+      {price && status !== 'running' && <PriceTag {...price} />}
       {note && <small>{note}</small>}
     </div>
   );
