@@ -30,7 +30,7 @@ async function addNode(kind: string, nodes: CanvasNode[] = []) {
   // So near the edge that the canvas has to move for the card.
   await mouse.dblclick(1000, 110);
   await menuRow(studio, kind).click();
-  await field.click();
+  await field.and(page.locator(':focus')).waitFor();
 }
 
 async function chooseModel(group: string, name: string) {

@@ -3,6 +3,8 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { isJustMade } from '@/canvas/nodes/shell/isJustMade';
+import { isLastAdded } from '@/canvas/view/menus/addNodeItems';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
@@ -51,8 +53,9 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const inputRef = useRef<HTMLTextAreaElement>(null);
   const history = useRunningCard(card);
   const { run, isSubmitting } = useCardRun(card, inputRef);
-  // The keys stay with the canvas until the user turns to the card: Delete must still delete the selected node.
-  const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: false });
+  // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
+  const [isNew] = useState(() => isLastAdded(node.id) && isJustMade(node.id));
+  const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
   const [storedSize, setStoredSize] = useState(readCardSize);
   const [scale, setScale] = useState(readCardScale);
   const [isExpanded, setExpanded] = useState(false);
