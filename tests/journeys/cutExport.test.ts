@@ -143,6 +143,7 @@ test('an MP4 with a frame as its cover reaches the canvas and the disk, and play
   expect(await hashFile(String(placed?.data.localFilePath))).toEqual(await hashFile(path));
 
   await closeCut(studio);
+  expect((await readDocument(studio)).selectedNodeIds).toEqual([placed?.id]);
   const shown = nodeOnCanvas(studio, String(placed?.id));
   await shown.hover();
   await shown.getByRole('button', { name: '播放', exact: true }).click();

@@ -6,12 +6,13 @@ import { type FrameSession, startFrameSession } from './bridge/frameSession';
 import { hostThemeTokens } from './bridge/hostTheme';
 import { listCanvasMediaItems, toHostItem } from './services/canvasMedia';
 import { cutEditorHostServices } from './services/hostServices';
+import { isFinishedCut } from './services/placeCutNode';
 
 const startLimitMs = 20_000;
 
 const selectedMedia = () =>
   listCanvasMediaItems(openDocument.nodes)
-    .filter(({ nodeId }) => openDocument.selectedNodeIds.includes(nodeId))
+    .filter(({ nodeId }) => openDocument.selectedNodeIds.includes(nodeId) && !isFinishedCut(nodeId))
     .map(toHostItem);
 
 /** Serves the frame for as long as it is mounted. The media that were selected at opening go into the cut. */
