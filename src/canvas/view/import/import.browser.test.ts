@@ -13,6 +13,7 @@ import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/
 import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleCopy, handlePaste } from '../commands/clipboard/nodeClipboard';
+import { canvasPointer } from '../flow/viewport/canvasViewport';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
 import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
 import { importFiles, importIntoNode } from './importFiles';
@@ -101,8 +102,11 @@ test('a picture that is dropped into a group belongs to it, as one undo step', a
   expect(openDocument.node(id)?.parentId).toBe('frame');
 });
 
-test('copied nodes are pasted also after a look at another window, unless something came from there', async () => {
+test('copied nodes are pasted also after a look at another window, and shown whole', async () => {
   installCanvas({ nodes: [node('old')] });
+  canvasPointer.current = { x: innerWidth, y: innerHeight };
+  const reveal = vi.fn();
+  onTestFinished(onWindowEvent('orvex_reveal_rect', reveal));
   selectNodes(['old']);
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   handleCopy();
@@ -115,6 +119,8 @@ test('copied nodes are pasted also after a look at another window, unless someth
     );
   paste();
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
+  canvasPointer.current = null;
+  expect(reveal).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(openDocument.nodes[1]?.position));
 });
 
 test('a second press, while the files for another project are still being copied, pastes nothing more', async () => {

@@ -4,6 +4,7 @@ import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canva
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { openDocument } from '@/canvas/model/openDocument';
+import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
@@ -91,5 +92,6 @@ export async function handlePaste(point?: Point): Promise<void> {
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
   const ready = isSameProject ? placed : await bringMedia(placed);
-  if (!leftOriginProject(projectId)) addToCanvas({ nodes: ready, connections, select: true });
+  if (leftOriginProject(projectId)) return;
+  if (addToCanvas({ nodes: ready, connections, select: true })) revealRect(boundsOfBlock(ready));
 }
