@@ -12,7 +12,14 @@ import {
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
-import { clearRoom, coverPlaces, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
+import {
+  clearRoom,
+  coverPlaces,
+  coversCanvas,
+  coversMoved,
+  onCoversMoved,
+  wholeCanvas,
+} from '@/kit/covers/covers';
 import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { barHeight, floatingGaps } from '../shell/FloatingBox';
@@ -30,10 +37,11 @@ function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   return top + height <= floor ? top : undefined;
 }
 
-/**
- * A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it, also
- * under a panel: it would seem to belong to another node.
- */
+/** Drawers stand along the right side, from top to bottom. */
+const isInSight = (node: Edges) =>
+  overlap(node, wholeCanvas()) && coverPlaces('drawer').every(drawer => node.left < drawer.left);
+
+/** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
 function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const element = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
   if (!element) return;
@@ -46,7 +54,7 @@ function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const below =
     top < ceiling ? topBelow(node, { left: left + x, right: right + x, top, bottom }, floor) : undefined;
   const y = below === undefined ? shiftInto(top, bottom, ceiling, floor) : below - top;
-  bar.style.translate = overlap(node, clearRoom('card')) ? `${x}px ${y}px` : '';
+  bar.style.translate = isInSight(node) ? `${x}px ${y}px` : '';
 }
 
 /** Whether the buttons of a bar have room for their labels. */
