@@ -38,5 +38,5 @@ export async function exportProjectJson(project: StudioProject): Promise<string>
       return { ...node, data: { ...data, ...embedded } };
     }),
   );
-  return JSON.stringify({ ...project, nodes }, null, 2);
+  return JSON.stringify({ ...project, savedBy: undefined, nodes }, null, 2);
 }

@@ -58,7 +58,8 @@ export function readForeignBody(value: unknown): ForeignProject | null {
   const body = readStoredBody(value);
   if (body && isNewerBody(body)) throw new Error('项目来自更新版本的 Tavrel，请先更新应用');
   const nodes = body && mendNodes(body.nodes);
-  return body && nodes && { ...body, nodes, isMended: nodes !== body.nodes };
+  // Its history is that of another project.
+  return body && nodes && { ...body, savedBy: {}, nodes, isMended: nodes !== body.nodes };
 }
 
 /** A project's list entry as its body tells it; nothing for what is no project. */

@@ -56,7 +56,7 @@ export async function writeProjectPackage(
     await zip.add(manifestEntry, new TextReader(JSON.stringify(manifest, null, 2)));
     await zip.add(
       projectEntry,
-      new TextReader(JSON.stringify({ ...project, nodes, connections, cut }, null, 2)),
+      new TextReader(JSON.stringify({ ...project, savedBy: undefined, nodes, connections, cut }, null, 2)),
     );
     for (const { asset, source } of media) {
       const medium = { readable: await source.open(), size: asset.size };
