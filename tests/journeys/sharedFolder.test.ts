@@ -41,6 +41,8 @@ test('two computers on one storage folder: each goes on with what the other has 
   await expectTexts(first, ['甲', '乙']);
 
   await write(first, '丙');
+  await second.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await button(second, '加载最新').waitFor();
   await addText(second, '「丁」');
   await button(second, '加载最新').click();
   await second.page.getByText(/本机版本已备份/).waitFor();

@@ -2,7 +2,7 @@ import { createSerialQueue } from '@/common/async';
 import { cloudSaveFailed, projectFileChanged } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { goesBackOn } from '@/common/projectVersions';
+import { goesBackOn, type ProjectVersion } from '@/common/projectVersions';
 import { readSetting, removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -41,7 +41,7 @@ export interface ProjectMirror {
   /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
   readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
   /** Desktop: the project's file, if it holds what the record doesn't go back on. Fails when that can't be read. */
-  readUnknownVersion(projectId: string, record: StudioProject): Promise<StudioProject | undefined>;
+  readUnknownVersion(projectId: string, record: ProjectVersion): Promise<StudioProject | undefined>;
   /** Fails when the cloud still has it. */
   deleteProjectMirror(projectId: string): Promise<void>;
   listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
@@ -59,13 +59,13 @@ function parse(text: string): unknown {
 }
 
 /** The version of a project's file whose content went into this record, as far as that is known without reading it. */
-function knownFileOf(projectId: string, { timestamp }: StudioProject): string {
+function knownFileOf(projectId: string, { timestamp = 0 }: ProjectVersion): string {
   const [savedAt, version = ''] = (readSetting(settingsPrefixes.knownFile + projectId) ?? '').split(' ');
   // A damaged database may have given way to what was rescued of it.
   return Number(savedAt) <= timestamp ? version : '';
 }
 
-const noteFile = (projectId: string, { timestamp }: StudioProject, version?: string) =>
+const noteFile = (projectId: string, { timestamp }: ProjectVersion, version?: string) =>
   void (version && writeSetting(settingsPrefixes.knownFile + projectId, `${timestamp} ${version}`));
 
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
@@ -74,7 +74,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
   /** A body that was taken from the batch must not be written after its project's deletion. */
   const inTurn = createSerialQueue();
 
-  async function readUnknownVersion(projectId: string, record: StudioProject) {
+  async function readUnknownVersion(projectId: string, record: ProjectVersion) {
     const rootPath = await findRoot();
     const answer =
       rootPath &&

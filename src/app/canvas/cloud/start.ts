@@ -1,10 +1,12 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { savesInBoth } from '@/common/projectVersions';
 import { saveNodeMediaLocally } from '@/generation/services';
+import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
 import { useProjectSync } from '@/projects/cloudSync';
-import { currentProject } from '@/projects/open/openProject';
-import { projectActions, saveCurrentProject } from '@/projects/services';
+import { currentProject, useOpenProject } from '@/projects/open/openProject';
+import { projectActions, projectMirror, saveCurrentProject } from '@/projects/services';
 import { projectSyncMarks as marks } from '@/storage/projects/syncMarks';
 import { saveChanges } from '../../leaving/saveBeforeLeaving';
 import { startPolling } from '../../sync/polling';
@@ -12,8 +14,17 @@ import { autosave } from '../services';
 import { startRemoteMediaSync } from './remoteMediaSync';
 import { createRemoteProjectWatch, type RemoteWatchOptions } from './remoteProjectWatch';
 
+/** Another computer that shares the storage folder has saved the project there. */
+async function isNewerInFolder(projectId: string): Promise<boolean> {
+  const { project, savedBy } = useOpenProject.getState();
+  const timestamp = project?.lastModified ?? 0;
+  const shown = savesInBoth({ savedBy }, { savedBy: { [getPageInstallId()]: timestamp } });
+  return Boolean(await projectMirror.readUnknownVersion(projectId, { timestamp, savedBy: shown }));
+}
+
 async function compareWithCloud(projectId: string): ReturnType<RemoteWatchOptions['compare']> {
   if (platformHost.kind !== 'web') {
+    if (await isNewerInFolder(projectId)) return { state: 'newer' };
     return { state: (await useProjectSync.getState().sync?.checkRemote(projectId)) ?? 'skip' };
   }
   const { readWebProjectRevs } = await import('@/platform/web/projects/revisions');
