@@ -6,6 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
@@ -32,17 +33,23 @@ interface Tools {
 
 const comicKey = (nodeId: string) => `${currentProject()?.id}/${nodeId}`;
 
+const draftOf = (comic: string) => `comic-copy/${comic}`;
+
 const closed = (comic: string): Tools => ({
   comic,
   isOpen: false,
-  link: '',
-  copy: '',
   isExtracting: false,
+  ...drafts.read<Pick<Tools, 'link' | 'copy' | 'copyScope'>>(draftOf(comic), { link: '', copy: '' }),
 });
 
 /** Of the comic that is open: the user may look at the pages meanwhile. */
 const useTools = create<Tools>(() => closed(''));
-const change = (fields: Partial<Tools>) => useTools.setState(fields);
+function change(fields: Partial<Tools>) {
+  useTools.setState(fields);
+  const { comic, link, copy, copyScope } = useTools.getState();
+  if (link || copy) drafts.write(draftOf(comic), { link, copy, copyScope });
+  else drafts.remove(draftOf(comic));
+}
 
 async function extract(nodeId: string, link: string) {
   change({ isExtracting: true });
