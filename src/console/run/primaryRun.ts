@@ -38,7 +38,7 @@ async function run(): Promise<void> {
   const originId = currentProject()?.id;
   const latest = await neighbours.drawPictures(referencedNodeIds(sent));
   // Its results would land, and be paid for, in the project that the user has opened meanwhile.
-  if (leftOriginProject(originId)) return;
+  if (!latest || leftOriginProject(originId)) return;
   const orderedReferenceItems = input.orderedReferenceItems?.map(item => ({
     ...item,
     imageUrl: latest(item.imageUrl, item.nodeId),

@@ -45,7 +45,7 @@ function withNodes<Needed>(
     async run(target) {
       const shown = shownNode(target);
       // While a layer is worked on, its node's picture waits to be drawn.
-      if (shown?.data.layerStack) await neighbours.drawPictures([shown.id]);
+      if (shown?.data.layerStack && !(await neighbours.drawPictures([shown.id]))) return;
       const node = openDocument.node(shown?.id ?? '') ?? shown;
       const needed = neededOf(node);
       return node && needed && run(node.id, needed);

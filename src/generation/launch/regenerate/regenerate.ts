@@ -78,7 +78,7 @@ async function rerun(
     const { nodes, connections } = openDocument;
     return collectRerunReferences({ nodeId, recipe, nodes, connections, followsConnections });
   };
-  await neighbours.drawPictures(referencedNodeIds(collect()));
+  if (!(await neighbours.drawPictures(referencedNodeIds(collect())))) return { started: false };
   const { nodes, connections } = openDocument;
   const references = collect();
 

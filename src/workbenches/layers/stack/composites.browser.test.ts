@@ -30,5 +30,5 @@ test('a layer that is worked on is drawn once a run needs its picture', async ()
   changeLayers('stack', stack => patchLayer(stack, layer.id, { x: 0.5 }));
   const latest = await neighbours.drawPictures(['stack']);
   expect(pictureNow()).not.toBe(before);
-  expect(latest(before, 'stack')).toBe(pictureNow());
+  expect(latest?.(before, 'stack')).toBe(pictureNow());
 });

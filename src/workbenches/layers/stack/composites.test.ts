@@ -8,9 +8,13 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { startComposites } from './composites';
 import { createLayerRecord, type LayerStack } from './records';
 
-const unreadable = 'https://gateway/never-answers.png';
+const silent = 'https://gateway/never-answers.png';
+const gone = 'https://gateway/gone.png';
 vi.mock('./drawStack', () => ({
-  flattenLayerStack: ({ source }: LayerStack) => (source.image === unreadable ? new Promise(() => {}) : {}),
+  async flattenLayerStack({ source }: LayerStack) {
+    if (source.image === gone) throw new Error('HTTP 404');
+    return source.image === silent ? new Promise(() => {}) : {};
+  },
 }));
 let drawn = 0;
 const persistImageBlob = vi.hoisted(() => vi.fn());
@@ -29,12 +33,12 @@ test('a run waits for its own nodes only, and gets the picture of its node, not 
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   const original = layersNode('original', 'asset://photo');
   const copy = node('copy', original.data);
-  installCanvas({ nodes: [layersNode('stuck', unreadable), original, copy] });
+  installCanvas({ nodes: [layersNode('stuck', silent), original, copy] });
   onTestFinished(startComposites());
   void neighbours.drawPictures(['stuck']);
 
   const latest = await neighbours.drawPictures(['original', 'photo']);
-  const seenBy = ['original', 'copy', 'photo'].map(id => latest('asset://photo', id));
+  const seenBy = ['original', 'copy', 'photo'].map(id => latest?.('asset://photo', id));
   expect(seenBy).toEqual(['asset://drawn 1', 'asset://photo', 'asset://photo']);
   await neighbours.drawPictures(['copy']);
   expect(openDocument.node('copy')?.data.image).toBe('asset://drawn 2');
@@ -45,8 +49,21 @@ test('a run gets the layers as they are also when the disk had no room for their
   installCanvas({ nodes: [layersNode('layers', 'asset://photo')] });
   onTestFinished(startComposites());
   persistImageBlob.mockRejectedValueOnce(new Error('磁盘已满'));
-  for (const expected of ['asset://photo', expect.stringContaining('drawn')]) {
+  for (const expected of [undefined, expect.stringContaining('drawn')]) {
     const latest = await neighbours.drawPictures(['layers']);
-    expect(latest('asset://photo', 'layers')).toEqual(expected);
+    expect(latest?.('asset://photo', 'layers')).toEqual(expected);
+  }
+});
+
+test.each([silent, gone])('a run doesn’t wait for ever for %s, and sends no older picture', async source => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  installCanvas({ nodes: [layersNode('broken', source)] });
+  onTestFinished(startComposites());
+  for (const _ of ['press', 'another press']) {
+    const answer = neighbours.drawPictures(['broken']);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await answer).toBeUndefined();
   }
 });

@@ -2,9 +2,10 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { createSerialQueue } from '@/common/async';
+import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
+import { toast } from '@/kit/dialogs/toast';
 import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
@@ -20,6 +21,8 @@ const log = createLog('layerSplit');
 const settleMs = 1000;
 /** While a layer is selected the next change comes soon, and each drawing is a file. */
 const atWorkMs = 10_000;
+/** A run doesn't wait longer for a layer that can't be read. */
+const runWaitsMs = 30_000;
 
 /**
  * Tells one drawing of a stack from another. A file counts by its name: saving, packing and copying a project move it.
@@ -88,10 +91,11 @@ export function startComposites(): () => void {
       if (isStopped || peekCanvasReadonly()) return;
       done.set(nodeId, stack);
       await draw(nodeId, stack);
-    }).catch(error => log.error('合成图重算失败:', error));
+    });
 
   async function drawAll() {
-    for (const nodeId of seen.keys()) await drawIfStale(nodeId);
+    for (const nodeId of seen.keys())
+      await drawIfStale(nodeId).catch(error => log.error('合成图重算失败:', error));
   }
 
   /** Progress, drags and other nodes' changes come by here too, and cost a look at the identities only. */
@@ -120,7 +124,14 @@ export function startComposites(): () => void {
         const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
         // What couldn't be drawn is tried again: the run would be paid for with an older picture.
         for (const id of before.keys()) done.delete(id);
-        await Promise.all([...before.keys()].map(drawIfStale));
+        try {
+          const drawing = Promise.all([...before.keys()].map(drawIfStale));
+          await withTimeout(drawing, runWaitsMs, '图层图片一直没有读到');
+        } catch (error) {
+          log.error('合成图重算失败:', error);
+          toast.error('图层没能合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏打不开的图层后重试');
+          return undefined;
+        }
         return (address, nodeId = '') => (before.get(nodeId) === address && pictureOf(nodeId)) || address;
       },
     }),
