@@ -294,7 +294,7 @@ test('a node that is deleted during its uploads costs nothing until undo brings 
   const service = upstream();
   let undo = () => {};
   let present = Promise.resolve();
-  const follow = () => ({ whenPresent: () => present, stop() {} });
+  const follow = () => ({ whenPresent: () => present, whenSaved: async () => {}, stop() {} });
   const page = orderDevice().openPage({ follow });
   const { wish, send } = service.wish();
   const uploading = (payment: OrderPayment) => {
@@ -462,6 +462,30 @@ test('a disk that fills up while a film is made fails nothing, and nothing is or
   const service = upstream();
   for (const isResumed of [false, true]) expect(await make(page, service, isResumed)).toBe('asset://task-1');
   expect(service.charged).toHaveLength(1);
+});
+
+test('an answer that came when the disk was full is lost with the page until it is stored, which the page knows', async () => {
+  const device = orderDevice();
+  const page = device.openPage();
+  const send = ({ order }: OrderPayment) =>
+    submitPaid(order, async () => {
+      device.isFull = true;
+      return 'data:picture';
+    });
+  const ends = [
+    () => (device.isFull = false),
+    // What the user doesn't want is no reason to stay.
+    () => page.book.giveUp(() => true),
+  ];
+  for (const end of ends) {
+    const picture = page.book.during(somePlace, { signal: signal() }, run =>
+      run.order({ name: 'test.picture' }, { wish: 'picture', send }),
+    );
+    await expect(picture).resolves.toBe('data:picture');
+    expect(page.inTheAir.size).toBe(1);
+    await end();
+    await expect.poll(() => page.inTheAir.size).toBe(0);
+  }
 });
 
 test('what could only be written late of an earlier order doesn’t take the place of the next', async () => {

@@ -75,15 +75,18 @@ export function createBook(collaborators: BookCollaborators) {
         const result = await body(openRun(run, { ...options, ...presence }, mayOrder, given));
         // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
         if (!(await end())) return result;
-        const isGiven = ({ wish, notedAt }: OrderRecord) =>
-          [...given].some(record => record.wish === wish && record.notedAt === notedAt);
-        for (const record of await progress.all()) {
-          const isEnded = placeId(record.place) === run.id && record.state === 'fetched';
+        const isUsedUp = ({ place, state, wish, notedAt, changedAt, leftAt }: OrderRecord) => {
+          const isGiven = [...given].some(record => record.wish === wish && record.notedAt === notedAt);
           // What another run of the place has fetched or left meanwhile is for that one, or for its next try.
-          const othersSince = record.leftAt ?? (isGiven(record) ? 0 : record.changedAt);
+          const othersSince = leftAt ?? (isGiven ? 0 : changedAt);
           const isOthers = othersSince > begunAt && othersSince <= now();
-          if (isEnded && !isOthers) await advance(record, { state: 'delivered' });
-        }
+          return placeId(place) === run.id && state === 'fetched' && !isOthers;
+        };
+        for (const { id } of (await progress.all()).filter(isUsedUp))
+          await unlessHeld(id, async () => {
+            const record = await find(id);
+            if (record && isUsedUp(record)) await advance(record, { state: 'delivered' });
+          });
         return result;
       } catch (error) {
         const leaving = [...given].map(record =>
@@ -113,7 +116,10 @@ export function createBook(collaborators: BookCollaborators) {
     /** The user has read that it is paid for and doesn't want it, or its place is gone for good. */
     async giveUp(isMeant: (place: OrderPlace) => boolean): Promise<void> {
       const given = (await progress.all()).filter(({ place }) => isMeant(place));
-      for (const { id } of given) endPauses(id);
+      for (const { id } of given) {
+        endPauses(id);
+        collaborators.inTheAir.delete(id);
+      }
       await progress.remove(given.map(({ id }) => id));
       for (const { id, place } of await runs.loadAll()) if (isMeant(place)) await runs.remove(id);
     },

@@ -27,6 +27,8 @@ async function play(seed: number, models: readonly string[]): Promise<string[]> 
   const films = new Map<string, Film>();
   const toBeHad = () => [...films].filter(([, { state }]) => state === 'paid');
   const faults: string[] = [];
+  /** Then its disk may be full, too. */
+  const hasOneWindow = seed % 2 === 0;
   let time = 0;
   let isCalm = false;
   /** Takes a moment. Each of these strikes in one of ten cases. */
@@ -83,15 +85,17 @@ async function play(seed: number, models: readonly string[]): Promise<string[]> 
         }
         await strike(fail(new Error('a later step')));
       });
-      await run.then(
+      return run.then(
         () => {
-          if (!isAlive) return;
+          if (!isAlive) return undefined;
           for (const film of given) film.state = 'shown';
           // Whoever wants something else after a failure has done without it.
           for (const [, film] of toBeHad()) if ((film.leftAt ?? time) < begunAt) film.state = 'shown';
+          return undefined;
         },
-        () => {
+        (error: Error) => {
           for (const [, film] of toBeHad()) if (wishes.includes(film.wish)) film.leftAt = time++;
+          return error.message;
         },
       );
     }
@@ -115,13 +119,16 @@ async function play(seed: number, models: readonly string[]): Promise<string[]> 
     } else if (luck < 0.4) void page.book.collectLeft(new AbortController().signal).catch(() => {});
     else {
       if (luck < 0.7) await works[which];
-      // In the same window or in another one.
-      works[which] = (luck < 0.6 ? page : openPage()).want(model);
+      works[which] = (hasOneWindow || luck < 0.6 ? page : openPage()).want(model);
     }
+    device.isFull = hasOneWindow && random() < 0.1;
     await strike();
   }
+  device.isFull = false;
   isCalm = true;
   await Promise.all(works);
+  // What nobody has answered is asked about, a failure is told of, and all else is there.
+  for (const model of models) expect((await page.want(model)) ?? '').toMatch(/^$|提交结果未知|内容违规/);
   return faults;
 }
 

@@ -15,7 +15,10 @@ export const isUnderWay = ({ state, isShown }: OrderRecord) =>
 
 export interface LedgerCollaborators {
   orders: Persistence<OrderRecord>;
-  /** The same records, for what must be written sooner or later: also a full disk may not lose it. */
+  /**
+   * The same records, for what must be written sooner or later: also a full disk may not lose it. What is written is no
+   * longer in the air.
+   */
   progress: PatientStore<OrderRecord>;
   /** The place, in the project to which its node has been moved meanwhile. */
   placeNow(place: OrderPlace): OrderPlace;
@@ -87,6 +90,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
 
   function forget(record: OrderRecord) {
     followNode(record);
+    inTheAir.delete(record.id);
     return progress.remove([record.id]);
   }
 

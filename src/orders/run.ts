@@ -86,9 +86,10 @@ export function createRuns(
     run: RunRecord,
     kind: AnyKind,
     { wish, send }: Wish<Task, Made>,
-    { whenPresent, signal }: Pick<Presence, 'whenPresent'> & RunOptions,
+    { whenPresent, whenSaved, signal }: Omit<Presence, 'stop'> & RunOptions,
   ): Promise<OrderRecord> {
     await whenPresent(signal);
+    const saving = whenSaved();
     // From its first order on it may go on after a crash.
     await runs.put(run);
     const access = await accessFor(run, signal);
@@ -99,6 +100,7 @@ export function createRuns(
       async leaves() {
         // The node may have been deleted while its references were uploaded.
         await whenPresent(signal);
+        await saving;
         signal.throwIfAborted();
         hasLeft = true;
         // Another model takes over from one that has refused or failed.
@@ -109,7 +111,6 @@ export function createRuns(
     function accepted(task: Task) {
       // A crash in between would have been taken for an order that was never sent.
       if (!hasLeft) log.error(`${kind.name}: 没有先记下就发出了订单`);
-      inTheAir.delete(record.id);
       return advance(record, { state: 'accepted', task });
     }
     try {
@@ -124,7 +125,8 @@ export function createRuns(
       }
       await judge(record, error);
     } finally {
-      inTheAir.delete(record.id);
+      // What has been answered is in the air until it is stored.
+      if (record.state === 'sent') inTheAir.delete(record.id);
     }
     return record;
   }

@@ -7,7 +7,7 @@ import { makerBase } from '@/models/contract/endpoints';
 import { confirmOrderingAgain } from '@/models/errors/waysOut';
 import { readAccountId } from '@/platform/identity';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
-import { nodeWork } from '@/projects/services';
+import { nodeWork, saveSoon } from '@/projects/services';
 import { getOrdersDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { createPatientStore } from '@/storage/collections/patientStore';
 import { unlessLocked, withJobLock } from '@/storage/jobLock';
@@ -47,6 +47,7 @@ export const orderBook = createBook({
   orders,
   progress: createPatientStore({
     persistence: orders,
+    onWritten: ({ id }) => inTheAir.delete(id),
     onFailure: () => toast.error('订单的进展还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
   }),
   runs: persistence<RunRecord>('runs'),
@@ -71,6 +72,7 @@ export const orderBook = createBook({
     projectId: () => currentProject()?.id,
     onProjectChange: useOpenProject.subscribe,
     placeNow,
+    save: saveSoon,
   }),
   placeNow,
   mayOrderAgain: ({ id }) => questions.run(id, confirmOrderingAgain),

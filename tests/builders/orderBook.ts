@@ -31,7 +31,9 @@ export function orderDevice() {
       const before = tails.get(name) ?? Promise.resolve();
       const work = before.then(job);
       // A lock ends with its window, and one that only waits for it frees nothing by its end.
-      tails.set(name, Promise.all([before, untilAborted(end, work).catch(() => {})]));
+      const tail = Promise.all([before, untilAborted(end, work).catch(() => {})]);
+      tails.set(name, tail);
+      void tail.then(() => tails.get(name) === tail && tails.delete(name));
       return work;
     };
     const rows = persistence(orders);
@@ -39,10 +41,15 @@ export function orderDevice() {
     const changes = new Set<() => void>();
     const book = createBook({
       orders: rows,
-      progress: createPatientStore({ persistence: rows, onFailure: () => {}, retryMs: 1 }),
+      progress: createPatientStore({
+        persistence: rows,
+        onWritten: ({ id }) => inTheAir.delete(id),
+        onFailure: () => {},
+        retryMs: 1,
+      }),
       runs: persistence(runs),
       hold,
-      unlessHeld: hold,
+      unlessHeld: async (name, job) => (tails.has(name) ? undefined : hold(name, job)),
       accountId: () => device.account,
       requireAccess: () => {},
       hasAccess: accountId => accountId === undefined || accountId === device.account,
@@ -52,7 +59,7 @@ export function orderDevice() {
         }
         return { apiKey: `key-${device.account}`, apiEndpoint: '', baseUrl: '' };
       },
-      follow: () => ({ whenPresent: async () => {}, stop() {} }),
+      follow: () => ({ whenPresent: async () => {}, whenSaved: async () => {}, stop() {} }),
       placeNow: place => place,
       mayOrderAgain: vi.fn(async () => false),
       inTheAir,

@@ -117,6 +117,26 @@ test('a video outlives a killed studio and a start without a network, comes by i
   expect(await paidTasks()).toBe(before + 1);
 });
 
+test('a node that was made just before the page is killed is there again, and tells what became of its film', async () => {
+  const before = await paidTasks();
+  const recipe = node('recipe', { prompt: '海边的猫', ...film });
+  const name = await openProjectWith(studio, { nodes: [recipe] });
+  await sendEvent(studio, 'orvex_regenerate', { sourceNodeId: 'recipe' });
+  await expect.poll(paidTasks, { ...patience, interval: 5 }).toBe(before + 1);
+  const session = await studio.context.newCDPSession(studio.page);
+  session.send('Page.crash').catch(() => {});
+  await studio.page.waitForEvent('crash');
+
+  studio.page = await studio.context.newPage();
+  await studio.page.goto(await studio.host.address());
+  await openProject(studio, name);
+  // The answer may not have reached the page: then it may be charged, and nobody can ask for it.
+  const ended = { status: expect.stringMatching(/success|error/) };
+  await expect
+    .poll(async () => (await readDocument(studio)).nodes.map(({ data }) => data), patience)
+    .toMatchObject([{}, ended]);
+});
+
 const waysBack = {
   连接: id => sendEvent(studio, 'orvex_reconnect_task', { nodeId: id }),
   重试: id => sendEvent(studio, 'orvex_regenerate', { sourceNodeId: id, runInPlace: true }),
