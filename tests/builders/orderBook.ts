@@ -9,6 +9,7 @@ export function orderDevice() {
   const orders = new Map<string, OrderRecord>();
   const runs = new Map<string, RunRecord>();
   const tails = new Map<string, Promise<unknown>>();
+  const locks = new Set<{ name: string; end: AbortSignal }>();
   const device = { account: 'a' as string | undefined, isFull: false, time: Date.now(), orders };
 
   /** One window. A page that was killed writes nothing any more, and nobody hears of it. */
@@ -31,10 +32,10 @@ export function orderDevice() {
       const before = tails.get(name) ?? Promise.resolve();
       const work = before.then(job);
       // A lock ends with its window, and one that only waits for it frees nothing by its end.
-      const tail = Promise.all([before, untilAborted(end, work).catch(() => {})]);
-      tails.set(name, tail);
-      void tail.then(() => tails.get(name) === tail && tails.delete(name));
-      return work;
+      tails.set(name, Promise.all([before, untilAborted(end, work).catch(() => {})]));
+      const lock = { name, end };
+      locks.add(lock);
+      return work.finally(() => locks.delete(lock));
     };
     const rows = persistence(orders);
     const inTheAir = new Set<string>();
@@ -49,7 +50,9 @@ export function orderDevice() {
       }),
       runs: persistence(runs),
       hold,
-      unlessHeld: async (name, job) => (tails.has(name) ? undefined : hold(name, job)),
+      async unlessHeld(name, job) {
+        if (![...locks].some(lock => lock.name === name && !lock.end.aborted)) await hold(name, job);
+      },
       accountId: () => device.account,
       requireAccess: () => {},
       hasAccess: accountId => accountId === undefined || accountId === device.account,
