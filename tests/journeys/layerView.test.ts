@@ -24,6 +24,7 @@ import { openStudio } from './studio';
 
 const studio = await openStudio();
 const { page } = studio;
+let name = '';
 
 async function draw(name: string, width: number, height: number, shapes: string): Promise<string> {
   const path = join(studio.folder, `${name}.png`);
@@ -65,7 +66,7 @@ function coloursOf(path: string): number[] {
 
 test('each change of a layer is one undo, and an earlier bitmap is there after a restart', async () => {
   await logIn(studio);
-  const name = await openProjectWith(studio, {
+  name = await openProjectWith(studio, {
     nodes: [
       node(
         'stack',
@@ -139,6 +140,13 @@ test('the workbench changes the node in one step, and other programs read its PS
   await workbench.getByRole('button', { name: '更多：球' }).click();
   await page.getByRole('menuitem', { name: '上移一层' }).click();
   expect(await stackNow()).toEqual(before);
+  // What isn't applied yet outlives a kill.
+  const isKept = () => page.evaluate(() => Object.keys(localStorage).some(key => key.includes('/layers/')));
+  await expect.poll(isKept).toBe(true);
+  await studio.restart('SIGKILL');
+  await openProject(studio, name);
+  await nodeOnCanvas(studio, 'stack').click({ position: { x: 20, y: 380 } });
+  await button(studio, '图层工作台').click();
   await workbench.getByRole('button', { name: '应用到节点' }).click();
   await workbench.waitFor({ state: 'detached' });
 

@@ -76,6 +76,7 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
         }),
       );
       if (!answer || answer === 'cancel' || (answer === 'confirm' && !(await apply()))) return false;
+      draft.drop();
     }
     onClose();
     return true;

@@ -1,4 +1,9 @@
 import { createStore } from 'zustand';
+import { isEqual } from '@/canvas/model/plainValues';
+import { canonicalJson } from '@/common/canonicalJson';
+import { fnv1a } from '@/common/fnv1a';
+import { drafts } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
 import { changeLayers, layerStackOf } from '../../stack/changeLayers';
 import type { LayerStack } from '../../stack/records';
 import type { LayerChange, LayerHolder } from '../holder';
@@ -14,6 +19,14 @@ interface DraftState {
   undone: readonly DraftChange[];
 }
 
+/** Changes that the page's end has interrupted: the layers that they were made to, and what became of them. */
+interface Interrupted {
+  base: number;
+  stack: LayerStack;
+}
+
+const markOf = (stack: LayerStack) => fnv1a(canonicalJson(stack));
+
 const replay = (stack: LayerStack, changes: readonly DraftChange[]) =>
   changes.reduce((current, { apply }) => apply(current), stack);
 
@@ -24,7 +37,13 @@ export type LayerDraft = ReturnType<typeof createLayerDraft>;
  * else lands on the node meanwhile stays.
  */
 export function createLayerDraft(nodeId: string) {
-  const store = createStore<DraftState>(() => ({ changes: [], undone: [] }));
+  const place = `layers/${currentProject()?.id}/${nodeId}`;
+  const store = createStore<DraftState>(() => ({ changes: interrupted(), undone: [] }));
+  store.subscribe(({ changes }) => {
+    const stack = layerStackOf(nodeId);
+    if (!stack || changes.length === 0) drafts.remove(place);
+    else drafts.write(place, { base: markOf(stack), stack: replay(stack, changes) } satisfies Interrupted);
+  });
   const working = new Set<Promise<unknown>>();
 
   const holder: LayerHolder = {
@@ -36,6 +55,14 @@ export function createLayerDraft(nodeId: string) {
     change: apply => add({ apply }),
   };
 
+  function interrupted(): DraftChange[] {
+    const given = layerStackOf(nodeId);
+    const { base, stack } = drafts.read<Partial<Interrupted>>(place, {});
+    if (!given || !stack || base !== markOf(given)) return [];
+    // What lands on the node meanwhile is worth more.
+    return [{ apply: now => (isEqual(now, given) ? stack : now) }];
+  }
+
   function add(change: DraftChange): boolean {
     const shown = holder.read();
     if (!shown || change.apply(shown) === shown) return shown !== undefined;
@@ -45,6 +72,8 @@ export function createLayerDraft(nodeId: string) {
     store.setState({ changes: [...(joinsLast ? changes.slice(0, -1) : changes), change], undone: [] });
     return true;
   }
+
+  const drop = () => store.setState({ changes: [], undone: [] });
 
   async function whenWhole(): Promise<void> {
     while (working.size > 0) await Promise.allSettled(working);
@@ -82,13 +111,16 @@ export function createLayerDraft(nodeId: string) {
 
     whenWhole,
 
+    /** Gives all of it up. */
+    drop,
+
     /** Gives all of it to the node as one step. False where the node can't be changed now. */
     async apply(): Promise<boolean> {
       await whenWhole();
       const { changes } = store.getState();
       if (changes.length === 0) return true;
       if (!changeLayers(nodeId, stack => replay(stack, changes))) return false;
-      store.setState({ changes: [], undone: [] });
+      drop();
       return true;
     },
   };
