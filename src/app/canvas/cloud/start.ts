@@ -1,6 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { savesInBoth } from '@/common/projectVersions';
 import { saveNodeMediaLocally } from '@/generation/services';
 import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
@@ -17,9 +16,10 @@ import { createRemoteProjectWatch, type RemoteWatchOptions } from './remoteProje
 /** Another computer that shares the storage folder has saved the project there. */
 async function isNewerInFolder(projectId: string): Promise<boolean> {
   const { project, savedBy } = useOpenProject.getState();
-  const timestamp = project?.lastModified ?? 0;
-  const shown = savesInBoth({ savedBy }, { savedBy: { [getPageInstallId()]: timestamp } });
-  return Boolean(await projectMirror.readUnknownVersion(projectId, { timestamp, savedBy: shown }));
+  // Whatever this one has saved is no news, also what was stored anew as the project opened.
+  const known = { ...savedBy, [getPageInstallId()]: Number.POSITIVE_INFINITY };
+  const shown = { timestamp: project?.lastModified, savedBy: known };
+  return Boolean(await projectMirror.readUnknownVersion(projectId, shown));
 }
 
 async function compareWithCloud(projectId: string): ReturnType<RemoteWatchOptions['compare']> {
