@@ -83,15 +83,6 @@ export function Popover({
     if (anchorEl instanceof HTMLElement) anchorEl.focus({ preventScroll: true });
   });
 
-  // Who has chosen something goes on from the button, not from the top of the page.
-  const returnFocus = useEffectEvent(() => {
-    if (anchorEl instanceof HTMLElement && panelRef.current?.contains(document.activeElement))
-      anchorEl.focus({ preventScroll: true });
-  });
-  useLayoutEffect(() => {
-    if (!open) returnFocus();
-  }, [open]);
-
   const requestClose = useEffectEvent(onClose);
   useEffect(() => {
     if (!isShown || persistent) return;

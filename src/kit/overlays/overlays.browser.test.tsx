@@ -71,7 +71,6 @@ function Floating({ search = false }: { search?: boolean }) {
         <div data-testid="content">
           {search ? <SearchInput value="x" onChange={() => {}} /> : 'content'}
           <Select aria-label="inner" value="a" onChange={() => {}} options={[{ value: 'a', label: 'a' }]} />
-          <Button onClick={() => setOpen(false)}>done</Button>
         </div>
       </Popover>
     </>
@@ -267,14 +266,6 @@ describe('popovers', () => {
     await expect.element(content).toBeVisible();
     await page.getByText('outside').click();
     await expect.element(content).not.toBeInTheDocument();
-  });
-
-  test('hand the focus back when a choice inside closes them', async () => {
-    await render(<Floating />);
-    await page.getByText('anchor').click();
-    await page.getByText('done').click();
-    await expect.element(content).not.toBeInTheDocument();
-    expect(focused()).toBe('anchor');
   });
 });
 

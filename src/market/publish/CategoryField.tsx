@@ -51,6 +51,7 @@ export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
             onSelect={chosen => {
               onChange(Number(chosen));
               popover.onClose();
+              popover.anchorEl?.focus();
             }}
           />
         )}
