@@ -99,6 +99,7 @@ test('a result is shared with all that it was made with, and used again by its f
   await publishing.getByLabel('分类').click();
   await page.getByPlaceholder('搜索分类…').fill('自');
   await button(studio, '自然').click();
+  await publishing.locator(':focus').and(publishing.getByLabel('分类')).waitFor();
   const intro = publishing.getByLabel('项目介绍');
   await intro.pressSequentially('海边拍的 #夜');
   const suggestions = page.getByRole('listbox', { name: '话题联想' });
