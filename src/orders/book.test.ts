@@ -290,27 +290,41 @@ test('nothing is sent that can’t be noted', async () => {
   expect(service.charged).toEqual([]);
 });
 
-test('a node that is deleted during its uploads costs nothing until undo brings it back', async () => {
-  const service = upstream();
-  let undo = () => {};
-  let present = Promise.resolve();
-  const follow = () => ({ whenPresent: () => present, whenSaved: async () => {}, stop() {} });
-  const page = orderDevice().openPage({ follow });
-  const { wish, send } = service.wish();
-  const uploading = (payment: OrderPayment) => {
-    present = new Promise(resolve => {
-      undo = resolve;
+test.each(['uploads', 'first save'])(
+  'a node that is deleted during its %s costs nothing until undo brings it back',
+  async when => {
+    const service = upstream();
+    let undo = () => {};
+    let present = Promise.resolve();
+    function deleteNode() {
+      present = new Promise(resolve => {
+        undo = resolve;
+      });
+    }
+    const whenSaved = () =>
+      new Promise<void>(resolve => {
+        setTimeout(() => {
+          if (when === 'first save') deleteNode();
+          resolve();
+        }, 5);
+      });
+    const page = orderDevice().openPage({
+      follow: () => ({ whenPresent: () => present, whenSaved, stop() {} }),
     });
-    return send(payment);
-  };
-  const film = page.book.during(somePlace, { signal: signal() }, run =>
-    run.order(service.film, { wish, send: uploading }),
-  );
-  await new Promise(resolve => setTimeout(resolve, 10));
-  expect(service.charged).toEqual([]);
-  undo();
-  await expect(film).resolves.toBe('asset://task-1');
-});
+    const { wish, send } = service.wish();
+    const uploading = (payment: OrderPayment) => {
+      if (when === 'uploads') deleteNode();
+      return send(payment);
+    };
+    const film = page.book.during(somePlace, { signal: signal() }, run =>
+      run.order(service.film, { wish, send: uploading }),
+    );
+    await new Promise(resolve => setTimeout(resolve, 20));
+    expect(service.charged).toEqual([]);
+    undo();
+    await expect(film).resolves.toBe('asset://task-1');
+  },
+);
 
 test.each(['before', 'after'])(
   'a node that is moved %s its wait has failed takes its order along',

@@ -98,9 +98,9 @@ export function createRuns(
     let hasLeft = false;
     const order = {
       async leaves() {
-        // The node may have been deleted while its references were uploaded.
-        await whenPresent(signal);
         await saving;
+        // The node may have been deleted meanwhile, or while its references were uploaded.
+        await whenPresent(signal);
         signal.throwIfAborted();
         hasLeft = true;
         // Another model takes over from one that has refused or failed.
