@@ -6,10 +6,11 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
+import { drafts } from '@/kit/drafts';
 import { leaveWorkbenches, workbenchesHoldUnsaved } from '@/projects/leaving/leaveGuards';
 import { startNodes } from '../start';
 import { startMark } from './drawing/annotations';
-import { imageEditStore } from './editState';
+import { closeImageEditors, imageEditStore } from './editState';
 import { enterSketch } from './openEditor';
 
 test('marks that nobody has saved go only when the user says so', async () => {
@@ -43,4 +44,22 @@ test('marks that nobody has saved go only when the user says so', async () => {
   imageEditStore.setState({ node: drawn as never });
   openDocument.setNodes([]);
   expect([await leaveWorkbenches(), asked]).toEqual([true, 2]);
+});
+
+test('a sketch that a kill has interrupted is on its sheet again', async () => {
+  installCanvas({ nodes: [node('node')] });
+  const marks = () => imageEditStore.getState().node?.annotations;
+  await enterSketch('node', { width: 300, height: 300 });
+  const mark = startMark('line', { x: 1, y: 1 }, { color: 'red', width: 1 });
+  imageEditStore.setState({ node: { ...imageEditStore.getState().node, annotations: [mark] } as never });
+  drafts.storeNow();
+  const stored = Object.entries(localStorage);
+  closeImageEditors(['node']);
+  await enterSketch('node', { width: 300, height: 300 });
+  expect(marks()).toEqual([]);
+
+  closeImageEditors(['node']);
+  for (const [key, value] of stored) localStorage.setItem(key, value);
+  await enterSketch('node', { width: 300, height: 300 });
+  expect(marks()).toEqual([mark]);
 });

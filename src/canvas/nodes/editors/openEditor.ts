@@ -1,7 +1,10 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Size } from '@/canvas/model/records';
 import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
+import { fnv1a } from '@/common/fnv1a';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
+import { currentProject } from '@/projects/open/openProject';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
@@ -12,8 +15,19 @@ import { findTurnedContent } from './rotation/findTurnedContent';
 
 const sketchLongSide = 1024;
 
-function open(nodeId: string, state: ImageEditState) {
+/** With the marks that an earlier page has left on the same picture: they go only when the user ends the editor. */
+function open(nodeId: string, blank: ImageEditState) {
+  const place = `drawing/${currentProject()?.id}/${nodeId}/${blank.editMode}/${fnv1a(blank.source)}`;
+  const annotations = drafts.read(place, blank.annotations);
+  // One undo leads back to the bare picture.
+  const state = { ...blank, annotations, past: annotations.length > 0 ? [[]] : [] };
   imageEditStore.setState({ [nodeId]: state });
+  const stop = imageEditStore.subscribe(({ [nodeId]: edit }, before) => {
+    if (edit?.token !== state.token) {
+      stop();
+      drafts.remove(place);
+    } else if (edit.annotations !== before[nodeId]?.annotations) drafts.write(place, edit.annotations);
+  });
   return createImageEditApi(nodeId, state);
 }
 
