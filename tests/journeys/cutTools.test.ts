@@ -128,7 +128,7 @@ test('a bookmark shows its note over the preview, and moves to any frame that is
   }
   const { x, y } = await pointAt(marker('6.0'));
   await mouse.dblclick(x, y);
-  await editor.getByLabel('备注', { exact: true }).fill('这里换音乐');
+  await editor.getByLabel('备注', { exact: true }).pressSequentially('这里换音乐');
   const note = cutPanel(editor, '预览面板').getByText('这里换音乐');
   await note.waitFor();
   await editor.getByRole('dialog', { name: '书签' }).getByLabel('时长').fill('60');
