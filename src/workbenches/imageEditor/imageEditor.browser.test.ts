@@ -113,7 +113,10 @@ test('a turned or cropped picture can be taken back; its node keeps what was dra
 
   session.setActiveTool('crop');
   session.selectRatio(1);
+  // The frame stays on the picture, however far it is dragged.
+  const dragged = drag([0.5, 0.5], [0.95, 0.9]);
   await session.applyCrop();
+  await dragged;
   expect(session.state.getState().sourceSize).toEqual({ width: 180, height: 180 });
   expect(historyOf(session)).toEqual([3, 3]);
   expect(kept()).toContain('Triangle');

@@ -1,4 +1,5 @@
 import type { FabricObject } from 'fabric';
+import { clamp } from '@/common/numbers';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { boxOfFrame, type Fabric, type SceneCanvas } from './sceneCanvas';
 
@@ -31,6 +32,12 @@ export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
     transparentCorners: false,
   });
   frame.setControlVisible('mtr', false);
+  // Off the picture, most of its handles would be out of reach.
+  frame.on('moving', () => {
+    const { w, h } = boxOfFrame(frame);
+    frame.left = clamp(frame.left, w / 2, width - w / 2);
+    frame.top = clamp(frame.top, h / 2, height - h / 2);
+  });
   canvas.add(frame);
   canvas.cropFrame = frame;
   canvas.setActiveObject(frame);
