@@ -23,7 +23,7 @@ registerNodeCache({
 export function useChosenClips<Clip>(nodeId: string, url: string | undefined, first: readonly Clip[]) {
   const [clips, setClips] = useState(() => {
     const kept = chosen.get(nodeId);
-    return kept?.url === url && kept ? (kept.clips as readonly Clip[]) : first;
+    return kept?.clips.length && kept.url === url ? (kept.clips as readonly Clip[]) : first;
   });
   function choose(next: readonly Clip[]) {
     chosen.set(nodeId, { url, clips: next });
