@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { drafts } from '@/kit/drafts';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { inTheAir } from '@/orders/inTheAir';
 import { platformHost } from '@/platform/platformHost';
@@ -32,7 +33,9 @@ export function startUnloadGuard({ document, autosave, currentProjectId, save }:
   if (platformHost.capabilities.windowControls) return () => {};
   const uploads = platformHost.kind === 'web' ? watchUploads() : undefined;
   function guard(event: BeforeUnloadEvent) {
-    if (inTheAir.size > 0 || hasUnsavedTexts() || workbenchesHoldUnsaved()) event.preventDefault();
+    drafts.storeNow();
+    const isHeldHere = inTheAir.size > 0 || drafts.unstored().length > 0;
+    if (isHeldHere || hasUnsavedTexts() || workbenchesHoldUnsaved()) event.preventDefault();
     const projectId = currentProjectId();
     if (projectId === undefined) return;
     const isUnsaved = !peekCanvasReadonly() && autosave.hasUnsavedChanges(projectId);

@@ -6,7 +6,7 @@ import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
 import { CloseConfirmDialog } from './CloseConfirmDialog';
-import { mayEndRuns } from './mayEndRuns';
+import { mayEndPage } from './mayEndPage';
 import { flushPendingWrites } from './pendingWrites';
 import { saveBeforeLeaving } from './saveBeforeLeaving';
 
@@ -17,12 +17,12 @@ async function closeWindow() {
 
 /** Asks only about what would be lost. */
 async function closeOrStay() {
-  if ((await saveBeforeLeaving('不保存并关闭')) && (await mayEndRuns())) await closeWindow();
+  if ((await saveBeforeLeaving('不保存并关闭')) && (await mayEndPage())) await closeWindow();
   else platformHost.shell.cancelClose();
 }
 
 async function reloadOrStay() {
-  if (!(await saveBeforeLeaving('不保存并刷新')) || !(await mayEndRuns())) return;
+  if (!(await saveBeforeLeaving('不保存并刷新')) || !(await mayEndPage())) return;
   await flushPendingWrites();
   location.reload();
 }

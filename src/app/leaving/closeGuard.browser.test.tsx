@@ -1,8 +1,9 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
+import { drafts } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { useOpenProject } from '@/projects/open/openProject';
 import { CloseGuard } from './CloseGuard';
@@ -46,4 +47,13 @@ test('a reload asks what becomes of a text that nothing keeps', async () => {
   expect(press.defaultPrevented).toBe(true);
   await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('继续编辑').click();
   await expect.element(page.getByLabelText('note')).toHaveValue('It broke');
+});
+
+test('a reload asks about a draft that the settings have no room for', async () => {
+  drafts.write('drawing', '-'.repeat(300_000));
+  onTestFinished(() => drafts.remove('drawing'));
+  await render(<GlobalConfirmHost />);
+  await render(<CloseGuard />);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true }));
+  await page.getByRole('dialog', { name: '有草稿没能存下' }).getByText('继续编辑').click();
 });

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudSync } from '@/projects/cloudSync';
-import { mayEndRuns } from '../leaving/mayEndRuns';
+import { mayEndPage } from '../leaving/mayEndPage';
 import { flushPendingWrites } from '../leaving/pendingWrites';
 import { dragWindow, toggleMaximized } from './windowDrag';
 import './titleBar.css';
@@ -43,7 +43,7 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
   };
   const close = async () => {
     if (closeMode === 'confirm') return shell.closeWindow();
-    if (!(await mayEndRuns())) return;
+    if (!(await mayEndPage())) return;
     if (!shell.confirmClose) return window.close();
     const written = flushPendingWrites(flushMs);
     await projectCloudSync.flush(flushMs).catch(error => log.warn('直接关闭前云同步 flush 失败:', error));

@@ -4,7 +4,7 @@ import { leaveFocusedField } from '@/kit/keys';
 import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
-import { mayEndRuns } from '../leaving/mayEndRuns';
+import { mayEndPage } from '../leaving/mayEndPage';
 import { flushPendingWrites } from '../leaving/pendingWrites';
 import { saveBeforeLeaving } from '../leaving/saveBeforeLeaving';
 
@@ -12,7 +12,7 @@ const saveOrAsk = () => saveBeforeLeaving('不保存并更新');
 
 /** False when the user would rather stay with their work. An installation also ends the runs of other windows. */
 export async function prepareForInstall(runs?: number): Promise<boolean> {
-  if (!(await mayEndRuns(runs))) return false;
+  if (!(await mayEndPage(runs))) return false;
   if (!(await saveOrAsk())) return false;
   await Promise.all([flushPendingWrites(), projectCloudSync.flush(3000)]);
   return true;
