@@ -38,6 +38,8 @@ export interface RequestFault extends FaultTarget {
     /** A streamed answer begins, and never goes on. */
     | 'stall'
     | 'nonsense';
+  /** A request that hangs is accepted after this long; never when it is missing. */
+  seconds?: number;
   status?: number;
   body?: unknown;
   headers?: Record<string, string>;
@@ -196,6 +198,8 @@ export async function playFault(
       return isStream ? { ...reply, body: beginningOf(body, end) } : reply;
     }
     case 'hang':
-      return undefined;
+      if (fault.seconds === undefined) return undefined;
+      await wait(fault.seconds * 1000);
+      return accept();
   }
 }

@@ -113,7 +113,8 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
 
 test('a result that is deleted and restored gets its prompts, and nothing is paid twice', async () => {
   const earlier = (await questions('window')).length;
-  await setFault(studio, { kind: 'hang', path: '/v1beta', after: 1 });
+  // The question that is under way goes on, and the next run waits for its answer.
+  await setFault(studio, { kind: 'hang', path: '/v1beta', after: 1, seconds: 20 });
   await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
