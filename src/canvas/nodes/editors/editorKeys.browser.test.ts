@@ -18,7 +18,7 @@ const press = (key: string) =>
     }),
   );
 
-test('an editor has the keys and stays while its node is selected; marks stay longer', () => {
+test('an editor has the keys while its node is selected, and then goes unless something was done in it', () => {
   installCanvas({ nodes: [node('a'), node('b')] });
   onTestFinished(startEditorKeys());
   const open = (mode: 'resize' | 'annotate') => {
@@ -41,6 +41,12 @@ test('an editor has the keys and stays while its node is selected; marks stay lo
   open('resize');
   selectNodes([]);
   expect([isOpen(), press('z')]).toEqual([false, true]);
+
+  open('resize');
+  const resized = { sourceSize: { width: 4, height: 4 }, targetSize: { width: 2, height: 2 } };
+  imageEditStore.setState({ a: createImageEditState('resize', resized) });
+  selectNodes([]);
+  expect(isOpen()).toBe(true);
 
   open('annotate');
   selectNodes(['b']);

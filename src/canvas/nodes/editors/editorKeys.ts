@@ -6,7 +6,7 @@ import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
 import { holdsDrawings, leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
-import { closeImageEditors, imageEditStore } from './editState';
+import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
 
 /** While a node alone is selected, it is neither deleted nor undone from under its editor: those keys are the editor's. */
 function handleKey(event: KeyboardEvent) {
@@ -23,10 +23,14 @@ function handleKey(event: KeyboardEvent) {
   else createImageEditApi(nodeId, edit).change(action === 'undo' ? undo : redo);
 }
 
-/** An editor goes with its node's selection, unless it holds marks or is about to save. */
+const isUntouched = ({ saving, angle, flipH, flipV, sourceSize, targetSize }: ImageEditState) =>
+  !saving && angle === 0 && !flipH && !flipV && (targetSize.width === 0 || targetSize === sourceSize);
+
+/** An editor in which nothing has been done goes with its node's selection. */
 function closeWhenDeselected() {
+  const { selectedNodeIds } = openDocument;
   const left = Object.entries(imageEditStore.getState()).flatMap(([nodeId, edit]) =>
-    edit?.saving || openDocument.selectedNodeIds.includes(nodeId) || holdsDrawings([nodeId]) ? [] : nodeId,
+    edit && !selectedNodeIds.includes(nodeId) && isUntouched(edit) && !holdsDrawings([nodeId]) ? nodeId : [],
   );
   if (left.length > 0) closeImageEditors(left);
 }
