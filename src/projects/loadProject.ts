@@ -73,16 +73,23 @@ export function createProjectLoader({
    * Another computer may share the storage folder, and have saved the project there since. Its version then takes the
    * place of the one on this device, which gets a project of its own if it holds anything else.
    */
-  async function takeFolderVersion(projectId: string) {
-    const own = await bodies.read(projectId);
-    const newer = own && (await mirror.readUnknownVersion(projectId, own));
-    if (newer && (surelyGoesBackOn(newer, own) || (await keepLocalVersion(projectId))))
-      await bodies.write(projectId, newer);
+  async function takeFolderVersion(projectId: string, own: StudioProject) {
+    const newer = await mirror.readUnknownVersion(projectId, own);
+    if (!newer || !(surelyGoesBackOn(newer, own) || (await keepLocalVersion(projectId)))) return own;
+    await bodies.write(projectId, newer);
+    return newer;
   }
 
-  async function loadFromDevice(projectId: string): Promise<StudioProject | null> {
+  async function loadFromDevice(projectId: string, canWrite: boolean): Promise<StudioProject | null> {
     const place = await bodies.place();
-    const found = await bodies.read(projectId);
+    const own = await bodies.read(projectId);
+    const found =
+      own && canWrite && platformHost.kind !== 'web'
+        ? await takeFolderVersion(projectId, own).catch(error => {
+            log.warn('磁盘上的版本未能比较', projectId, error);
+            return own;
+          })
+        : own;
     if (found) {
       if (place === 'settings') await keepCopy(projectId, found, '备用存储放不下项目:');
       return found;
@@ -126,9 +133,7 @@ export function createProjectLoader({
             return null;
           })
         : null;
-      if (!isWeb && options.writable)
-        await takeFolderVersion(projectId).catch(error => log.warn('磁盘上的版本未能比较', projectId, error));
-      const found = cloud ?? (await loadFromDevice(projectId));
+      const found = cloud ?? (await loadFromDevice(projectId, Boolean(options.writable)));
       if (!found) return null;
       if (outage && options.adoptRev) {
         await adoptLocalCopy(projectId, options);
