@@ -51,6 +51,10 @@ export const takesText = (target: EventTarget | null): boolean =>
   isTypingTarget(target) &&
   !(target instanceof HTMLInputElement && /^(range|checkbox|radio|file|button)$/.test(target.type));
 
+/** In the field of what was just added. Until something is typed there, undo takes that away again. */
+export const isUntyped = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest('[data-untyped]') !== null;
+
 /** A field commits what was typed when it is left. For when something happens that takes no focus from it in time. */
 export function leaveFocusedField(): void {
   const field = document.activeElement;

@@ -116,6 +116,14 @@ test('an empty sound node keeps its words and its voice while the card is closed
   });
 });
 
+test('Delete and undo take away a node that was just added, though its prompt has the focus', async () => {
+  for (const key of ['Delete', 'Control+z']) {
+    await addNode('图片节点');
+    await keyboard.press(key);
+    await expect.poll(ownNode).toBeUndefined();
+  }
+});
+
 test('keys, wheel and drags in the card leave the canvas alone', async () => {
   await addNode('图片节点');
   const canvas = async () => {

@@ -1,4 +1,4 @@
-import { historyCommandOf, isComposingKey, isTypingTarget } from '@/kit/keys';
+import { historyCommandOf, isComposingKey, isTypingTarget, isUntyped } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { invokeAction } from './actionRegistry';
 import { type ActionCategory, type EditorAction, getActionDefinition } from './editorActions';
@@ -54,7 +54,7 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
     }
     isTabbing ||= event.key === 'Tab';
     if (isTabbing && event.key === 'Enter' && focused instanceof HTMLButtonElement) return;
-    const isUndone = focused?.matches('[data-untyped]') && historyCommandOf(event);
+    const isUndone = isUntyped(focused) && historyCommandOf(event);
     if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
     const action = useKeybindingsStore.getState().keybindings.get(getKeybindingString(event) ?? '');
     if (!action || isSuspended(action)) return;

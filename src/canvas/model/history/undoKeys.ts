@@ -1,4 +1,4 @@
-import { historyCommandOf, takesText } from '@/kit/keys';
+import { historyCommandOf, isUntyped, takesText } from '@/kit/keys';
 import { keyOwner } from '@/kit/turns';
 
 const isInside = (target: EventTarget | null, root: string) =>
@@ -16,7 +16,7 @@ export function listenToUndoKeys(root: string, history: { undo(): void; redo(): 
   function take(event: KeyboardEvent) {
     const { target } = event;
     const command = event.defaultPrevented ? undefined : historyCommandOf(event);
-    if (!command || isOwnField(target, root) || !isInside(target, root)) return;
+    if (!command || isUntyped(target) || isOwnField(target, root) || !isInside(target, root)) return;
     event.preventDefault();
     event.stopPropagation();
     history[command]();

@@ -2,8 +2,6 @@ import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
-import { isLastAdded } from '@/canvas/view/menus/addNodeItems';
-import { sendWindowEvent } from '@/common/windowEvents';
 import type { CardState, WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { choicesPatch, ownSettings, settingsPatch } from './nodeSettings';
@@ -75,14 +73,9 @@ export function startCardHistory(
     onAvailability,
   });
   onAvailability({ canUndo: history.canUndo, canRedo: history.canRedo });
-  /** The prompt of a new node has the focus. Until something is set there, undo takes the node away again. */
-  function undo() {
-    if (history.canUndo || !isLastAdded(card.nodeId)) history.undo();
-    else sendWindowEvent('orvex_history_undo');
-  }
   const stops = [
     card.store.subscribe(history.notice),
-    listenToUndoKeys('[data-workbench-history-root]', { undo, redo: history.redo }),
+    listenToUndoKeys('[data-workbench-history-root]', history),
     history.stop,
   ];
   return {

@@ -1,6 +1,9 @@
-import { type RefObject, useMemo } from 'react';
+import { type KeyboardEvent, type RefObject, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { NodeMode } from '@/canvas/model/records';
+import { chordOf } from '@/canvas/view/commands/keys/chords';
+import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
+import { runAction } from '@/canvas/view/commands/keys/shortcuts';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import { QuickFunctionChip } from '@/console/prompt/commands/QuickFunctionChip';
 import { placePromptCaret } from '@/console/prompt/editor/mirror';
@@ -12,6 +15,7 @@ import { findMentionTrigger } from '@/console/prompt/text/triggers';
 import { useCandidates } from '@/console/references/store';
 import { insertMentionAtCursor } from '@/generation/prompt/workbenchMentions';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
+import { isComposingKey } from '@/kit/keys';
 import { decorationsOf } from '../run/request';
 import { registerInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
@@ -36,11 +40,13 @@ function useLibraryImages(mode: NodeMode) {
 interface CardPromptProps {
   card: Card;
   inputRef: RefObject<HTMLTextAreaElement | null>;
+  /** The node was just added, and nothing is set. */
+  isUntouched: boolean;
   onSubmit(): void;
   onOpenPicker(): void;
 }
 
-export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromptProps) {
+export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker }: CardPromptProps) {
   const state = useStore(card.store);
   const { prompt, mode, model, taskType, assetRefs, mentionItems, mentionsEnabled } = state;
   const assets = useLibraryImages(mode);
@@ -87,10 +93,27 @@ export function CardPrompt({ card, inputRef, onSubmit, onOpenPicker }: CardPromp
     return `@${asset?.displayName ?? mentionItems.find(item => item.id === id)?.name ?? name}`;
   }
 
+  const [wasTyped, setTyped] = useState(false);
+  if (prompt && !wasTyped) setTyped(true);
+  const isUntyped = isUntouched && !wasTyped;
+
+  /** Nothing was typed yet that these keys could take away: they mean the new node. */
+  function takeNodeAway(event: KeyboardEvent) {
+    const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));
+    if (!isUntyped || isComposingKey(event) || (action !== 'undo' && action !== 'delete')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    runAction(action);
+  }
+
   const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
   const { prefixPrompt = '', suffixPrompt = '' } = decorationsOf(state);
   return (
-    <div className={`winput ${styles.input}`}>
+    <div
+      className={`winput ${styles.input}`}
+      data-untyped={isUntyped || undefined}
+      onKeyDownCapture={takeNodeAway}
+    >
       <PromptField
         prompt={prompt}
         tokens={tokens}

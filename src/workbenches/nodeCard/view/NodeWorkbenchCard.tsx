@@ -119,7 +119,13 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
         </div>
       </header>
       {clip?.kind === 'reshoot' && <ReshootClipStrip key={clip.source} card={card} clip={clip} />}
-      <CardPrompt card={card} inputRef={inputRef} onSubmit={run} onOpenPicker={panels.closeAllPanels} />
+      <CardPrompt
+        card={card}
+        inputRef={inputRef}
+        isUntouched={isNew && !history.canUndo && !history.canRedo}
+        onSubmit={run}
+        onOpenPicker={panels.closeAllPanels}
+      />
       <div className={styles.controls}>
         <CardControls card={card} onEngage={panels.closeAllPanels} />
         <CardRunCluster card={card} inputRef={inputRef} loading={isSubmitting} onRun={run} />
