@@ -43,6 +43,9 @@ async function openWith(data: CanvasNodeData = { name: '四格', image: toAssetU
 const dragOn = async (element: Locator, [x, y, toX, toY]: [number, number, number, number]) =>
   drag(studio, await placeOn(element, x, y), await placeOn(element, toX, toY));
 
+/** After something was sorted, the page swallows clicks for 50 ms of its own timers. */
+const clickable = () => page.evaluate(() => new Promise(resolve => setTimeout(resolve, 60)));
+
 /** The files of the nodes that the picture feeds, once there are that many. */
 async function results(count = 1): Promise<string[]> {
   async function saved() {
@@ -261,7 +264,8 @@ test('slices are cut from the original: one, all, or merged in a new order', asy
   await undoResults();
 
   await dragOn(picture, [0.25, 0.25, 0.75, 0.25]);
-  await button(studio, '合成').click({ delay: 100 });
+  await clickable();
+  await button(studio, '合成').click();
   await expectPicture(
     (await results())[0] ?? '',
     [1600, 1000],
@@ -339,7 +343,8 @@ test('the toolbar renames, is customised for good, and downloads and keeps the c
   await page.mouse.move(...top, { steps: 5 });
   await expect.poll(async () => (await placeOn(row('切分')))[1]).toBeGreaterThan(top[1] + 20);
   await page.mouse.up();
-  await button(studio, '完成').click({ delay: 100 });
+  await clickable();
+  await button(studio, '完成').click();
   const buttons = page.getByRole('toolbar', { name: '节点工具栏' }).getByRole('button');
   // Workbenches add tools of their own between these.
   const known = /^(下载|切分图片|标注|尺寸|压缩|自定义工具栏|重命名)$/;
