@@ -1,11 +1,13 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { renderHook } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { handleSaveEditedImage } from './editedImage';
 import { type EditorSession, openEditorSession } from './editorSession';
 import { averageBlocks } from './scene/mosaic';
+import { useEditorSession } from './view/useEditorSession';
 
 interface Wish {
   width?: number;
@@ -13,6 +15,8 @@ interface Wish {
   type?: string;
   draft?: string;
 }
+
+const newStage = () => document.body.appendChild(document.createElement('div'));
 
 const red = [255, 0, 0, 255];
 const blue = [0, 0, 255, 255];
@@ -146,6 +150,22 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   // Where a leg of the figure is, behind the picture.
   expect(after?.at(193, 127)).toEqual(red);
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
+});
+
+test('a project that loads anew under the editor shows the drawing that came with it', async () => {
+  const { session, onDraftChange } = await openEditor();
+  session.addMannequin();
+  session.captureDraft();
+  const imageOverlay = onDraftChange.mock.lastCall?.[0] ?? '';
+  const image = URL.createObjectURL(await makePicture({}));
+  const load = (drawing = {}) => installCanvas({ nodes: [node('photo', { image, ...drawing })] });
+  const elements = { stage: { current: newStage() }, sheet: { current: newStage() } };
+  load();
+  const { result } = await renderHook(() => useEditorSession(elements, 'photo', image));
+  const steps = () => result.current.session && historyOf(result.current.session);
+  await expect.poll(steps).toEqual([1, 1]);
+  load({ imageOverlay });
+  await expect.poll(steps).toEqual([2, 2]);
 });
 
 test('a text is kept while it is still written', async () => {
