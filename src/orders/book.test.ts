@@ -404,6 +404,17 @@ test.each(['the same', 'another'])(
   },
 );
 
+test('the same is a new order after a run that has ended well while the book was tidied up', async () => {
+  const service = upstream();
+  const { book } = orderDevice().openPage();
+  for (const _ of [1, 2])
+    await book.during(somePlace, { signal: signal() }, async run => {
+      await run.order(service.film, service.wish());
+      void book.collectLeft(signal());
+    });
+  expect(service.charged).toHaveLength(2);
+});
+
 test('a film that nobody waits for is not downloaded each half minute while there is no room for it', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -166,7 +166,10 @@ export function createBook(collaborators: BookCollaborators) {
         // Nobody waits any more, however it has ended.
         onNote(record.place, undefined);
       }
-      const left = (await progress.all()).filter(isMeant);
+      // What lies here for its place needs nothing, and a run that ends just then would take it for another one's.
+      const rests = (record: OrderRecord) =>
+        record.state === 'fetched' && now() - record.changedAt <= lifeOf(record);
+      const left = (await progress.all()).filter(record => isMeant(record) && !rests(record));
       await Promise.all(
         left.map(({ id }) => unlessHeld(id, () => fetchUnawaited(id, asked => look(id, asked)))),
       );
