@@ -37,6 +37,32 @@ test('what couldn’t be read for a moment stays as a project of its own when so
   await (await database.getDB()).clear('projects');
 });
 
+test.each(['unreadable', 'full'])(
+  'a database that is still %s then neither loses it nor doubles the newer',
+  async state => {
+    localStorage.clear();
+    const database = createDatabaseManager();
+    onTestFinished(async () => (await database.getDB()).clear('projects'));
+    const writer = createBodyWriter(database);
+    const bodies = createLocalBodies(database, writer);
+    const body = { version: '2.0', timestamp: 1 };
+    await bodies.write('p', { ...body, ...project('a', 'b') });
+    const withhold = () => {
+      throw new DOMException('Internal error.', 'UnknownError');
+    };
+    const get = vi.spyOn(IDBObjectStore.prototype, 'get');
+    for (let tries = state === 'full' ? 2 : 4; tries > 0; tries--) get.mockImplementationOnce(withhold);
+    expect(await bodies.read('p')).toBeNull();
+
+    if (state === 'full') {
+      vi.spyOn(writer, 'store').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
+      await expect(bodies.write('p', { ...body, ...project('a') })).rejects.toThrow();
+    }
+    for (const ids of [['a'], ['a', 'c']]) await bodies.write('p', { ...body, ...project(...ids) });
+    expect(await bodies.listIds()).toHaveLength(state === 'full' ? 2 : 1);
+  },
+);
+
 test('a damaged database: projects open from their files, and are saved as long as there is room', async () => {
   localStorage.clear();
   const disk = enterDesktopWithDisk();

@@ -79,13 +79,16 @@ export function createLocalBodies(
 
   /** One that can be read again gets a project of its own, which the next start lists, before it is written over. */
   async function keepUnread(projectId: string) {
-    if (!unread.delete(projectId)) return;
+    if (!unread.has(projectId)) return;
     const body = readStoredBody(await fromDatabase(projectId));
-    if (!body) return;
-    const id = newProjectId();
-    if (platformHost.kind === 'web') markProjectUnsynced(id, body.timestamp);
-    const projectName = backupCopyName(body.projectName, new Date());
-    await writer.store(id, withOwnLedger({ ...body, projectName }));
+    if (body) {
+      const id = newProjectId();
+      if (platformHost.kind === 'web') markProjectUnsynced(id, body.timestamp);
+      const projectName = backupCopyName(body.projectName, new Date());
+      await writer.store(id, withOwnLedger({ ...body, projectName }));
+    }
+    // Not before: a full disk may have refused the copy.
+    unread.delete(projectId);
   }
 
   function fromSettings(projectId: string): unknown {
