@@ -39,6 +39,7 @@ const closed = (comic: string): Tools => ({
   comic,
   isOpen: false,
   isExtracting: false,
+  video: undefined,
   ...drafts.read<Pick<Tools, 'link' | 'copy' | 'copyScope'>>(draftOf(comic), { link: '', copy: '' }),
 });
 
@@ -57,6 +58,8 @@ async function extract(nodeId: string, link: string) {
   const copyScope = activeScope(currentComic(nodeId));
   const copy = await extractShareCopy(nodeId, link);
   if (useTools.getState().comic === comic) change({ isExtracting: false, ...(copy && { copy, copyScope }) });
+  // The user looks at another comic by now.
+  else if (copy) drafts.write(draftOf(comic), { link, copy, copyScope });
 }
 
 const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
