@@ -1,6 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { useProjectSync } from '@/projects/cloudSync';
 import { flushProjects } from '@/projects/flushing';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { projectActions, projectMirror } from '@/projects/services';
@@ -29,13 +30,19 @@ test('what another computer saves in the shared folder is announced, and not wha
     look.mockClear();
     const stop = startCloudServices('p');
     window.dispatchEvent(new Event('focus'));
-    await look.mock.results[0]?.value;
+    await Promise.allSettled([look.mock.results[0]?.value]);
     await new Promise(resolve => setTimeout(resolve));
     const isNewer = projectSyncMarks.isProjectRemoteNewer('p');
     stop();
     return isNewer;
   }
   expect(await isAnnounced()).toBe(false);
+  const checkRemote = vi.fn(async () => 'newer' as const);
+  useProjectSync.setState({ sync: { checkRemote } as never });
+  onTestFinished(() => useProjectSync.setState(useProjectSync.getInitialState()));
+  look.mockRejectedValueOnce(new Error('存储盘未连接'));
+  expect(await isAnnounced()).toBe(true);
+  checkRemote.mockResolvedValue('same' as never);
   const stored = disk.json(file);
   disk.put(file, JSON.stringify({ ...stored, savedBy: { ...stored.savedBy, other: 2 } }));
   expect(await isAnnounced()).toBe(true);

@@ -24,7 +24,8 @@ async function isNewerInFolder(projectId: string): Promise<boolean> {
 
 async function compareWithCloud(projectId: string): ReturnType<RemoteWatchOptions['compare']> {
   if (platformHost.kind !== 'web') {
-    if (await isNewerInFolder(projectId)) return { state: 'newer' };
+    // A disk that is away says nothing of the cloud.
+    if (await isNewerInFolder(projectId).catch(() => false)) return { state: 'newer' };
     return { state: (await useProjectSync.getState().sync?.checkRemote(projectId)) ?? 'skip' };
   }
   const { readWebProjectRevs } = await import('@/platform/web/projects/revisions');
