@@ -43,8 +43,9 @@ function revealAll(nodes: readonly ContentNode[]) {
 }
 
 /**
- * Puts media that this machine has made beside their source, connected with what they were made of. They
- * come when they are done, so they are no step of the user's. Answers the new nodes' ids: none when the source is gone or the canvas read-only.
+ * Puts media that this machine has made beside their source, connected with what they were made of. They come when they
+ * are done, so they are no step of the user's. Answers the new nodes' ids: none when the source is gone or the canvas
+ * read-only.
  */
 export function addMadeMedia(
   sourceId: string,
