@@ -50,21 +50,17 @@ function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
 
 /**
  * Cuts the selection, or without one all that is under the playhead. What drops a side then takes the clip of the main
- * track only: the music would lose that side too. Answers the right-hand pieces.
+ * track only, if there is one: the music would lose that side too. Answers the right-hand pieces.
  */
 function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const tracks = editor.timeline.getTracks();
   if (!tracks) return [];
   const splitTime = editor.playback.getCurrentTime();
   const selected = editor.selection.getSelectedElements();
-  const elements = withoutLocked(
-    editor,
-    selected.length > 0
-      ? selected
-      : getElementsAtTime({ tracks, time: splitTime }).filter(
-          ({ trackId }) => retainSide === 'both' || trackId === tracks.main.id,
-        ),
-  );
+  const underPlayhead = getElementsAtTime({ tracks, time: splitTime });
+  const mainClip = underPlayhead.filter(({ trackId }) => trackId === tracks.main.id);
+  const unselected = retainSide === 'both' || mainClip.length === 0 ? underPlayhead : mainClip;
+  const elements = withoutLocked(editor, selected.length > 0 ? selected : unselected);
   return elements.length > 0 ? editor.timeline.splitElements({ elements, splitTime, retainSide }) : [];
 }
 

@@ -52,7 +52,7 @@ test('split and select-all leave a locked track alone', () => {
   expect(editor.clipboard.getEntry()?.items).toHaveLength(3);
 });
 
-test('cutting a side off without a selection leaves the music whole, and a cut that changes nothing leaves redo', () => {
+test('cutting a side off without a selection leaves the music under a film whole, and a cut that changes nothing leaves redo', () => {
   const editor = openCut({
     main: [videoClip('a'), videoClip('b', { at: 5 })],
     audio: [track('music', [audioClip('m', { length: 10 })])],
@@ -64,6 +64,10 @@ test('cutting a side off without a selection leaves the music whole, and a cut t
     ['a 0-3', 'b 3-8'],
     ['m 0-10'],
   ]);
+  editor.playback.seek({ time: seconds(8) });
+  invokeAction('split-right');
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['m 0-8']]);
+  editor.command.undo();
   editor.command.undo();
   editor.playback.seek({ time: seconds(5) });
   editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
