@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { readSetting, settingsKeys } from '@/common/settings';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { readSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
 import { openStudioDatabase } from '@/storage/database/connection';
 import { createDatabaseManager } from '@/storage/database/databaseManager';
 import { createBodyWriter } from './bodies/bodyWriter';
@@ -84,6 +84,18 @@ test('two computers on one storage folder go on with what the other has saved, a
   expect([await b.open(), b.copies]).toEqual(['12347', ['12356']]);
   await b.add('8');
   expect([await a.open(), a.copies, onDisk()]).toEqual(['123478', [], '123478']);
+});
+
+test('a project reaches its file also while the settings are full', async () => {
+  const a = openComputer('a');
+  await a.add('1');
+  localStorage.removeItem(`${settingsPrefixes.knownFile}p`);
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  onTestFinished(() => full.mockRestore());
+  for (const id of ['2', '3']) await a.add(id);
+  expect(onDisk()).toBe('123');
 });
 
 test('projects of earlier studios open unchanged; only a newer file shows that another computer has worked on it', async () => {

@@ -58,15 +58,23 @@ function parse(text: string): unknown {
   }
 }
 
+/** What full settings have no room for. */
+const unstored = new Map<string, string>();
+
 /** The version of a project's file whose content went into this record, as far as that is known without reading it. */
 function knownFileOf(projectId: string, { timestamp = 0 }: ProjectVersion): string {
-  const [savedAt, version = ''] = (readSetting(settingsPrefixes.knownFile + projectId) ?? '').split(' ');
+  const known = unstored.get(projectId) ?? readSetting(settingsPrefixes.knownFile + projectId) ?? '';
+  const [savedAt, version = ''] = known.split(' ');
   // A damaged database may have given way to what was rescued of it.
   return Number(savedAt) <= timestamp ? version : '';
 }
 
-const noteFile = (projectId: string, { timestamp }: ProjectVersion, version?: string) =>
-  void (version && writeSetting(settingsPrefixes.knownFile + projectId, `${timestamp} ${version}`));
+function noteFile(projectId: string, { timestamp }: ProjectVersion, version?: string): void {
+  if (!version) return;
+  const known = `${timestamp} ${version}`;
+  if (writeSetting(settingsPrefixes.knownFile + projectId, known)) unstored.delete(projectId);
+  else unstored.set(projectId, known);
+}
 
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
 
