@@ -1,8 +1,11 @@
 import { node } from '@tests/builders/canvas';
-import { expect, onTestFinished, test } from 'vitest';
+import { createElement } from 'react';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { Popover } from '@/kit/overlays/Popover';
 import { startMark } from './drawing/annotations';
 import { startEditorKeys } from './editorKeys';
 import { createImageEditState, imageEditStore } from './editState';
@@ -53,4 +56,20 @@ test('an editor has the keys while its node is selected, and then goes unless so
   expect([isOpen(), press('z')]).toEqual([true, true]);
   selectNodes(['a']);
   expect([press('z'), imageEditStore.getState().a?.annotations]).toEqual([false, []]);
+
+  open('annotate');
+  // The project is closed: it may be the one that opens next.
+  installCanvas();
+  expect(isOpen()).toBe(true);
+});
+
+test('while the colours show, Escape is theirs, and no other key reaches the node under the drawing', async () => {
+  installCanvas({ nodes: [node('a')] });
+  onTestFinished(startEditorKeys());
+  selectNodes(['a']);
+  imageEditStore.setState({ a: createImageEditState('annotate', {}) });
+  const colours = { open: true, anchorEl: document.body, onClose: vi.fn(), children: null };
+  await render(createElement(Popover, colours));
+  expect([press('Delete'), press('z'), press('Escape')]).toEqual([false, false, false]);
+  expect([colours.onClose.mock.calls.length, imageEditStore.getState().a !== undefined]).toEqual([1, true]);
 });

@@ -2,9 +2,9 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { isComposingKey, takesText } from '@/kit/keys';
-import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
-import { holdsDrawings, leaveDrawings } from './drawing/leaveDrawings';
+import { leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
 import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
 
@@ -12,9 +12,11 @@ import { closeImageEditors, type ImageEditState, imageEditStore } from './editSt
 function handleKey(event: KeyboardEvent) {
   const [nodeId = '', ...others] = openDocument.selectedNodeIds;
   const edit = imageEditStore.getState()[nodeId];
-  if (!edit || others.length > 0 || isAnyOverlayOpen()) return;
+  if (!edit || others.length > 0 || isAnyModalOpen()) return;
   if (isComposingKey(event) || takesText(event.target)) return;
   const action = event.key === 'Escape' ? 'leave' : shortcutKeymapStore.actionOf(chordOf(event));
+  // It closes the colours first. The other keys would go to the canvas.
+  if (action === 'leave' && isAnyOverlayOpen()) return;
   if (action !== 'leave' && action !== 'undo' && action !== 'redo' && action !== 'delete') return;
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -23,14 +25,19 @@ function handleKey(event: KeyboardEvent) {
   else createImageEditApi(nodeId, edit).change(action === 'undo' ? undo : redo);
 }
 
-const isUntouched = ({ saving, angle, flipH, flipV, sourceSize, targetSize }: ImageEditState) =>
-  !saving && angle === 0 && !flipH && !flipV && (targetSize.width === 0 || targetSize === sourceSize);
+const isUntouched = ({ saving, angle, flipH, flipV, sourceSize, targetSize, ...drawing }: ImageEditState) =>
+  !saving &&
+  angle === 0 &&
+  !flipH &&
+  !flipV &&
+  (targetSize.width === 0 || targetSize === sourceSize) &&
+  !(drawing.annotations.length > 0 || drawing.textEntry?.value.trim());
 
 /** An editor in which nothing has been done goes with its node's selection. */
 function closeWhenDeselected() {
   const { selectedNodeIds } = openDocument;
   const left = Object.entries(imageEditStore.getState()).flatMap(([nodeId, edit]) =>
-    edit && !selectedNodeIds.includes(nodeId) && isUntouched(edit) && !holdsDrawings([nodeId]) ? nodeId : [],
+    edit && !selectedNodeIds.includes(nodeId) && isUntouched(edit) ? nodeId : [],
   );
   if (left.length > 0) closeImageEditors(left);
 }
