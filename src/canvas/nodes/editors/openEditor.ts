@@ -25,7 +25,8 @@ function open(nodeId: string, blank: ImageEditState) {
   const stop = imageEditStore.subscribe(({ [nodeId]: edit }, before) => {
     if (edit?.token !== state.token) {
       stop();
-      drafts.remove(place);
+      // It never had its picture, so nobody has given up what was drawn on that.
+      if (before[nodeId]?.sourceSize) drafts.remove(place);
     } else if (edit.annotations !== before[nodeId]?.annotations) drafts.write(place, edit.annotations);
   });
   return createImageEditApi(nodeId, state);
