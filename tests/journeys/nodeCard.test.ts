@@ -116,11 +116,16 @@ test('an empty sound node keeps its words and its voice while the card is closed
   });
 });
 
-test('Delete and undo take away a node that was just added, though its prompt has the focus', async () => {
-  for (const key of ['Delete', 'Control+z']) {
+test('Delete, undo, copy and paste mean a node that was just added, though its prompt has the focus', async () => {
+  const countNodes = async () => (await readDocument(studio)).nodes.length;
+  for (const [keys, left] of [
+    [['Delete'], 0],
+    [['Control+z'], 0],
+    [['Control+c', 'Control+v'], 2],
+  ] as const) {
     await addNode('图片节点');
-    await keyboard.press(key);
-    await expect.poll(ownNode).toBeUndefined();
+    for (const key of keys) await keyboard.press(key);
+    await expect.poll(countNodes).toBe(left);
   }
 });
 

@@ -1,6 +1,8 @@
 import { type KeyboardEvent, type RefObject, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { NodeMode } from '@/canvas/model/records';
+import { takesPasteKey } from '@/canvas/view/commands/clipboard/paste';
+import type { ShortcutActionId } from '@/canvas/view/commands/keys/actions';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { runAction } from '@/canvas/view/commands/keys/shortcuts';
@@ -36,6 +38,8 @@ function useLibraryImages(mode: NodeMode) {
     [library, mode],
   );
 }
+
+const canvasKeys = new Set<ShortcutActionId>(['undo', 'delete', 'copy', 'paste']);
 
 interface CardPromptProps {
   card: Card;
@@ -97,10 +101,11 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   if (prompt && !wasTyped) setTyped(true);
   const isUntyped = isUntouched && !wasTyped;
 
-  /** Nothing was typed yet that these keys could take away: they mean the new node. */
-  function takeNodeAway(event: KeyboardEvent) {
+  /** Nothing was typed yet that these keys could take away or copy: they mean the new node. */
+  function leaveToCanvas(event: KeyboardEvent) {
     const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));
-    if (!isUntyped || isComposingKey(event) || (action !== 'undo' && action !== 'delete')) return;
+    if (!isUntyped || isComposingKey(event) || !action || !canvasKeys.has(action)) return;
+    if (action === 'paste' && !takesPasteKey()) return;
     event.preventDefault();
     event.stopPropagation();
     runAction(action);
@@ -112,7 +117,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     <div
       className={`winput ${styles.input}`}
       data-untyped={isUntyped || undefined}
-      onKeyDownCapture={takeNodeAway}
+      onKeyDownCapture={leaveToCanvas}
     >
       <PromptField
         prompt={prompt}
