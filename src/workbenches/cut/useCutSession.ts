@@ -10,10 +10,13 @@ import { isFinishedCut } from './services/placeCutNode';
 
 const startLimitMs = 20_000;
 
-const selectedMedia = () =>
-  listCanvasMediaItems(openDocument.nodes)
-    .filter(({ nodeId }) => openDocument.selectedNodeIds.includes(nodeId) && !isFinishedCut(nodeId))
+function selectedMedia() {
+  const { nodes, selectedNodeIds } = openDocument;
+  const chosen = isFinishedCut(selectedNodeIds) ? [] : selectedNodeIds;
+  return listCanvasMediaItems(nodes)
+    .filter(({ nodeId }) => chosen.includes(nodeId))
     .map(toHostItem);
+}
 
 /** Serves the frame for as long as it is mounted. The media that were selected at opening go into the cut. */
 export function useCutSession(frame: HTMLIFrameElement | null) {
