@@ -39,7 +39,7 @@ function useLibraryImages(mode: NodeMode) {
   );
 }
 
-const canvasKeys = new Set<ShortcutActionId>(['undo', 'delete', 'copy', 'paste']);
+const canvasKeys = new Set<ShortcutActionId>(['undo', 'redo', 'delete', 'copy', 'paste']);
 
 interface CardPromptProps {
   card: Card;
