@@ -140,7 +140,8 @@ test('the workbench changes the node in one step, and other programs read its PS
   await workbench.getByRole('button', { name: '更多：球' }).click();
   await page.getByRole('menuitem', { name: '上移一层' }).click();
   expect(await stackNow()).toEqual(before);
-  // What isn't applied yet outlives a kill.
+  // What isn't applied yet outlives a kill. It goes on from the layers that are in the project's file.
+  await expect.poll(() => isOnDisk(studio, JSON.stringify(before.layers)), patience).toBe(true);
   const isKept = () => page.evaluate(() => Object.keys(localStorage).some(key => key.includes('/layers/')));
   await expect.poll(isKept).toBe(true);
   await studio.restart('SIGKILL');
