@@ -291,6 +291,9 @@ test('slices are cut from the original: one, all, or merged in a new order', asy
 test('a region goes into the console at full resolution', async () => {
   await openWith();
   await page.getByRole('button', { name: /^聚焦：/ }).click();
+  // The canvas may still be making room for the node's card.
+  for (let [before, now] = ['', 'moving']; before !== now; await page.waitForTimeout(400))
+    [before, now] = [now, String(await placeOn(picture))];
   await dragOn(picture, [0.25, 0.25, 0.75, 0.75]);
   await button(studio, '1:1').click();
   await button(studio, '确认').click();
