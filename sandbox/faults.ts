@@ -9,8 +9,6 @@ interface FaultTarget {
   except?: string;
   /** It meets requests of this method only. */
   method?: 'GET' | 'POST';
-  /** How many such requests pass before it. */
-  after?: number;
   /** How many requests meet it; all of them when it is missing. */
   times?: number;
 }
@@ -84,12 +82,7 @@ export function createFaults() {
     const fault = faults
       .filter(isKind)
       .filter(({ except, method }) => !(except && path.startsWith(except)) && (!method || method === asked))
-      .filter(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0)
-      .find(fault => {
-        if (!fault.after) return true;
-        fault.after--;
-        return false;
-      });
+      .find(({ path: prefix, times }) => path.startsWith(prefix) && times !== 0);
     if (fault?.times !== undefined) fault.times--;
     return fault;
   }
