@@ -64,7 +64,10 @@ export const getNodeWorkDB = createOpener(
 );
 export const getMusicDB = createOpener('musicStore', 'getMusicDB', databases.music.name, ['songs']);
 export const getChatFilesDB = createOpener('chat', 'getChatFilesDB', databases.chatFiles.name, ['files']);
-export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, ['history']);
+export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.speech.name, [
+  'history',
+  'recordings',
+]);
 export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.orders.name, ['orders', 'runs']);
 
 export interface Persistence<Item> {

@@ -58,8 +58,10 @@ export function QwenVoiceClonePanel({
           onSwitchVoice={show}
           onNamed={cloned.load}
           onBack={() => {
+            // The sample stays when only an earlier voice was looked at.
+            if (cloneRun.read().result) cloneDocument.change({ source: null });
             cloneRun.show(null);
-            cloneDocument.change({ shownVoice: null, source: null });
+            show(null);
           }}
         />
       ) : (

@@ -14,7 +14,7 @@ import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import { createSpeechRun } from '../../stores/speechRun';
 import { voiceLanguage } from '../languages';
 import { newVoiceName } from '../names';
-import { type CloneSource, cloneDocument } from '../sample/cloneSource';
+import { type CloneSource, cloneDocument, forgetRecording } from '../sample/cloneSource';
 import { madeVoice } from '../voiceOrders';
 import { preferredNameOf, prepareSample } from './sampleRules';
 
@@ -109,6 +109,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       ...(audioUrl && { previewUrl: audioUrl }),
     }),
   );
+  void forgetRecording();
   cloneDocument.change({ agreed: false, shownVoice: voiceId });
   toast.success(`音色复刻成功\n音色ID: ${voiceId}`, 5000);
   return { voiceId, audioUrl: audioUrl ?? '' };

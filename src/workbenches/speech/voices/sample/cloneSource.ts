@@ -1,4 +1,8 @@
+import { toast } from '@/kit/dialogs/toast';
 import { probeMediaSeconds } from '@/models/media/probes';
+import { readAccountId } from '@/platform/identity';
+import { getSpeechDB, storePersistence } from '@/storage/collections/databases';
+import { resetWithAccount } from '../../stores/accountChange';
 import { createSpeechDocument, useSpeechDocument } from '../../stores/speechDocument';
 import type { RecordedSample } from './useVoiceRecorder';
 
@@ -28,7 +32,25 @@ export const cloneDocument = createSpeechDocument({
   fields: {},
 });
 
-const setSource = (source: CloneSource | null) => cloneDocument.change({ source });
+/** Each account's recording that isn't cloned yet. A file can be chosen once more, but nobody says the same twice. */
+const recordings = storePersistence<CloneSource & { id: string }>(getSpeechDB, 'recordings');
+
+async function bringBack() {
+  const found = await recordings?.load(readAccountId()).catch(() => undefined);
+  if (found?.id === readAccountId() && !cloneDocument.read().source) cloneDocument.change({ source: found });
+}
+void bringBack();
+resetWithAccount(() => void bringBack());
+
+export const forgetRecording = () => recordings?.remove(readAccountId()).catch(() => {});
+
+function setSource(source: CloneSource | null) {
+  cloneDocument.change({ source });
+  if (source?.origin !== 'record') return void forgetRecording();
+  recordings
+    ?.put({ ...source, id: readAccountId() })
+    .catch(() => toast.warning('录音没能存到本机，关闭窗口后就没有了'));
+}
 
 async function setUploaded(file: File): Promise<void> {
   const source: CloneSource = { blob: file, fileName: file.name, duration: 0, origin: 'upload' };
