@@ -8,6 +8,8 @@ export interface NodeCache {
 
 const caches = new Set<NodeCache>();
 let cachedProjectId: string | null = null;
+/** The copy may fail to open: then the project is still there. */
+let heirId: string | null = null;
 
 /** Answers how to take the cache off the list. */
 export function registerNodeCache(cache: NodeCache): () => void {
@@ -28,12 +30,13 @@ export function forgetAllNodeCaches(): void {
 
 /** The project gives way to a copy of it that is about to open: what was drawn on its pictures goes on there. */
 export function handNodeCachesTo(copyId: string): void {
-  cachedProjectId = copyId;
+  heirId = copyId;
 }
 
 /** A project opens: what is remembered of another one goes. */
 export function switchNodeCaches(projectId: string): void {
-  const isSameProject = projectId === cachedProjectId;
+  const isSameProject = projectId === cachedProjectId || projectId === heirId;
   cachedProjectId = projectId;
+  heirId = null;
   for (const cache of caches) if (!isSameProject || !cache.mediaCache) cache.clearAll();
 }

@@ -2,7 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
 import { sameNodesIgnoringTransient } from '../contentChange';
-import { registerNodeCache, switchNodeCaches } from '../nodeCaches';
+import { handNodeCachesTo, registerNodeCache, switchNodeCaches } from '../nodeCaches';
 import { deferWhileGesturing } from './deferWhileGesturing';
 import { createRenderQualityStore } from './renderQuality';
 
@@ -73,10 +73,15 @@ it('a selection, a drag under way or a measurement is nothing to save; new data 
   expect(sameNodesIgnoringTransient(nodes, [])).toBe(false);
 });
 
-it('media that are remembered for a project stay when the same one opens again', () => {
+it('media that are remembered for a project stay when the same one opens again, or its copy', () => {
   const [media, other] = [vi.fn(), vi.fn()];
   registerNodeCache({ clear: vi.fn(), clearAll: media, mediaCache: true });
   registerNodeCache({ clear: vi.fn(), clearAll: other });
   for (const project of ['p1', 'p1', 'p2']) switchNodeCaches(project);
   expect([media.mock.calls.length, other.mock.calls.length]).toEqual([2, 3]);
+  handNodeCachesTo('copy that fails to open');
+  switchNodeCaches('p2');
+  handNodeCachesTo('copy');
+  switchNodeCaches('copy');
+  expect(media).toHaveBeenCalledTimes(2);
 });
