@@ -1,12 +1,12 @@
 import { createStore } from 'zustand';
 import { isEqual } from '@/canvas/model/plainValues';
-import { canonicalJson } from '@/common/canonicalJson';
-import { fnv1a } from '@/common/fnv1a';
+import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { changeLayers, layerStackOf } from '../../stack/changeLayers';
-import type { LayerStack } from '../../stack/records';
+import type { Layer, LayerStack } from '../../stack/records';
 import type { LayerChange, LayerHolder } from '../holder';
+import { carryOver, holdsAllChanged } from './carryOver';
 
 interface DraftChange {
   apply: LayerChange;
@@ -21,11 +21,9 @@ interface DraftState {
 
 /** Changes that the page's end has interrupted: the layers that they were made to, and what became of them. */
 interface Interrupted {
-  base: number;
-  stack: LayerStack;
+  from: Layer[];
+  to: Layer[];
 }
-
-const markOf = (stack: LayerStack) => fnv1a(canonicalJson(stack));
 
 const replay = (stack: LayerStack, changes: readonly DraftChange[]) =>
   changes.reduce((current, { apply }) => apply(current), stack);
@@ -42,7 +40,7 @@ export function createLayerDraft(nodeId: string) {
   store.subscribe(({ changes }) => {
     const stack = layerStackOf(nodeId);
     if (!stack || changes.length === 0) drafts.remove(place);
-    else drafts.write(place, { base: markOf(stack), stack: replay(stack, changes) } satisfies Interrupted);
+    else drafts.write(place, { from: stack.layers, to: replay(stack, changes).layers } satisfies Interrupted);
   });
   const working = new Set<Promise<unknown>>();
 
@@ -57,10 +55,15 @@ export function createLayerDraft(nodeId: string) {
 
   function interrupted(): DraftChange[] {
     const given = layerStackOf(nodeId);
-    const { base, stack } = drafts.read<Partial<Interrupted>>(place, {});
-    if (!given || !stack || base !== markOf(given)) return [];
-    // What lands on the node meanwhile is worth more.
-    return [{ apply: now => (isEqual(now, given) ? stack : now) }];
+    const { from, to } = drafts.read<Partial<Interrupted>>(place, {});
+    if (!given || !from || !to) return [];
+    const apply: LayerChange = now => carryOver(now, from, to);
+    if (!holdsAllChanged(given, from, to))
+      // The workbench is just being drawn.
+      queueMicrotask(() => toast.warning('上次没有应用的修改里，有些图层已经不在了，那部分没能恢复'));
+    if (!isEqual(apply(given), given)) return [{ apply }];
+    drafts.remove(place);
+    return [];
   }
 
   function add(change: DraftChange): boolean {
