@@ -7,6 +7,7 @@ import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { isSamePicture, liesOnShown, shownPicture } from '../pictureRuns/samePicture';
+import { openRebuiltDraft } from './rebuiltDraft';
 
 /** One, or one for each of the node's pictures. */
 const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
@@ -31,5 +32,9 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
     });
   }
   const drawing = drawingsOf(data).find(liesOnShown(data));
-  return { draft: drawing && JSON.stringify(drawing), onDraftChange: handleImageEditDraftChange };
+  return {
+    draft: drawing && JSON.stringify(drawing),
+    onDraftChange: handleImageEditDraftChange,
+    rebuilt: openRebuiltDraft(node.id, data, imageUrl),
+  };
 }

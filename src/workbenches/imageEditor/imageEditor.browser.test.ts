@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
+import { useOpenProject } from '@/projects/open/openProject';
 import { handleSaveEditedImage } from './editedImage';
 import { type EditorSession, openEditorSession } from './editorSession';
 import { averageBlocks } from './scene/mosaic';
@@ -166,6 +167,33 @@ test('a project that loads anew under the editor shows the drawing that came wit
   await expect.poll(steps).toEqual([1, 1]);
   load({ imageOverlay });
   await expect.poll(steps).toEqual([2, 2]);
+});
+
+test('a cropped or turned picture outlives a kill, with what was drawn on it and before it', async () => {
+  const image = URL.createObjectURL(await makePicture({}));
+  useOpenProject.setState({ project: { id: 'p' } as never });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  installCanvas({ nodes: [node('photo', { image })] });
+  const open = async () => {
+    const elements = { stage: { current: newStage() }, sheet: { current: newStage() } };
+    const { result, unmount } = await renderHook(() => useEditorSession(elements, 'photo', image));
+    await expect.poll(() => result.current.session).toBeDefined();
+    return { session: result.current.session as EditorSession, unmount };
+  };
+  const { session } = await open();
+  session.addMannequin();
+  await session.handleRotate();
+  session.addMannequin();
+  await session.captureDraft();
+  // The killed page never closes its editor.
+  const again = await open();
+  expect([again.session.state.getState().sourceSize, historyOf(again.session)]).toEqual([
+    { width: 200, height: 400 },
+    [4, 4],
+  ]);
+  again.session.settle();
+  await again.unmount();
+  expect(historyOf((await open()).session)).toEqual([2, 2]);
 });
 
 test('a text is kept while it is still written', async () => {

@@ -58,7 +58,7 @@ export async function restoreDraft(
   fabric: Fabric,
   canvas: SceneCanvas,
   base: BaseSource,
-  draft: string | undefined,
+  draft: string | null | undefined,
 ): Promise<boolean> {
   const overlay = parseImageOverlay(draft);
   if (!overlay) return false;

@@ -1,3 +1,4 @@
+import type { RebuiltDraft } from '../rebuiltDraft';
 import type { BaseSource } from '../records';
 import { describeDraft, restoreDraft } from '../scene/draft';
 import { createEditorHistory } from '../scene/history';
@@ -13,10 +14,12 @@ export interface DraftOptions {
   draft?: string;
   /** Hears of what was drawn, some time after each change and at the end. Without it nothing is kept. */
   onDraftChange?(draft: string | null): void;
+  /** Keeps what is done to another picture than the node's. */
+  rebuilt?: RebuiltDraft;
 }
 
 /** The way back, and the drawing that outlives the editor. */
-export async function createMemory(scene: EditorScene, { draft, onDraftChange }: DraftOptions) {
+export async function createMemory(scene: EditorScene, { draft, onDraftChange, ...options }: DraftOptions) {
   const { fabric, canvas, state } = scene;
   const original = scene.base;
   const history = createEditorHistory();
@@ -25,18 +28,22 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
   /** What the node keeps, and the scene that it was taken from. */
   let reported = draft ?? null;
   let captured: EditorSnapshot | undefined;
+  let { rebuilt } = options;
 
   /** Its node shows another picture than the editor by now. */
   const isRebuilt = () => scene.base !== original;
 
-  function captureDraft() {
+  async function captureDraft() {
     clearTimeout(draftTimer);
-    // What was drawn on the node's own picture stays with that.
-    if (!onDraftChange || isRebuilt()) return;
+    if (!onDraftChange) return;
+    const before = captured;
     const now = serializeState(canvas, scene.base);
-    if (isSameState(captured, now)) return;
+    if (isSameState(before, now)) return;
     captured = now;
-    const drawn = describeDraft(canvas, original);
+    const drawn = describeDraft(canvas, scene.base);
+    // What was drawn on the node's own picture stays with that.
+    if (isRebuilt()) return rebuilt?.keep({ base: scene.base, drawing: drawn });
+    if (before && before.base !== original) rebuilt?.remove();
     if (drawn === reported) return;
     reported = drawn;
     onDraftChange(drawn);
@@ -75,7 +82,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
   }
 
   function startWith(base: BaseSource) {
-    if (opened) captureDraft();
+    if (opened && !isRebuilt()) void captureDraft();
     scene.show(base, [newPicture(fabric, base.picture, { left: 0, top: 0, isImageEditorBase: true })]);
     applyToolMode(scene);
     saveHistory();
@@ -83,10 +90,17 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
 
   startWith(original);
   opened = history.current;
-  if (await restoreDraft(fabric, canvas, original, draft)) {
+  async function drawAgain(drawing: string | null | undefined) {
+    if (!(await restoreDraft(fabric, canvas, scene.base, drawing))) return;
     applyToolMode(scene);
     saveHistory();
     captured = history.current;
+  }
+  await drawAgain(draft);
+  const interrupted = await rebuilt?.read();
+  if (interrupted) {
+    startWith(interrupted.base);
+    await drawAgain(interrupted.drawing);
   }
 
   return {
@@ -96,6 +110,12 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange }:
     /** A picture that takes the place of the one before, with all that lay on it. */
     startWith,
     captureDraft,
+    /** The user has put it on the canvas, or given it up. */
+    settle() {
+      rebuilt?.remove();
+      rebuilt = undefined;
+      void captureDraft();
+    },
     handleHistory(direction: 'undo' | 'redo') {
       const snapshot = state.getState().busy ? undefined : history.go(direction);
       if (snapshot) void applySnapshot(snapshot);

@@ -67,7 +67,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     return isSure === true;
   }
   function close() {
-    session?.captureDraft();
+    session?.settle();
     onClose();
   }
   /** False when the user stays. */
@@ -80,7 +80,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   useEffect(() => {
     if (!session) return;
     return addLeaveGuard({
-      save: async () => session.captureDraft(),
+      save: session.captureDraft,
       leave: () => leave(),
       holdsUnsaved: session.holdsUnkeptWork,
     });
