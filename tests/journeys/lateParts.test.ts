@@ -6,9 +6,9 @@ import { openStudio } from './studio';
 test('what cannot be loaded fails in its own place, and comes once the network is back', async () => {
   const studio = await openStudio();
   const { page, context } = studio;
-  await openProjectWith(studio, { nodes: [node('text', { mode: 'TEXT', prompt: '第一句' })] });
   const missing = /(TextEditor|SettingsModal)-.*\.js/;
   await context.route(missing, route => route.abort());
+  await openProjectWith(studio, { nodes: [node('text', { mode: 'TEXT', prompt: '第一句' })] });
 
   const text = nodeOnCanvas(studio, 'text');
   await text.getByText('第一句').dblclick();

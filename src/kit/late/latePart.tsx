@@ -32,9 +32,12 @@ function attempt<Props>({ state, load }: LatePart<Props>): Promise<void> {
 }
 
 function LateView<Props extends object>({ part, given }: { part: LatePart<Props>; given: Props }) {
-  part.first ??= attempt(part);
-  use(part.first);
   const state = useStore(part.state);
+  // What is there draws at once: after any wait, React holds it back for a moment, and keys pressed meanwhile are lost.
+  if (!('Part' in state)) {
+    part.first ??= attempt(part);
+    use(part.first);
+  }
   if ('Part' in state) {
     return (
       <PartBoundary
@@ -59,11 +62,16 @@ function LateView<Props extends object>({ part, given }: { part: LatePart<Props>
 export function latePart<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   Failure: ComponentType<LateFailureProps<Props>> = LateFailure,
-): FunctionComponent<Props> {
+): FunctionComponent<Props> & {
+  /** Ahead of use. A failure shows nowhere: it is asked for again on use. */
+  load(): Promise<void>;
+} {
   const part: LatePart<Props> = {
     load,
     state: createStore<State<Props>>(() => ({ isRetrying: false })),
     Failure,
   };
-  return given => createElement(LateView<Props>, { part, given });
+  return Object.assign((given: Props) => createElement(LateView<Props>, { part, given }), {
+    load: async () => part.state.setState({ Part: await load() }, true),
+  });
 }

@@ -71,7 +71,7 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
   }
 
   return {
-    load,
+    load: Loaded.load,
     listen() {
       const stops = [
         ...[opensOn].flat().map(name => onWindowEvent(name as Name, open)),

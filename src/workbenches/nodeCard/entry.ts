@@ -18,7 +18,7 @@ import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { WorkbenchEntry } from '../frame/records';
 import { isChangedSinceRun } from './state/nodeSettings';
 
-const Panel = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
+export const NodeCard = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
 /**
  * An empty, a text or a generated node. Uploads, library items and what tools have made of films are material for the
@@ -76,7 +76,7 @@ export const cardRetry: SpecialRetry = {
 /** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
 function startCanvas(): () => void {
   const workbench = {
-    Panel,
+    Panel: NodeCard,
     subscribe: (listener: () => void) => useConsoleVisibility.subscribe(listener),
     isOpen({ isOnlySelected, data }: Pick<NodeView, 'isOnlySelected' | 'data'>) {
       const visibility = useConsoleVisibility.getState();

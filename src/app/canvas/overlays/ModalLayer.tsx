@@ -1,8 +1,10 @@
 import { Suspense, useEffect, useLayoutEffect } from 'react';
+import { TextEditor } from '@/canvas/nodes/text/TextBody';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { LibraryFailure } from '@/library/LibraryFailure';
 import { OverlayHost } from '@/workbenches/frame/hostedOverlay';
+import { NodeCard } from '@/workbenches/nodeCard/entry';
 import { startPages } from '@/workbenches/startPages';
 import { overlayList } from './overlayList';
 
@@ -17,9 +19,12 @@ const BlackScreenDebugOverlay = latePart(
 
 const isDebugging = () => new URLSearchParams(location.search).get('debug') === 'true';
 
-/** Loads the overlays' modules while the page has nothing to do. One that fails is asked for again on use. */
+/**
+ * Loads modules while the page has nothing to do: first what a new node is typed into, then the overlays. One that fails
+ * is asked for again on use.
+ */
 function warmUp(): () => void {
-  const load = () => Promise.allSettled(overlayList.map(overlay => overlay.load()));
+  const load = () => Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load()));
   if (typeof requestIdleCallback === 'function') {
     const callback = requestIdleCallback(load, { timeout: 5000 });
     return () => cancelIdleCallback(callback);

@@ -10,7 +10,7 @@ import { StaticText } from './StaticText';
 import { TextEditorFailure } from './TextEditorFailure';
 import styles from './text.module.css';
 
-const TextEditor = latePart(async () => (await import('./TextEditor')).TextEditor, TextEditorFailure);
+export const TextEditor = latePart(async () => (await import('./TextEditor')).TextEditor, TextEditorFailure);
 
 let lastEditedId: string | undefined;
 
