@@ -353,6 +353,38 @@ test.each(['before', 'after'])(
   },
 );
 
+test.each(['before it is made', 'after its run has failed'])(
+  'what was ordered while its node was elsewhere comes back with it %s',
+  async when => {
+    const device = orderDevice();
+    const service = upstream();
+    let now = 'p';
+    const page = device.openPage({
+      placeNow: place => (place.projectId === 'p' ? { ...place, projectId: now } : place),
+    });
+    async function move(from: string, to: string) {
+      now = to;
+      await page.book.moveNodes(new Map([['n', 'n']]), from, to);
+    }
+    const { wish, send } = service.wish();
+    async function sendElsewhere(payment: OrderPayment) {
+      const made = await send(payment);
+      if (when === 'before it is made') await move('q', 'p');
+      return made;
+    }
+    const run = page.book.during(somePlace, { signal: signal() }, async run => {
+      await move('p', 'q');
+      await run.order(service.film, { wish, send: sendElsewhere });
+      throw new Error('full');
+    });
+    await expect(run).rejects.toThrow('full');
+    if (when === 'after its run has failed') await move('q', 'p');
+    expect([...device.orders.values()]).toMatchObject([{ place: somePlace, state: 'fetched' }]);
+    await make(page, service);
+    expect(service.charged).toHaveLength(1);
+  },
+);
+
 test('a link that has not become a file is asked for anew once it may have expired', async () => {
   const device = orderDevice();
   const service = upstream();

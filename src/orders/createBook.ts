@@ -62,9 +62,10 @@ export function createBook(collaborators: BookCollaborators) {
       const begunAt = now();
       /** Answers whether the device knows it. A full disk makes no failure of what has gone well. */
       async function end(): Promise<boolean> {
+        const before = run.id;
         followRun(run);
         try {
-          for (const name of new Set([id, run.id])) await runs.remove(name);
+          for (const name of new Set([id, before, run.id])) await runs.remove(name);
           return true;
         } catch (error) {
           log.error('没有记下这次生成已结束', error);
@@ -133,7 +134,10 @@ export function createBook(collaborators: BookCollaborators) {
       for (const record of await progress.all()) {
         const place = newPlace(record.place);
         if (!place) continue;
-        await progress.put(atPlace(record, place));
+        const moved = atPlace(record, place);
+        // Its run may have gone on there already.
+        const there = await find(moved.id);
+        if (!there || there.changedAt < record.changedAt) await progress.put(moved);
         await progress.remove([record.id]);
       }
       for (const run of await runs.loadAll()) {

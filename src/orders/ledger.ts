@@ -36,26 +36,39 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     id: orderId({ ...record, place }, record.wish),
   });
 
+  /** Where this page has found each of them: an undone move leads back there. */
+  const origins = new WeakMap<OrderRecord | RunRecord, OrderPlace>();
+  function whereNow(record: OrderRecord | RunRecord): OrderPlace {
+    const origin = origins.get(record) ?? record.place;
+    origins.set(record, origin);
+    return placeNow(origin);
+  }
+
   /** The node may have been moved while its order was under way. */
   function followNode(record: OrderRecord) {
     const { id } = record;
-    Object.assign(record, atPlace(record, placeNow(record.place)));
+    Object.assign(record, atPlace(record, whereNow(record)));
     if (inTheAir.delete(id)) inTheAir.add(record.id);
   }
 
-  const newRecord = ({ place, accountId }: RunRecord, kind: string, wish: string): OrderRecord => ({
-    id: orderId({ place, accountId }, wish),
-    kind,
-    place,
-    wish,
-    accountId,
-    state: 'noted',
-    notedAt: now(),
-    changedAt: now(),
-  });
+  function newRecord(run: RunRecord, kind: string, wish: string): OrderRecord {
+    const { place, accountId } = run;
+    const record: OrderRecord = {
+      id: orderId(run, wish),
+      kind,
+      place,
+      wish,
+      accountId,
+      state: 'noted',
+      notedAt: now(),
+      changedAt: now(),
+    };
+    origins.set(record, origins.get(run) ?? place);
+    return record;
+  }
 
   function followRun(run: RunRecord) {
-    run.place = placeNow(run.place);
+    run.place = whereNow(run);
     run.id = placeId(run.place);
   }
 

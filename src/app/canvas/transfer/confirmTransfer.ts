@@ -48,6 +48,18 @@ async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: str
   await Promise.all(following);
 }
 
+/** An undo brings the nodes back, and what was ordered for them must come too: else it is paid for once more. */
+function followUndo(ids: IdMap, from: string, to: string, moved: Promise<unknown>) {
+  const back = new Map([...ids].flatMap(([id, there]) => (openDocument.node(id) ? [] : [[there, id]])));
+  const stop = openDocument.subscribe('nodeIds', () => {
+    const hasLeft = leftOriginProject(from);
+    if (!hasLeft && ![...back.values()].some(id => openDocument.node(id))) return;
+    stop();
+    // By then also what is under way comes here again.
+    if (!hasLeft) setTimeout(() => void moved.then(() => orderBook.moveNodes(back, to, from)));
+  });
+}
+
 /** The canvas changes only once the target has been saved; `onTransferred` tells when that is. */
 export async function confirmTransfer(
   { mode, nodeIds }: PickedNodes,
@@ -76,6 +88,7 @@ export async function confirmTransfer(
   if (isMove && originId && !leftOriginProject(originId)) {
     const moved = leadToProject(nodesById(nodes), result.idMap, originId, target.id);
     onDeleteNodes(ids);
+    followUndo(result.idMap, originId, target.id, moved);
     await moved;
   }
   onTransferred();

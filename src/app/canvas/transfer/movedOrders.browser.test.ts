@@ -2,8 +2,9 @@ import { node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { expect, onTestFinished, test } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
 import { untilAborted } from '@/common/async';
-import { onWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
@@ -12,10 +13,12 @@ import { heldLocks } from '@/projects/work/soleWork';
 import { confirmTransfer } from './confirmTransfer';
 
 /** A project and its copy, whose node has the same id. The first one is open. */
-async function openCopied() {
+async function openCopied({ staysHere = false } = {}) {
   onTestFinished(enterDesktopWithDisk().leave);
   markConfirmHostReady();
-  onTestFinished(onWindowEvent('global-confirm', ({ settle }) => settle('confirm')));
+  const answer = ({ options, settle }: WindowEvents['global-confirm']) =>
+    settle(staysHere && options.title === '移动成功' ? 'cancel' : 'confirm');
+  onTestFinished(onWindowEvent('global-confirm', answer));
   async function createProject(projectName: string) {
     const id = (await projectActions.handleCreateProject(projectName)) ?? '';
     await projectManager.saveProject(id, { nodes: [node('n')], connections: [], projectName });
@@ -27,11 +30,10 @@ async function openCopied() {
   return { origin, copy, move };
 }
 
-test('what is paid for a node follows it into a copy of its project, where it gets another id', async () => {
-  const { origin, copy, move } = await openCopied();
+async function orderFilm(projectId: string) {
   const film = { name: 'test.film', collect: () => Promise.reject(new Error('no answer')) };
   const made = orderBook.during(
-    { projectId: origin, id: 'n' },
+    { projectId, id: 'n' },
     { signal: new AbortController().signal, isOwnKey: true },
     run =>
       run.order(film, {
@@ -44,13 +46,27 @@ test('what is paid for a node follows it into a copy of its project, where it ge
       }),
   );
   await expect(made).rejects.toThrow('no answer');
+}
 
+test('what is paid for a node follows it into a copy of its project, where it gets another id', async () => {
+  const { origin, copy, move } = await openCopied();
+  await orderFilm(origin);
   await move();
   const moved = (await projectManager.readLocalCopy(copy))?.nodes.find(({ id }) => id !== 'n');
   expect(await orderBook.openOrders({ projectId: copy, id: 'n' })).toEqual([]);
   expect(await orderBook.openOrders({ projectId: copy, id: moved?.id ?? '' })).toMatchObject([
     { task: 'task' },
   ]);
+});
+
+test('what is paid for a node comes back with it when its move is undone', async () => {
+  const { origin, move } = await openCopied({ staysHere: true });
+  await orderFilm(origin);
+  const open = () => orderBook.openOrders({ projectId: origin, id: 'n' });
+  await move();
+  expect(await open()).toEqual([]);
+  undoRouter.handleUndo();
+  await expect.poll(open).toMatchObject([{ task: 'task' }]);
 });
 
 test('a node for which a tool is at work stays until that has ended', async () => {
