@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { duringActivity } from '../../../bridge/activities';
 import type { WorkbenchBridge } from '../../../bridge/bridgeClient';
 import { useCanvasImportStore } from '../../../bridge/canvasImportStore';
@@ -7,17 +7,19 @@ import { toast } from '../../../ui/toast';
 import { fetchCanvasFiles } from './bridgeFiles';
 import { processCanvasImportEntries } from './canvasImport';
 
-/** Takes in the media that the studio sends along from the canvas. */
+/** Takes in the media that the studio sends along from the canvas. True until they are there. */
 export function useCanvasImport(
   bridge: WorkbenchBridge | undefined,
   processFiles: (batch: { files: File[] }) => Promise<unknown>,
-): void {
+): boolean {
   const { media } = useEditor();
+  const [isImporting, setImporting] = useState(false);
   const hasEntries = useCanvasImportStore(state => state.pendingEntries.length > 0);
   useEffect(() => {
     const { pendingEntries: entries, clear } = useCanvasImportStore.getState();
     if (!hasEntries || entries.length === 0) return;
     clear();
+    setImporting(true);
     void duringActivity('canvasImport', () =>
       processCanvasImportEntries({
         entries,
@@ -26,6 +28,7 @@ export function useCanvasImport(
         processFiles,
         notify: toast.warning,
       }),
-    );
+    ).finally(() => setImporting(false));
   }, [hasEntries, bridge, media, processFiles]);
+  return hasEntries || isImporting;
 }

@@ -39,7 +39,7 @@ export function MediaPanel({ bridge }: { bridge?: WorkbenchBridge }) {
     multiple: true,
     onFilesSelected: importFiles,
   });
-  useCanvasImport(bridge, processFiles);
+  const isImporting = useCanvasImport(bridge, processFiles);
 
   const showsDropZone = isDragOver || assets.length === 0;
   return (
@@ -62,7 +62,7 @@ export function MediaPanel({ bridge }: { bridge?: WorkbenchBridge }) {
       <input {...fileInputProps} />
       <MediaDropZone
         isVisible={showsDropZone}
-        isProcessing={isProcessing}
+        isProcessing={isProcessing || isImporting}
         progress={progress}
         onClick={openFilePicker}
       />
