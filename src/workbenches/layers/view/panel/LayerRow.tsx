@@ -44,31 +44,31 @@ export function LayerRow(props: LayerRowProps) {
   const { row, handle } = useSortableRow(layer.id, isReadonly);
   const [isNaming, setNaming] = useState(false);
   return (
-    <li
-      {...row}
-      className={styles.row}
-      data-layer-id={layer.id}
-      data-selected={isSelected || undefined}
-      data-hidden={!layer.visible || undefined}
+    <Tooltip
+      placement="left"
+      gap={16}
+      delay={500}
+      content={isNaming ? null : <LayerInfoCard layer={layer} source={source} />}
     >
-      {isNaming ? (
-        <div className={styles.face}>
-          <Thumb image={layer.image} />
-          <RenameField
-            name={layer.name}
-            aria-label="图层名称"
-            className={styles.name}
-            onRename={name => changeLayer(holder, layer.id, { name })}
-            onClose={() => setNaming(false)}
-          />
-        </div>
-      ) : (
-        <Tooltip
-          placement="left"
-          gap={16}
-          delay={500}
-          content={<LayerInfoCard layer={layer} source={source} />}
-        >
+      <li
+        {...row}
+        className={styles.row}
+        data-layer-id={layer.id}
+        data-selected={isSelected || undefined}
+        data-hidden={!layer.visible || undefined}
+      >
+        {isNaming ? (
+          <div className={styles.face}>
+            <Thumb image={layer.image} />
+            <RenameField
+              name={layer.name}
+              aria-label="图层名称"
+              className={styles.name}
+              onRename={name => changeLayer(holder, layer.id, { name })}
+              onClose={() => setNaming(false)}
+            />
+          </div>
+        ) : (
           <button
             type="button"
             className={styles.face}
@@ -85,11 +85,11 @@ export function LayerRow(props: LayerRowProps) {
               <small data-danger={layer.failed}>{secondLine(layer)}</small>
             </span>
           </button>
-        </Tooltip>
-      )}
-      {layer.locked && <Lock size={12} className={styles.lock} aria-label="已锁定" />}
-      {!isReadonly && <Buttons {...props} onRename={() => setNaming(true)} />}
-    </li>
+        )}
+        {layer.locked && <Lock size={12} className={styles.lock} aria-label="已锁定" />}
+        {!isReadonly && <Buttons {...props} onRename={() => setNaming(true)} />}
+      </li>
+    </Tooltip>
   );
 }
 
