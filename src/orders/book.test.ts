@@ -622,4 +622,27 @@ describe('two runs of one place at a time', () => {
       expect(service.charged).toHaveLength(6);
     },
   );
+
+  test.each(['before', 'after'])(
+    'what one had fetched that is killed %s the other has ended well is paid once',
+    async when => {
+      const device = orderDevice();
+      const service = upstream();
+      const killed = device.openPage();
+      begin(killed, service, 'sound', 'model a');
+      await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalledTimes(2));
+      const page = device.openPage();
+      const good = begin(page, service, 'sound', 'model b');
+      await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalledTimes(3));
+      if (when === 'before') killed.kill();
+      await good();
+      killed.kill();
+      expect(await page.book.isBegun(somePlace)).toBe(true);
+      await begin(page, service, 'sound', 'model a')();
+      expect(service.charged).toHaveLength(3);
+      expect(await page.book.isBegun(somePlace)).toBe(false);
+      await begin(page, service, 'sound', 'model a', 'model b')();
+      expect(service.charged).toHaveLength(6);
+    },
+  );
 });

@@ -4,7 +4,7 @@ import { createFetching, type FetchingCollaborators } from './fetching';
 import { createLedger, isUnderWay, type LedgerCollaborators, lifeOf } from './ledger';
 import { isOf, placeId } from './places';
 import type { Presence } from './presence';
-import type { AnyKind, OrderPlace, OrderRecord } from './records';
+import type { AnyKind, OrderPlace, OrderRecord, RunRecord } from './records';
 import { createRuns, type OrderRun, type RunCollaborators, type RunOptions } from './run';
 
 const log = createLog('orders');
@@ -18,17 +18,35 @@ export interface BookCollaborators extends LedgerCollaborators, FetchingCollabor
   /** The account that is logged in. Who has only a key needs none. */
   accountId(): string | undefined;
   follow(place: OrderPlace): Presence;
+  /** Tells all windows that a run is at work, until it is let go or its window ends. */
+  holdRun(id: string): () => void;
+  isAtWork(id: string): Promise<boolean>;
 }
 
 /** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */
 export function createBook(collaborators: BookCollaborators) {
   const { progress, runs, unlessHeld, hasAccess, placeNow, onNote, now } = collaborators;
   const ledger = createLedger(collaborators);
-  const { find, atPlace, followRun, advance, leave, forget } = ledger;
+  const { find, atPlace, followRun, advance, forget } = ledger;
   const fetching = createFetching(ledger, collaborators);
   const { bring, fetchUnawaited, endPauses } = fetching;
   const openRun = createRuns(ledger, fetching, collaborators);
   const kinds = new Map<string, () => Promise<AnyKind>>();
+
+  /** Those that have ordered something and not ended, the latest last. */
+  const runsAt = async (place: OrderPlace): Promise<RunRecord[]> =>
+    (await runs.loadAll())
+      .filter(run => placeId(run.place) === placeId(place))
+      .sort((a, b) => a.startedAt - b.startedAt);
+
+  /** The earlier runs of a place that were killed or have failed: what they had is for the next one, or used up with it. */
+  async function endedRuns(place: OrderPlace): Promise<Set<string>> {
+    const given = (await progress.all()).filter(record => placeId(record.place) === placeId(place));
+    const ids = [...(await runsAt(place)).map(({ id }) => id), ...given.flatMap(({ runs = [] }) => runs)];
+    const ended = new Set(ids);
+    for (const id of ended) if (await collaborators.isAtWork(id)) ended.delete(id);
+    return ended;
+  }
 
   return {
     /**
@@ -52,20 +70,20 @@ export function createBook(collaborators: BookCollaborators) {
       body: (run: OrderRun) => Promise<Result>,
     ): Promise<Result> {
       const place = placeNow(askedPlace);
-      const id = placeId(place);
-      const held = options.isResumed ? (await runs.loadAll()).find(run => run.id === id) : undefined;
+      const held = options.isResumed ? (await runsAt(place)).at(-1) : undefined;
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
-      const run = held ?? { id, place, accountId, startedAt: now() };
+      const run = held ?? { id: crypto.randomUUID(), place, accountId, startedAt: now() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
-      const given = new Set<OrderRecord>();
-      const begunAt = now();
+      const letGo = collaborators.holdRun(run.id);
+      const ending = endedRuns(place).then(
+        ended => ended.add(run.id),
+        () => new Set([run.id]),
+      );
       /** Answers whether the device knows it. A full disk makes no failure of what has gone well. */
       async function end(): Promise<boolean> {
-        const before = run.id;
-        followRun(run);
         try {
-          for (const name of new Set([id, before, run.id])) await runs.remove(name);
+          for (const id of await ending) await runs.remove(id);
           return true;
         } catch (error) {
           log.error('没有记下这次生成已结束', error);
@@ -73,32 +91,27 @@ export function createBook(collaborators: BookCollaborators) {
         }
       }
       try {
-        const result = await body(openRun(run, { ...options, ...presence }, mayOrder, given));
+        const result = await body(openRun(run, { ...options, ...presence }, mayOrder));
         // First: a crash in between may leave a result to be had again, but nothing to be ordered again.
         if (!(await end())) return result;
-        const isUsedUp = ({ place, state, wish, notedAt, changedAt, leftAt }: OrderRecord) => {
-          const isGiven = [...given].some(record => record.wish === wish && record.notedAt === notedAt);
-          // What another run of the place has fetched or left meanwhile is for that one, or for its next try.
-          const othersSince = leftAt ?? (isGiven ? 0 : changedAt);
-          const isOthers = othersSince > begunAt && othersSince <= now();
-          return placeId(place) === run.id && state === 'fetched' && !isOthers;
-        };
-        for (const { id } of (await progress.all()).filter(isUsedUp))
+        followRun(run);
+        const ended = await ending;
+        const isGiven = ({ place, state, runs = [run.id] }: OrderRecord) =>
+          placeId(place) === placeId(run.place) && state === 'fetched' && runs.some(id => ended.has(id));
+        for (const { id } of (await progress.all()).filter(isGiven))
           await unlessHeld(id, async () => {
             const record = await find(id);
-            if (record && isUsedUp(record)) await advance(record, { state: 'delivered' });
+            if (!record || !isGiven(record)) return;
+            const runs = record.runs?.filter(id => !ended.has(id)) ?? [];
+            const { changedAt } = record;
+            await advance(record, runs.length > 0 ? { runs, changedAt } : { runs, state: 'delivered' });
           });
         return result;
-      } catch (error) {
-        const leaving = [...given].map(record =>
-          unlessHeld(record.id, () => leave(record, !options.signal.aborted)),
-        );
-        await Promise.all(leaving).catch(cause => log.error('没有记下可以接着用的结果', cause));
-        throw error;
       } finally {
         presence.stop();
         onNote(place, undefined);
         await end();
+        letGo();
       }
     },
 
@@ -143,8 +156,7 @@ export function createBook(collaborators: BookCollaborators) {
       for (const run of await runs.loadAll()) {
         const place = newPlace(run.place);
         if (!place) continue;
-        await runs.put({ ...run, place, id: placeId(place) });
-        await runs.remove(run.id);
+        await runs.put({ ...run, place });
       }
     },
 

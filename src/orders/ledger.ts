@@ -1,6 +1,6 @@
 import type { Persistence } from '@/storage/collections/databases';
 import type { PatientStore } from '@/storage/collections/patientStore';
-import { orderId, placeId } from './places';
+import { orderId } from './places';
 import type { OrderPlace, OrderRecord, OrderState, RunRecord } from './records';
 
 const keptMs = 30 * 24 * 60 * 60_000;
@@ -55,6 +55,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     const { place, accountId } = run;
     const record: OrderRecord = {
       id: orderId(run, wish),
+      runs: [run.id],
       kind,
       place,
       wish,
@@ -69,7 +70,6 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
 
   function followRun(run: RunRecord) {
     run.place = whereNow(run);
-    run.id = placeId(run.place);
   }
 
   /** Before anything is sent. What can't be noted isn't ordered. */
@@ -86,19 +86,8 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
 
   async function advance(record: OrderRecord, changes: Partial<OrderRecord>) {
     followNode(record);
-    Object.assign(record, changes, { changedAt: now() });
+    Object.assign(record, { changedAt: now() }, changes);
     await progress.put({ ...record });
-  }
-
-  /**
-   * A run has failed that was given this: its next one finds it, also when another run of the place has ended well and used
-   * it up meanwhile. What was ordered anew since then is left alone.
-   */
-  async function leave(record: OrderRecord, isWanted: boolean) {
-    followNode(record);
-    const stored = await find(record.id);
-    if (stored ? stored.notedAt === record.notedAt : isWanted)
-      await progress.put({ ...record, state: 'fetched', leftAt: now() });
   }
 
   function forget(record: OrderRecord) {
@@ -107,7 +96,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     return progress.remove([record.id]);
   }
 
-  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, leave, forget };
+  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, forget };
 }
 
 export type Ledger = ReturnType<typeof createLedger>;

@@ -35,8 +35,8 @@ export interface OrderRecord {
   isShown?: boolean;
   notedAt: number;
   changedAt: number;
-  /** When a run has failed that was to go on with it. */
-  leftAt?: number;
+  /** The runs that were given it, and haven't ended well: it is used up with the last of them. */
+  runs?: string[];
 }
 
 /** A run that goes on ordering after a crash: because it stands here, and not because a document says so. */

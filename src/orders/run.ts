@@ -131,13 +131,7 @@ export function createRuns(
     return record;
   }
 
-  /** `given` takes what the run was given to go on with. */
-  function openRun(
-    run: RunRecord,
-    options: RunOptions & Presence,
-    mayOrder: boolean,
-    given: Set<OrderRecord>,
-  ): OrderRun {
+  function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
     const { signal, isResumed, isOwnKey } = options;
     let latest: OrderRecord | undefined;
     /** One question for all orders that nobody has answered, and another for all that were taken and bring nothing. */
@@ -203,8 +197,11 @@ export function createRuns(
       followRun(run);
       const id = orderId(run, wish.wish);
       endPauses(id);
-      const work = hold(id, () => fulfil(kind, wish, id, askedAt)).then(record => {
-        given.add(record);
+      const work = hold(id, async () => {
+        const record = await fulfil(kind, wish, id, askedAt);
+        const { runs = [], changedAt } = record;
+        if (!runs.includes(run.id))
+          await advance(record, { state: 'fetched', runs: [...runs, run.id], changedAt });
         return record.product as Product;
       });
       return untilAborted(signal, work);
@@ -218,7 +215,9 @@ export function createRuns(
         const records = (await all())
           .filter(
             record =>
-              placeId(record.place) === run.id && record.accountId === run.accountId && isUnderWay(record),
+              placeId(record.place) === placeId(run.place) &&
+              record.accountId === run.accountId &&
+              isUnderWay(record),
           )
           .sort((a, b) => b.notedAt - a.notedAt);
         // One that nobody has answered is only good for saying so.

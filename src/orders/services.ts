@@ -10,7 +10,7 @@ import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, saveSoon } from '@/projects/services';
 import { getOrdersDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { createPatientStore } from '@/storage/collections/patientStore';
-import { unlessLocked, withJobLock } from '@/storage/jobLock';
+import { countLocked, holdJobLock, unlessLocked, withJobLock } from '@/storage/jobLock';
 import { createBook } from './createBook';
 import { inTheAir } from './inTheAir';
 import { noteOrder } from './notes';
@@ -53,6 +53,8 @@ export const orderBook = createBook({
   runs: persistence<RunRecord>('runs'),
   hold: (name, job) => withJobLock(lockOf(name), job),
   unlessHeld: (name, job) => unlessLocked(lockOf(name), job),
+  holdRun: id => holdJobLock(lockOf(id)),
+  isAtWork: async id => (await countLocked(lockOf(id))) > 0,
   accountId: () => readAccountId() || undefined,
   requireAccess: requireGatewayKey,
   hasAccess,

@@ -37,6 +37,7 @@ export function orderDevice() {
       locks.add(lock);
       return work.finally(() => locks.delete(lock));
     };
+    const isHeld = (name: string) => [...locks].some(lock => lock.name === name && !lock.end.aborted);
     const rows = persistence(orders);
     const inTheAir = new Set<string>();
     const changes = new Set<() => void>();
@@ -51,8 +52,14 @@ export function orderDevice() {
       runs: persistence(runs),
       hold,
       async unlessHeld(name, job) {
-        if (![...locks].some(lock => lock.name === name && !lock.end.aborted)) await hold(name, job);
+        if (!isHeld(name)) await hold(name, job);
       },
+      holdRun(name) {
+        const lock = { name, end };
+        locks.add(lock);
+        return () => locks.delete(lock);
+      },
+      isAtWork: async name => isHeld(name),
       accountId: () => device.account,
       requireAccess: () => {},
       hasAccess: accountId => accountId === undefined || accountId === device.account,
