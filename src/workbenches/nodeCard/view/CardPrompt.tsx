@@ -103,8 +103,11 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
 
   /** Nothing was typed yet that these keys could take away or copy: they mean the new node. */
   function leaveToCanvas(event: KeyboardEvent) {
+    // A word has begun, also if its input method drops it again.
+    if (isComposingKey(event)) return setTyped(true);
+    const writes = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));
-    if (!isUntyped || isComposingKey(event) || !action || !canvasKeys.has(action)) return;
+    if (!isUntyped || writes || !action || !canvasKeys.has(action)) return;
     if (action === 'paste' && !takesPasteKey()) return;
     event.preventDefault();
     event.stopPropagation();
