@@ -48,7 +48,7 @@ test('a run gets the layers as they are also when the disk had no room for their
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   installCanvas({ nodes: [layersNode('layers', 'asset://photo')] });
   onTestFinished(startComposites());
-  persistImageBlob.mockRejectedValueOnce(new Error('磁盘已满'));
+  for (const _ of ['before', 'now']) persistImageBlob.mockRejectedValueOnce(new Error('磁盘已满'));
   for (const expected of [undefined, expect.stringContaining('drawn')]) {
     const latest = await neighbours.drawPictures(['layers']);
     expect(latest?.('asset://photo', 'layers')).toEqual(expected);
@@ -66,4 +66,19 @@ test.each([silent, gone])('a run doesn’t wait for ever for %s, and sends no ol
     await vi.advanceTimersByTimeAsync(60_000);
     expect(await answer).toBeUndefined();
   }
+});
+
+test('a layer that never comes holds up no run once it is hidden', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  installCanvas({ nodes: [layersNode('broken', silent)] });
+  onTestFinished(startComposites());
+  const refused = neighbours.drawPictures(['broken']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await refused).toBeUndefined();
+  installCanvas({ nodes: [layersNode('broken', 'asset://photo')] });
+  const drawn = neighbours.drawPictures(['broken']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await drawn).toBeDefined();
 });

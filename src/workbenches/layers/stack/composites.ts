@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { createSerialQueue, withTimeout } from '@/common/async';
+import { withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
@@ -59,10 +59,8 @@ const mostOutdated = 20;
 export function startComposites(): () => void {
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** What was drawn last for each node, or couldn't be. A copy has the same layers, and a picture of its own. */
-  const done = new Map<string, LayerStack>();
-  /** A node's later drawing lands last. */
-  const inTurn = createSerialQueue();
+  /** What is being drawn for each node, or couldn't be. A copy has the same layers, and a picture of its own. */
+  const drawings = new Map<string, { stack: LayerStack; ended: Promise<void> }>();
   /** The layers of each node that has some. */
   let seen = new Map<string, unknown>();
 
@@ -73,8 +71,9 @@ export function startComposites(): () => void {
     const saved = await persistImageBlob(picture, { projectId: projectId ?? '', baseName: '分层' });
     if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return;
     const before = contentNode(nodeId)?.data;
+    // A later drawing may have needed less time.
+    if (!undrawnLayers(before)) return;
     if (before?.image && before.layersDrawn) outdated.push(before.image);
-    // A later change is drawn in its turn.
     changeWorkbench(nodeId, data =>
       readLayerStack(data)
         ? { localFilePath: undefined, thumbnail: undefined, ...saved, layersDrawn }
@@ -84,13 +83,21 @@ export function startComposites(): () => void {
     for (const { image } of visibleLayers(stack)) void smallPictures.find(image);
   }
 
-  const drawIfStale = (nodeId: string) =>
-    inTurn(nodeId, async () => {
-      const stack = undrawnLayers(contentNode(nodeId)?.data);
-      if (!stack || stack === done.get(nodeId) || stack.status === 'splitting') return;
-      if (isStopped || peekCanvasReadonly()) return;
-      done.set(nodeId, stack);
-      await draw(nodeId, stack);
+  async function drawIfStale(nodeId: string) {
+    const stack = undrawnLayers(contentNode(nodeId)?.data);
+    if (!stack || stack.status === 'splitting' || isStopped || peekCanvasReadonly()) return;
+    const known = drawings.get(nodeId);
+    const drawing = known?.stack === stack ? known : { stack, ended: draw(nodeId, stack) };
+    drawings.set(nodeId, drawing);
+    await drawing.ended;
+    if (drawings.get(nodeId) === drawing) drawings.delete(nodeId);
+  }
+
+  /** What couldn't be drawn is tried again: the run would be paid for with an older picture. */
+  const drawForRun = (nodeId: string) =>
+    drawIfStale(nodeId).catch(() => {
+      drawings.delete(nodeId);
+      return drawIfStale(nodeId);
     });
 
   async function drawAll() {
@@ -122,10 +129,8 @@ export function startComposites(): () => void {
       async drawPictures(nodeIds) {
         const pictureOf = (nodeId: string) => contentNode(nodeId)?.data.image;
         const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
-        // What couldn't be drawn is tried again: the run would be paid for with an older picture.
-        for (const id of before.keys()) done.delete(id);
         try {
-          const drawing = Promise.all([...before.keys()].map(drawIfStale));
+          const drawing = Promise.all([...before.keys()].map(drawForRun));
           await withTimeout(drawing, runWaitsMs, '图层图片一直没有读到');
         } catch (error) {
           log.error('合成图重算失败:', error);
