@@ -44,7 +44,7 @@ const canvasKeys = new Set<ShortcutActionId>(['undo', 'redo', 'delete', 'copy', 
 interface CardPromptProps {
   card: Card;
   inputRef: RefObject<HTMLTextAreaElement | null>;
-  /** The node was just added, and nothing is set. */
+  /** The node was just added, and nothing is set or made. */
   isUntouched: boolean;
   onSubmit(): void;
   onOpenPicker(): void;

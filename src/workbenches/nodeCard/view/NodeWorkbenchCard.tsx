@@ -122,7 +122,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
       <CardPrompt
         card={card}
         inputRef={inputRef}
-        isUntouched={isNew && !history.canUndo && !history.canRedo}
+        isUntouched={isNew && !node.data.apiModel && !history.canUndo && !history.canRedo}
         onSubmit={run}
         onOpenPicker={panels.closeAllPanels}
       />

@@ -1,12 +1,16 @@
-import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { useOpenNode } from '@/canvas/model/hooks';
+import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import type { NodeView } from '@/canvas/nodes/registry/records';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
-import { createCard } from '../state/card';
-import { CardPrompt } from './CardPrompt';
+import { addNode, buildAddNodeItems } from '@/canvas/view/menus/addNodeItems';
+import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
+import { updateNodeData } from '@/projects/services';
+import { NodeWorkbenchCard } from './NodeWorkbenchCard';
 
 /** What the browser hears of an input method: the key, and the word as far as it is written. */
 async function compose(text: string) {
@@ -23,28 +27,33 @@ async function compose(text: string) {
   });
 }
 
-test.each([
-  ['a letter that is bound to it', () => userEvent.keyboard('x')],
-  ['a word that its input method has dropped', () => compose('n').then(() => compose(''))],
-])('an empty prompt leaves Delete to its new node, but not %s', async (_, write) => {
+const newNodeId = () => openDocument.nodeIds[0] ?? '';
+
+function ShownCard() {
+  const node = useOpenNode(newNodeId());
+  return node && <NodeWorkbenchCard node={node as unknown as NodeView} />;
+}
+
+test.each<[string, () => unknown]>([
+  ['after a letter that is bound to it', () => userEvent.keyboard('x')],
+  ['after a word that its input method has dropped', () => compose('n').then(() => compose(''))],
+  [
+    'once it has run',
+    () => updateNodeData(newNodeId(), { apiModel: 'a', image: 'asset://a', status: 'success' }),
+  ],
+])('the empty prompt of a new node leaves Delete to it, but not %s', async (_, begin) => {
   const run = vi.fn();
   onTestFinished(registerCommands([{ id: 'test', label: '', shortcut: 'delete', run }]));
   onTestFinished(() => shortcutKeymapStore.resetAll());
   shortcutKeymapStore.bind('delete', 1, { code: 'KeyX', ctrl: false, meta: false, shift: false, alt: false });
-  installCanvas({ nodes: [node('n')] });
-  await render(
-    <CardPrompt
-      card={createCard('n')}
-      inputRef={{ current: null }}
-      isUntouched
-      onSubmit={() => {}}
-      onOpenPicker={() => {}}
-    />,
-  );
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
   await page.getByLabelText('节点提示词').click();
   await userEvent.keyboard('{Delete}');
   expect(run).toHaveBeenCalledOnce();
-  await write();
+  await begin();
   await userEvent.keyboard('{Delete}');
   expect(run).toHaveBeenCalledOnce();
 });
