@@ -1,3 +1,5 @@
+import { resetWithAccount } from '@/account/accountChange';
+
 /** What a part of the page remembers for each node. */
 export interface NodeCache {
   clear: (nodeIds: readonly string[]) => void;
@@ -10,6 +12,10 @@ const caches = new Set<NodeCache>();
 let cachedProjectId: string | null = null;
 /** The copy may fail to open: then the project is still there. */
 let heirId: string | null = null;
+// Its canvas may still be open: the next one begins without what the first account has left.
+resetWithAccount(() => {
+  cachedProjectId = null;
+});
 
 /** Answers how to take the cache off the list. */
 export function registerNodeCache(cache: NodeCache): () => void {

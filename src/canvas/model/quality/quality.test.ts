@@ -1,5 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { useAuthState } from '@/account/authState';
+import type { AccountUser } from '@/account/records';
 import { settingsKeys } from '@/common/settings';
 import { sameNodesIgnoringTransient } from '../contentChange';
 import { handNodeCachesTo, registerNodeCache, switchNodeCaches } from '../nodeCaches';
@@ -73,7 +75,7 @@ it('a selection, a drag under way or a measurement is nothing to save; new data 
   expect(sameNodesIgnoringTransient(nodes, [])).toBe(false);
 });
 
-it('media that are remembered for a project stay when the same one opens again, or its copy', () => {
+it('media that are remembered for a project stay when its account opens the same one again, or its copy', () => {
   const [media, other] = [vi.fn(), vi.fn()];
   registerNodeCache({ clear: vi.fn(), clearAll: media, mediaCache: true });
   registerNodeCache({ clear: vi.fn(), clearAll: other });
@@ -84,4 +86,7 @@ it('media that are remembered for a project stay when the same one opens again, 
   handNodeCachesTo('copy');
   switchNodeCaches('copy');
   expect(media).toHaveBeenCalledTimes(2);
+  for (const apiId of [1, 2]) useAuthState.setState({ currentUser: { apiId } as AccountUser });
+  switchNodeCaches('copy');
+  expect(media).toHaveBeenCalledTimes(3);
 });

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import { resetWithAccount } from '@/account/accountChange';
 import { type BurstHistory, type EditKind, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { isEqual } from '@/canvas/model/plainValues';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -7,7 +8,6 @@ import { drafts } from '@/kit/drafts';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import type { TtsPageId } from '../records';
 import '../events';
-import { resetWithAccount } from './accountChange';
 
 /** How the changes of a field show in the undo history. */
 export interface UndoFieldSpec<Value> {

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand';
+import { resetWithAccount } from '@/account/accountChange';
 import type { OrderKind, OrderPlace, OrderRecord } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
 import { orderBook } from '@/orders/services';
@@ -6,7 +7,6 @@ import { readAccountId } from '@/platform/identity';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { describeSpeechFailure } from '../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../failure/records';
-import { resetWithAccount } from './accountChange';
 
 export interface SpeechResult {
   /** A stored file; the maker's own link where storing failed. */

@@ -3,14 +3,17 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { useAuthState } from '@/account/authState';
+import type { AccountUser } from '@/account/records';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { ShareLinkCopy } from '@/common/bridge/comicApi';
+import { settingsKeys, writeSetting } from '@/common/settings';
 import { drafts } from '@/kit/drafts';
 import { ComicWorkbenchContext } from '../../editor/comicState';
 import { createComicProject } from '../../project/comicProject';
 import { RewritePanel } from './RewritePanel';
 
-test('what was pasted for one comic is still there after a visit to another', async () => {
+test('what was pasted for one comic is still there after a visit to another, for its account', async () => {
   let answer = (_: ShareLinkCopy) => {};
   const { leave: leaveDesktop } = enterDesktop({
     comicExtractVideoCopy: () => new Promise(resolve => (answer = resolve)),
@@ -37,7 +40,14 @@ test('what was pasted for one comic is still there after a visit to another', as
   answer({ ok: true, platform: '抖音', source: 'web', title: '', text: '说过的话' });
   await vi.waitFor(() => expect(drafts.read(`comic-copy/undefined/a`, { copy: '' }).copy).toBe('说过的话'));
   await leaveOther();
-  await visit('a');
+  const leaveAgain = await visit('a');
   await expect.element(link).toHaveValue('https://example.test/1');
   await expect.element(page.getByLabelText('提取到的文案')).toHaveValue('说过的话');
+  await leaveAgain();
+  for (const apiId of [1, 2]) {
+    writeSetting(settingsKeys.accountId, String(apiId));
+    useAuthState.setState({ currentUser: { apiId } as AccountUser });
+  }
+  await visit('a');
+  await expect.element(link).toHaveValue('');
 });

@@ -1,6 +1,7 @@
 import { ChevronRight, Sparkles } from 'lucide-react';
 import { useId } from 'react';
 import { create } from 'zustand';
+import { resetWithAccount } from '@/account/accountChange';
 import { formatBytes } from '@/common/formatBytes';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -45,6 +46,7 @@ const closed = (comic: string): Tools => ({
 
 /** Of the comic that is open: the user may look at the pages meanwhile. */
 const useTools = create<Tools>(() => closed(''));
+resetWithAccount(() => useTools.setState(closed('')));
 function change(fields: Partial<Tools>) {
   useTools.setState(fields);
   const { comic, link, copy, copyScope } = useTools.getState();

@@ -1,8 +1,8 @@
+import { resetWithAccount } from '@/account/accountChange';
 import { toast } from '@/kit/dialogs/toast';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { readAccountId } from '@/platform/identity';
 import { getSpeechDB, storePersistence } from '@/storage/collections/databases';
-import { resetWithAccount } from '../../stores/accountChange';
 import { createSpeechDocument, useSpeechDocument } from '../../stores/speechDocument';
 import type { RecordedSample } from './useVoiceRecorder';
 

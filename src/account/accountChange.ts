@@ -1,5 +1,5 @@
-import { useAuthState } from '@/account/authState';
 import { createListeners } from '@/common/listeners';
+import { useAuthState } from './authState';
 
 const resets = createListeners();
 let owner: number | undefined;
