@@ -1,10 +1,12 @@
+import { node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test } from 'vitest';
+import { installCanvas } from '@/canvas/model/openHistory';
 import { drafts } from '@/kit/drafts';
 import { cropOf, paperOf, planBoard } from './board/geometry';
 import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, CollagePicture } from './records';
-import { startCollage } from './session';
+import { type CollageSession, startCollage } from './session';
 
 const picture = (id: string): CollagePicture => ({
   id,
@@ -47,6 +49,24 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });
   expect(wide.size).toEqual({ width: 8192, height: 200 });
   expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
+});
+
+test('a collage that was left shows a picture as its node does by now, unless that has several', () => {
+  stubSettingsStore();
+  const openWith = (alone: string, images: string[]) => {
+    installCanvas({ nodes: [node('a', { image: alone }), node('b', { images })] });
+    return startCollage(['a', 'b']);
+  };
+  const urlsOf = ({ state }: CollageSession) =>
+    state.getState().collage.cells.map(picture => picture?.sourceUrl);
+  const first = openWith('https://x/1.png', ['https://x/2.png', 'https://x/3.png']);
+  first.change({ background: 'black' });
+  expect(urlsOf(openWith('https://x/4.png', ['https://x/3.png', 'https://x/5.png']))).toEqual([
+    'https://x/4.png',
+    'https://x/2.png',
+    'https://x/3.png',
+    undefined,
+  ]);
 });
 
 test('a collage is still there after a kill, until it is on the canvas', async () => {

@@ -5,6 +5,7 @@ import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
+import type { PixelSize } from '@/storage/media/naturalSize';
 import { storePicture } from '../pictureRuns/pictures';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
@@ -50,11 +51,22 @@ function firstCollage(nodeIds: readonly string[]): Collage {
   };
 }
 
+/** A picture that was made anew since the collage was left, as its node shows it now. */
+function asShownNow(picture: CollagePicture): CollagePicture {
+  const [now, another] = getVisibleCanvasImages().filter(({ nodeId }) => nodeId === picture.nodeId);
+  // Among several, another may only have taken its place.
+  if (another || now?.id !== picture.id || now.sourceUrl === picture.sourceUrl) return picture;
+  return { ...picture, ...now, displayName: now.displayName ?? picture.displayName };
+}
+
 /** One collage, for as long as its editor is open. Opened for the same nodes, it goes on where the user left it. */
 export function startCollage(nodeIds: readonly string[]) {
   const place = `collage/${currentProject()?.id}/${nodeIds}`;
+  const kept = drafts.read<Kept>(place, { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] });
+  const cells = kept.collage.cells.map(picture => picture && asShownNow(picture));
   const state = createStore<SessionState>(() => ({
-    ...drafts.read<Kept>(place, { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] }),
+    ...kept,
+    collage: { ...kept.collage, cells },
     cell: undefined,
     itemId: undefined,
     canUndo: false,
@@ -108,6 +120,14 @@ export function startCollage(nodeIds: readonly string[]) {
     // The next click goes on with the next one.
     setState({ cell: undefined });
     return true;
+  }
+
+  for (const { id, picture, width } of getState().collage.items) {
+    const now = asShownNow(picture);
+    // It may have another shape, and the board draws what has another id.
+    const renew = (size: PixelSize) =>
+      changeItem(id, { id: newId(), picture: now, height: (width * size.height) / size.width });
+    if (now !== picture) previews.load(now).then(renew, () => {});
   }
 
   return {
