@@ -1,5 +1,6 @@
 import { Info, Maximize2, Minimize2, Redo2, RotateCcw, Undo2 } from 'lucide-react';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
@@ -55,6 +56,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const { run, isSubmitting } = useCardRun(card, inputRef);
   // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
   const [isNew] = useState(() => isLastAdded(node.id) && isJustMade(node.id));
+  const isBlank = !node.data.apiModel && !hasNodeContent(node.data);
   const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
   const [storedSize, setStoredSize] = useState(readCardSize);
   const [scale, setScale] = useState(readCardScale);
@@ -122,7 +124,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
       <CardPrompt
         card={card}
         inputRef={inputRef}
-        isUntouched={isNew && !node.data.apiModel && !history.canUndo && !history.canRedo}
+        isUntouched={isNew && isBlank && !history.canUndo && !history.canRedo}
         onSubmit={run}
         onOpenPicker={panels.closeAllPanels}
       />

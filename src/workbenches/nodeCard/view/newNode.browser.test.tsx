@@ -41,6 +41,10 @@ test.each<[string, () => unknown]>([
     'once it has run',
     () => updateNodeData(newNodeId(), { apiModel: 'a', image: 'asset://a', status: 'success' }),
   ],
+  [
+    'when a text was written in it',
+    () => updateNodeData(newNodeId(), { mode: 'TEXT', configNode: false, prompt: '海' }),
+  ],
 ])('the empty prompt of a new node leaves Delete to it, but not %s', async (_, begin) => {
   const run = vi.fn();
   onTestFinished(registerCommands([{ id: 'test', label: '', shortcut: 'delete', run }]));
