@@ -6,9 +6,18 @@ import type { CanvasNode, CanvasNodeData } from './records';
 /** What a workbench's node is called until the user names it. */
 export const workbenchTitleOf = (data: CanvasNodeData): string => nodeKindFacts(data)?.title ?? '';
 
-/** What lists call a node; empty for one that has nothing to be called by. */
+const promptNameLength = 20;
+
+/** What a node is called; empty for one that has nothing to be called by. */
 export const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>
-  [name, autoName, fileName, prompt?.slice(0, 20)].find(isUsableText)?.trim() ?? '';
+  [name, autoName, fileName, prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
+
+/** The same for the user to read, who sees where a prompt goes on. No file or request is called by it. */
+export function getNodeCaption(data: CanvasNodeData): string {
+  const name = getNodeDisplayName(data);
+  const isWhole = [data.name, data.autoName, data.fileName].some(isUsableText);
+  return name && !isWhole && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;
+}
 
 /** Whole characters, never half of a pair. */
 function cutToLength(text: string, length: number): string {

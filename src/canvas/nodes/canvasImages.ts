@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { subscribeToNodes } from '@/canvas/model/hooks';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
@@ -21,7 +21,7 @@ export interface CanvasImageRef {
 function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
   if (!isContent(node) || isHiddenRetouchDraft(node)) return [];
   const { image, images, thumbnail, video, audio } = node.data;
-  const name = getNodeDisplayName(node.data) || undefined;
+  const name = getNodeCaption(node.data) || undefined;
   const refOf = (id: string, address: string, displayName: string | undefined, small?: string) => {
     const sourceUrl = toDisplayMediaUrl(address);
     return {

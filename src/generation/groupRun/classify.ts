@@ -1,7 +1,7 @@
 import { isNodeDescendantOf } from '@/canvas/model/geometry';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { type CanvasConnection, type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { modeOptions } from '../catalogue/choices';
 import { hasWorkbenchExtras, readNodePromptText } from '../prompt/workbenchPrompt';
@@ -20,7 +20,7 @@ export const groupDescendants = (groupId: string, nodes: readonly CanvasNode[]):
   nodes.filter(isContent).filter(node => node.parentId && isNodeDescendantOf(node.id, groupId, nodes));
 
 export function entryName({ data }: ContentNode): string {
-  return getNodeDisplayName(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
+  return getNodeCaption(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
 }
 
 /** A recipe that draws on the library or on a crop would run without them: connections bring only nodes. */

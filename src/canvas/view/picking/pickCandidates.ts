@@ -1,6 +1,6 @@
 import type { Box } from '@/canvas/model/geometry';
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { getNodeAcceptedKinds } from '@/generation/rules/nodeModels';
 import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
@@ -31,7 +31,7 @@ export function referenceKindsOf({ id, data }: CanvasNode): SupportedKinds {
 }
 
 const labelOf = ({ name, ...data }: CanvasNodeData) =>
-  getNodeDisplayName(isAutoNumberName(name ?? '') ? data : { ...data, name }) || '该节点';
+  getNodeCaption(isAutoNumberName(name ?? '') ? data : { ...data, name }) || '该节点';
 
 export function buildPickCandidates(sources: {
   nodes: readonly ShownNode[];

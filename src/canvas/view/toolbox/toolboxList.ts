@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import type { PickableImage, ToolboxContent } from './records';
@@ -34,7 +34,7 @@ export function filterToolboxes(
 export function imagesOfNodes(nodes: readonly CanvasNode[]): PickableImage[] {
   return nodes.filter(isContent).flatMap(({ id, data }) => {
     const url = getNodeMediaKind(data) === 'image' && getNodeMedia(data).image;
-    return url ? { id, name: getNodeDisplayName(data) || '图片', url } : [];
+    return url ? { id, name: getNodeCaption(data) || '图片', url } : [];
   });
 }
 

@@ -1,5 +1,5 @@
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption, getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { getNodePreview } from '@/canvas/model/nodePreview';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
@@ -9,6 +9,8 @@ import { fetchMedia, type MediaReaders } from './media';
 export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
   /** Of the original. */
   url: string;
+  /** The name as lists show it. */
+  caption: string;
   thumbnailSource?: string;
 }
 
@@ -27,21 +29,23 @@ export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaI
     const url = kind && getNodeMedia(data)[kind];
     if (!url || !isFetchable(url)) return [];
     counts[kind] += 1;
+    const unnamed = `${kindLabels[kind]}${counts[kind]}`;
     const seconds = [kind === 'audio' && data.audioDuration, data.duration].find(isSeconds);
     return {
       nodeId: id,
       kind,
       url,
-      name: getNodeDisplayName(data) || `${kindLabels[kind]}${counts[kind]}`,
+      name: getNodeDisplayName(data) || unnamed,
+      caption: getNodeCaption(data) || unnamed,
       durationMs: seconds && kind !== 'image' ? Math.round(seconds * 1000) : undefined,
       thumbnailSource: getNodePreview(node).src ?? undefined,
     };
   });
 }
 
-export const toHostItem = ({ nodeId, name, kind, durationMs }: CanvasMediaItem): HostCanvasItem => ({
+export const toHostItem = ({ nodeId, caption, kind, durationMs }: CanvasMediaItem): HostCanvasItem => ({
   nodeId,
-  name,
+  name: caption,
   kind,
   durationMs,
 });

@@ -13,11 +13,17 @@ test('the canvas offers its finished media, by their originals', () => {
     node('hidden', { image: 'asset://b.png' }, { hidden: true }),
     node('comic', { image: 'asset://c.png', nodeKind: 'comic' }),
     group('group'),
-    node('picture', { image: 'asset://d.png', thumbnail: 'data:small' }),
+    node('picture', { image: 'asset://d.png', thumbnail: 'data:small', prompt: '海边的灯塔'.repeat(5) }),
     node('sound', { audio: 'asset://e.mp3', audioDuration: 12.3456, duration: 20 }),
   ]);
   expect(items).toMatchObject([
-    { nodeId: 'picture', url: 'asset://d.png', thumbnailSource: 'data:small' },
+    {
+      nodeId: 'picture',
+      url: 'asset://d.png',
+      thumbnailSource: 'data:small',
+      name: '海边的灯塔'.repeat(4),
+      caption: `${'海边的灯塔'.repeat(4)}…`,
+    },
     { nodeId: 'sound', durationMs: 12346 },
   ]);
 });

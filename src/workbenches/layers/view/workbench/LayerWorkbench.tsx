@@ -3,7 +3,7 @@ import { type CSSProperties, useCallback, useEffect, useEffectEvent, useMemo, us
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { useOpenNode } from '@/canvas/model/hooks';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { isContent } from '@/canvas/model/records';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -143,7 +143,7 @@ export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
     <WorkbenchFrame
       title={title}
       icon={<Layers size={18} />}
-      subject={getNodeDisplayName(data)}
+      subject={getNodeCaption(data)}
       actions={actions}
       onClose={() => void leave()}
     >
