@@ -39,6 +39,8 @@ export interface ImageEditState extends Drawing {
   compressedBytes: number | 'unknown' | null;
 }
 
+export const usualQuality = 85;
+
 let lastToken = 0;
 
 export function createImageEditState(
@@ -62,7 +64,7 @@ export function createImageEditState(
     contentRect: null,
     targetSize: { width: 0, height: 0 },
     lockRatio: true,
-    quality: 85,
+    quality: usualQuality,
     sourceBytes: null,
     compressedBytes: null,
     ...overrides,

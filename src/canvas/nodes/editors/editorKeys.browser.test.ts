@@ -45,11 +45,16 @@ test('an editor has the keys while its node is selected, and then goes unless so
   selectNodes([]);
   expect([isOpen(), press('z')]).toEqual([false, true]);
 
-  open('resize');
   const resized = { sourceSize: { width: 4, height: 4 }, targetSize: { width: 2, height: 2 } };
-  imageEditStore.setState({ a: createImageEditState('resize', resized) });
-  selectNodes([]);
-  expect(isOpen()).toBe(true);
+  for (const [mode, done] of [
+    ['resize', resized],
+    ['compress', { quality: 60 }],
+  ] as const) {
+    open('resize');
+    imageEditStore.setState({ a: createImageEditState(mode, done) });
+    selectNodes([]);
+    expect(isOpen()).toBe(true);
+  }
 
   open('annotate');
   selectNodes(['b']);

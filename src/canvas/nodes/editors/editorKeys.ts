@@ -6,7 +6,7 @@ import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
 import { leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
-import { closeImageEditors, type ImageEditState, imageEditStore } from './editState';
+import { closeImageEditors, type ImageEditState, imageEditStore, usualQuality } from './editState';
 
 /** While a node alone is selected, it is neither deleted nor undone from under its editor: those keys are the editor's. */
 function handleKey(event: KeyboardEvent) {
@@ -31,6 +31,7 @@ const isUntouched = ({ saving, angle, flipH, flipV, sourceSize, targetSize, ...d
   !flipH &&
   !flipV &&
   (targetSize.width === 0 || targetSize === sourceSize) &&
+  drawing.quality === usualQuality &&
   !(drawing.annotations.length > 0 || drawing.textEntry?.value.trim());
 
 /** An editor in which nothing has been done goes with its node's selection. */
