@@ -208,6 +208,21 @@ test('a text is kept while it is still written', async () => {
   await expect.poll(kept, { timeout: 5000 }).toContain('"sea"');
   await userEvent.keyboard('side');
   await expect.poll(kept, { timeout: 5000 }).toContain('"seaside"');
+  await userEvent.keyboard('!');
+  session.addMannequin();
+  session.handleHistory('undo');
+  const drawn = () => (session.captureDraft(), kept());
+  await expect.poll(drawn).not.toContain('Mannequin');
+  expect(kept()).toContain('"seaside!"');
+});
+
+test('a text finds room beside the line of a long stroke', async () => {
+  const { session, drag } = await openEditor();
+  session.setActiveTool('arrow');
+  await drag([0.1, 0.1], [0.9, 0.9]);
+  session.setActiveTool('text');
+  await drag([0.7, 0.3], [0.7, 0.3]);
+  expect(historyOf(session)).toEqual([3, 3]);
 });
 
 test('a JPEG that is turned and cropped keeps each of its pixels', async () => {

@@ -21,6 +21,8 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   let drawing: ReturnType<typeof startShape> | undefined;
 
   function addObject(object: FabricObject) {
+    // Words that are still written are a step of their own.
+    canvas.discardActiveObject();
     canvas.add(object);
     setActiveTool(scene, 'move');
     canvas.setActiveObject(object);

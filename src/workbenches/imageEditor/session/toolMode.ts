@@ -12,7 +12,9 @@ export function applyToolMode({ fabric, canvas, state }: EditorScene): void {
   for (const object of canvas.getObjects()) {
     if (isAuxiliary(object)) continue;
     const isFree = mayTouch && !isPicture(object);
-    object.set({ selectable: isFree, evented: isFree });
+    // Within the frame of a long stroke there is room for words: only its line is in their way.
+    const perPixelTargetFind = tool === 'text' && !object.isType('IText');
+    object.set({ selectable: isFree, evented: isFree, perPixelTargetFind });
   }
   canvas.isDrawingMode = tool === 'brush';
   canvas.defaultCursor = isDrawingTool(tool) ? 'crosshair' : tool === 'text' ? 'text' : 'default';
