@@ -1,6 +1,6 @@
 import { useFrame } from '@react-three/fiber';
 import { useMemo, useRef } from 'react';
-import { Color, type Mesh, ShaderMaterial } from 'three';
+import { Color, DoubleSide, type Mesh, ShaderMaterial } from 'three';
 import { useDirectorStore } from '../../store/director';
 import { themeTriplet } from '../themeValue';
 
@@ -19,6 +19,8 @@ const createMaterial = () =>
     uniforms: { color: { value: lineColor() }, fadeDistance: { value: fadeDistance } },
     transparent: true,
     depthWrite: false,
+    // A view from far below still tells where the floor is.
+    side: DoubleSide,
     vertexShader: `
       varying vec2 at;
       void main() {
