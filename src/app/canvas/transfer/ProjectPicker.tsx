@@ -20,7 +20,7 @@ interface Picker extends PickedNodes {
 
 function useMoveNodesToProject() {
   const [picker, setPicker] = useState<Picker>({ open: false, mode: 'copy', nodeIds: [], targets: [] });
-  const [isBusy, setBusy] = useState(false);
+  const [busyTarget, setBusyTarget] = useState<string>();
   const closePicker = () => setPicker(shown => ({ ...shown, open: false }));
   useEffect(
     () =>
@@ -35,31 +35,37 @@ function useMoveNodesToProject() {
   );
   // A second click must not send the nodes twice.
   function choose(target: ProjectListEntry) {
-    if (isBusy) return;
-    setBusy(true);
-    void confirmTransfer(picker, target, closePicker).finally(() => setBusy(false));
+    if (busyTarget) return;
+    setBusyTarget(target.id);
+    void confirmTransfer(picker, target, closePicker).finally(() => setBusyTarget(undefined));
   }
-  return { picker, closePicker, choose };
+  return { picker, closePicker, choose, busyTarget };
 }
 
 /** Sends nodes into another project. */
 export function ProjectPicker() {
-  const { picker, closePicker, choose } = useMoveNodesToProject();
+  const { picker, closePicker, choose, busyTarget } = useMoveNodesToProject();
   const verb = transferVerbs[picker.mode];
   return (
     <GlobalModal open={picker.open} onClose={closePicker} title={`${verb}到项目`} width={420}>
       <div className={styles.picker}>
         <p>{`选择目标项目,把 ${picker.nodeIds.length} 个节点${verb}过去。`}</p>
-        <Targets targets={picker.targets} onSelect={choose} />
+        <Targets
+          targets={picker.targets}
+          noteOf={({ id, nodeCount }) => (id === busyTarget ? `正在${verb}…` : `${nodeCount} 节点`)}
+          onSelect={choose}
+        />
       </div>
     </GlobalModal>
   );
 }
 
-function Targets({
-  targets,
-  onSelect,
-}: Pick<Picker, 'targets'> & { onSelect(target: ProjectListEntry): void }) {
+interface TargetsProps extends Pick<Picker, 'targets'> {
+  noteOf(target: ProjectListEntry): string;
+  onSelect(target: ProjectListEntry): void;
+}
+
+function Targets({ targets, noteOf, onSelect }: TargetsProps) {
   const [query, setQuery] = useState('');
   const found = listProjects(targets, query, { key: 'modified', dir: 'desc' });
   return (
@@ -77,7 +83,7 @@ function Targets({
           {found.map(target => (
             <button key={target.id} type="button" onClick={() => onSelect(target)}>
               <span title={target.name}>{target.name}</span>
-              <small>{target.nodeCount} 节点</small>
+              <small>{noteOf(target)}</small>
             </button>
           ))}
         </div>
