@@ -48,15 +48,31 @@ async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: str
   await Promise.all(following);
 }
 
-/** An undo brings the nodes back, and what was ordered for them must come too: else it is paid for once more. */
-function followUndo(ids: IdMap, from: string, to: string, moved: Promise<unknown>) {
-  const back = new Map([...ids].flatMap(([id, there]) => (openDocument.node(id) ? [] : [[there, id]])));
+/**
+ * Undo brings moved nodes back, and redo takes them away again. What was ordered for them must go along: else it is paid
+ * for once more.
+ */
+function followHistory(ids: IdMap, from: string, to: string, moved: Promise<unknown>) {
+  const taken = [...ids].filter(([id]) => !openDocument.node(id));
+  const returned = new Set<string>();
+  let following = moved;
   const stop = openDocument.subscribe('nodeIds', () => {
-    const hasLeft = leftOriginProject(from);
-    if (!hasLeft && ![...back.values()].some(id => openDocument.node(id))) return;
-    stop();
+    if (leftOriginProject(from)) return stop();
+    const back = taken.filter(([id]) => !returned.has(id) && openDocument.node(id));
+    const away = taken.filter(([id]) => returned.has(id) && !openDocument.node(id));
+    for (const [id] of back) returned.add(id);
+    for (const [id] of away) returned.delete(id);
+    async function follow() {
+      await following.catch(() => {});
+      if (back.length > 0)
+        await orderBook.moveNodes(new Map(back.map(([id, there]) => [there, id])), to, from);
+      if (away.length > 0) await orderBook.moveNodes(new Map(away), from, to);
+    }
     // By then also what is under way comes here again.
-    if (!hasLeft) setTimeout(() => void moved.then(() => orderBook.moveNodes(back, to, from)));
+    if (back.length + away.length > 0)
+      setTimeout(() => {
+        following = follow();
+      });
   });
 }
 
@@ -88,7 +104,7 @@ export async function confirmTransfer(
   if (isMove && originId && !leftOriginProject(originId)) {
     const moved = leadToProject(nodesById(nodes), result.idMap, originId, target.id);
     onDeleteNodes(ids);
-    followUndo(result.idMap, originId, target.id, moved);
+    followHistory(result.idMap, originId, target.id, moved);
     await moved;
   }
   onTransferred();

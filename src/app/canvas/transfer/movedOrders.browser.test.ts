@@ -59,7 +59,7 @@ test('what is paid for a node follows it into a copy of its project, where it ge
   ]);
 });
 
-test('what is paid for a node comes back with it when its move is undone', async () => {
+test('what is paid for a node comes back with it when its move is undone, and goes again with a redo', async () => {
   const { origin, move } = await openCopied({ staysHere: true });
   await orderFilm(origin);
   const open = () => orderBook.openOrders({ projectId: origin, id: 'n' });
@@ -67,6 +67,8 @@ test('what is paid for a node comes back with it when its move is undone', async
   expect(await open()).toEqual([]);
   undoRouter.handleUndo();
   await expect.poll(open).toMatchObject([{ task: 'task' }]);
+  undoRouter.handleRedo();
+  await expect.poll(open).toEqual([]);
 });
 
 test('a node for which a tool is at work stays until that has ended', async () => {
