@@ -130,3 +130,16 @@ test('a node is copied even after the whole interface was selected, and selected
   );
   expect(isLeft).toEqual([false, false, true]);
 });
+
+test('"select all" means the nodes that can be seen, unless the key has another use', () => {
+  installCanvas({ nodes: [node('a'), node('b'), node('hidden', {}, { hidden: true })] });
+  onTestFinished(startShortcuts());
+  const select = (target: Element) => {
+    selectNodes([]);
+    const key = { code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true };
+    target.dispatchEvent(new KeyboardEvent('keydown', key));
+    return openDocument.selectedNodeIds;
+  };
+  const field = document.body.appendChild(document.createElement('input'));
+  expect([select(document.body), select(field)]).toEqual([['a', 'b'], []]);
+});

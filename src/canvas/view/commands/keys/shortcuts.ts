@@ -1,3 +1,5 @@
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { openDocument } from '@/canvas/model/openDocument';
 import { isComposingKey, isTypingTarget, takesText } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
@@ -41,7 +43,7 @@ export function runAction(action: ShortcutActionId) {
   runCommand(command);
 }
 
-/** Outside a text it would light up every word of the interface, also that below a workbench. */
+/** Outside a text it would light up every word of the interface, also that below a workbench. The canvas selects its nodes. */
 const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
   code === 'KeyA' && (ctrlKey || metaKey) && !isTypingTarget(target);
 
@@ -50,6 +52,8 @@ function handleKey(event: KeyboardEvent) {
   if (selectsInterface(event)) event.preventDefault();
   if (isCanvasInputSuspended()) return;
   const action = shortcutKeymapStore.actionOf(chordOf(event));
+  if (!action && selectsInterface(event) && !ownsKeys(event.target))
+    return selectNodes(openDocument.nodes.flatMap(({ id, hidden }) => (hidden ? [] : id)));
   if (!action || !isForCanvas(action, event)) return;
   event.preventDefault();
   runAction(action);
