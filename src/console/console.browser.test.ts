@@ -30,6 +30,7 @@ import {
 import { nodeIdsOf } from './references/selection/kinds';
 import { settleReferences } from './references/settle';
 import { useCandidates, useReferences } from './references/store';
+import { numberItems } from './references/strip/stripRules';
 import { handlePrimaryRun, usePrimaryRun } from './run/primaryRun';
 import { currentRunEvaluation, guardImageMention } from './run/runChecks';
 import { currentRunInput } from './run/runInput';
@@ -229,6 +230,17 @@ test.each<[string, string, CanvasNode[], object]>([
   const references = useReferences.getState();
   expect({ ...sentCounts(references), task: shown().task }).toMatchObject(expected);
   expect(composeRun(currentRunInput(), openDocument.nodes).references).toEqual(references.sent);
+});
+
+test('pictures have the numbers by which the model will know them', () => {
+  open([picture('a'), node('copy', { image: 'asset://a' }), picture('b')], 'parlo-banana-2-lp');
+  select('a', 'copy', 'b');
+  const { statusBarItems, canvasMentionItems, sent } = useReferences.getState();
+  expect(sent.images.map(({ nodeId }) => nodeId)).toEqual(['a', 'b']);
+  expect(numberItems(statusBarItems, false, undefined, undefined).map(item => item.number)).toEqual([
+    1, 1, 2,
+  ]);
+  expect(canvasMentionItems.map(({ name }) => name)).toEqual(['图1', '图1', '图2']);
 });
 
 const workedFrom: Partial<Record<TaskType, string[]>> = {

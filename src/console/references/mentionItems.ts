@@ -1,6 +1,10 @@
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
-import { numberReferenceTokens } from '@/generation/prompt/referenceTokens';
+import {
+  numberReferenceTokens,
+  placesWhenSent,
+  referenceDefaultName,
+} from '@/generation/prompt/referenceTokens';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { ConsoleReferenceItem } from './records';
 
@@ -27,8 +31,10 @@ export function buildReferenceMentionItems(
 ): ReferenceMentionItem[] {
   const isMixed =
     taskType === 'MULTIMODAL' || taskType === 'MOTION_CONTROL' || items.some(item => item.kind !== 'image');
-  return numberReferenceTokens(items).map((item, index) => {
-    const label = isMixed ? item.token : `图${index + 1}`;
+  const places = placesWhenSent(items);
+  return items.map((item, index) => {
+    const place = places[index] ?? index;
+    const label = isMixed ? referenceDefaultName(item.kind, place) : `图${place + 1}`;
     return mentionItem(item, item.customName ?? label, label);
   });
 }

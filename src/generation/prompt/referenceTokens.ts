@@ -20,3 +20,17 @@ export function numberReferenceTokens<Reference extends { kind: MediaKind }>(
     token: referenceDefaultName(reference.kind, counts[reference.kind]++),
   }));
 }
+
+/** Where each stands (from 0) among the references of its kind. What several nodes show is sent once, and has one place. */
+export function placesWhenSent(references: readonly { kind: MediaKind; url: string }[]): number[] {
+  const sent = {
+    image: new Map<string, number>(),
+    video: new Map<string, number>(),
+    audio: new Map<string, number>(),
+  };
+  return references.map(({ kind, url }) => {
+    const place = sent[kind].get(url) ?? sent[kind].size;
+    sent[kind].set(url, place);
+    return place;
+  });
+}

@@ -211,7 +211,10 @@ test('a text is kept while it is still written', async () => {
   await userEvent.keyboard('!');
   session.addMannequin();
   session.handleHistory('undo');
-  const drawn = () => (session.captureDraft(), kept());
+  const drawn = () => {
+    session.captureDraft();
+    return kept();
+  };
   await expect.poll(drawn).not.toContain('Mannequin');
   expect(kept()).toContain('"seaside!"');
 });

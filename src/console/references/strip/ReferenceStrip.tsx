@@ -31,10 +31,11 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
   const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
   const textPictures = useReferences(references => references.textPictures);
+  const isSound = useConsole(state => state.activeMode === 'AUDIO');
   const isMultimodal = useConsole(state => state.activeTaskType === 'MULTIMODAL');
   const limits = useReferences(references => (isMultimodal ? references.slots : undefined));
 
-  const numbered = numberItems(items, limits, isFramePair ? firstFrameIndex : undefined);
+  const numbered = numberItems(items, isSound, limits, isFramePair ? firstFrameIndex : undefined);
   const texts = promptSourceItems.slice(0, maxTextTiles);
   const moreTexts = promptSourceItems.length - texts.length;
   const otherTiles = texts.length + textPictures.length + (moreTexts > 0 ? 1 : 0) + (isFramePair ? 2 : 0);

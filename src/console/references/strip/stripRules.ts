@@ -1,4 +1,5 @@
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { placesWhenSent } from '@/generation/prompt/referenceTokens';
 import type { ConsoleState } from '../../records';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import { byKind } from '../selection/kinds';
@@ -13,19 +14,24 @@ export function takesFramePair(state: Pick<ConsoleState, 'selectedModelId' | 'ac
   return activeTaskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
 }
 
-/** Numbers each kind apart. `firstFrameIndex` is given while the two images are first and last frame. */
+/**
+ * Numbers each kind apart, as the model will count them: only a sound's sources are sent as often as they were chosen.
+ * `firstFrameIndex` is given while the two images are first and last frame.
+ */
 export function numberItems(
   items: readonly ConsoleReferenceItem[],
+  isSound: boolean,
   limits: ByKind<number> | undefined,
   firstFrameIndex: number | undefined,
 ): NumberedItem[] {
   const counts = byKind(() => 0);
-  return items.map(item => {
+  const places = isSound ? [] : placesWhenSent(items);
+  return items.map((item, at) => {
     const index = counts[item.kind]++;
     const isFrame = item.kind === 'image' && firstFrameIndex !== undefined;
     return {
       item,
-      number: index + 1,
+      number: (places[at] ?? index) + 1,
       frame: isFrame ? (index === firstFrameIndex ? '首' : '尾') : undefined,
       isOverLimit: limits !== undefined && index >= limits[item.kind],
     };
