@@ -113,6 +113,13 @@ test('a double click opens a folder and nothing in it, and the keyboard goes on 
   await expect.element(button('海边')).toHaveFocus();
 });
 
+test.each(['海边', 'hb', 'haibian'])('%s finds the picture 海边 alone', async query => {
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByPlaceholder('搜索资产：名称 / 拼音 / 提示词').fill(query);
+  await expect.element(button('台词')).not.toBeInTheDocument();
+  await expect.element(button('海边')).toBeVisible();
+});
+
 test('a picked picture goes to the tool that asked, and no node is made', async () => {
   const answered = vi.fn();
   onTestFinished(onWindowEvent('orvex_element_edit_reference', answered));

@@ -3,32 +3,35 @@ import { LruMap } from '@/common/lruMap';
 import type { LibraryItem } from '@/storage/library/records';
 import { containsQuery } from '../pane/listing';
 
-type Initials = (name: string) => string;
+type Spelling = (name: string) => string;
 
-const knownInitials = new LruMap<string, string>(50_000);
+const knownSpellings = new LruMap<string, string>(50_000);
 
-async function loadInitials(): Promise<Initials> {
+/** Initials and whole syllables: people type either. */
+async function loadSpelling(): Promise<Spelling> {
   const { pinyin } = await import('pinyin-pro');
   return name => {
-    const initials = knownInitials.get(name) ?? pinyin(name, { pattern: 'first', separator: '' });
-    knownInitials.set(name, initials);
-    return initials;
+    const spelling =
+      knownSpellings.get(name) ??
+      `${pinyin(name, { pattern: 'first', separator: '' })} ${pinyin(name, { toneType: 'none', separator: '' })}`;
+    knownSpellings.set(name, spelling);
+    return spelling;
   };
 }
 
-/** The stored prefix covers a few dozen characters only, so Latin letters are also held against the name's initials. */
-const matchesAsset = ({ name, pinyinPrefix, prompt }: LibraryItem, query: string, initialsOf?: Initials) =>
+/** The stored prefix covers a few dozen characters only, so Latin letters are also held against the name's pinyin. */
+const matchesAsset = ({ name, pinyinPrefix, prompt }: LibraryItem, query: string, spell?: Spelling) =>
   containsQuery([name, pinyinPrefix, prompt], query) ||
-  (/^\s*[a-z][a-z\d]*\s*$/i.test(query) && containsQuery([name && initialsOf?.(name)], query));
+  (/^\s*[a-z][a-z\d]*\s*$/i.test(query) && containsQuery([name && spell?.(name)], query));
 
 /** The dictionary is large: it comes after the pane. */
 export function useAssetSearch() {
-  const [initialsOf, setInitialsOf] = useState<Initials>();
+  const [spell, setSpell] = useState<Spelling>();
   useEffect(() => {
-    loadInitials().then(
-      loaded => setInitialsOf(() => loaded),
+    loadSpelling().then(
+      loaded => setSpell(() => loaded),
       () => {},
     );
   }, []);
-  return (asset: LibraryItem, query: string) => matchesAsset(asset, query, initialsOf);
+  return (asset: LibraryItem, query: string) => matchesAsset(asset, query, spell);
 }
