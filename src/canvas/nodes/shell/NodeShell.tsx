@@ -94,6 +94,7 @@ function ContentShell(props: ShellProps & { record: ContentNode }) {
       className={styles.shell}
       style={size}
       data-selected={selected || undefined}
+      data-far={node.lodActive || undefined}
       data-several={hasSeveralImages(data) || undefined}
       onPointerEnter={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
