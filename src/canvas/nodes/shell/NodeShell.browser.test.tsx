@@ -4,6 +4,7 @@ import '@xyflow/react/dist/base.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -48,6 +49,15 @@ const patience = { timeout: 10_000 };
 test('a thumbnail that fails gives way to the picture, and a close look gets more pixels', async () => {
   await show('close', { image: picture(1600), thumbnail: 'data:image/png;base64,AAAA' }, 4);
   await expect.poll(shownWidths, patience).toEqual([800, 1600]);
+});
+
+test('the pictures of a run unfold with their node selected, so that no card of another one lies over them', async () => {
+  const images = [picture(10), picture(20)];
+  await show('pictures', { images });
+  openDocument.setNodes([...openDocument.nodes, node('other', { image: picture(10) })]);
+  selectNodes(['other']);
+  await page.getByTitle('展开多图').click();
+  expect(openDocument.selectedNodeIds).toEqual(['pictures']);
 });
 
 test('a run shows its step and its place in the queue, an import only how far it is', async () => {

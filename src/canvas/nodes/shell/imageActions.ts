@@ -2,6 +2,7 @@ import { shownImageOf } from '@/canvas/model/nodeContent';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
+import { selectPressedNode } from '@/canvas/view/flow/selecting/clicks';
 import { handleExtractImage } from '@/canvas/view/results/editedPictures';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -40,7 +41,11 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
       if (imageUrl) sendWindowEvent('orvex_open_lightbox', { imageUrl, nodeId });
     },
 
-    handleToggleExpand: () => changeView({ isMultiImageExpanded: !data.isMultiImageExpanded }),
+    handleToggleExpand() {
+      // The card of another node would lie over the pictures.
+      if (!data.isMultiImageExpanded) selectPressedNode(nodeId, false);
+      changeView({ isMultiImageExpanded: !data.isMultiImageExpanded });
+    },
     handleSelectMainImage(selectedImageIndex: number) {
       if (!isCanvasReadonly()) changeView({ selectedImageIndex });
     },
