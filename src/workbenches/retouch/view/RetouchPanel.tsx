@@ -148,7 +148,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
         <FrameBar scene={scene} onSnapshot={() => void applySnapshot()} />
         <ToolDock scene={scene} onCapture={() => capturing || scene.beginSnapshot()} />
       </div>
-      <aside aria-label="修图设置" className={styles.sidebar}>
+      <aside aria-label="修图设置" className={styles.sidebar} onFocus={scene.endWriting}>
         <Tabs
           value={tab}
           tabs={[
