@@ -545,24 +545,30 @@ test('an answer that came when the disk was full is lost with the page until it 
   }
 });
 
-test('what could only be written late of an earlier order doesn’t take the place of the next', async () => {
-  const device = orderDevice();
-  const service = upstream();
-  const page = device.openPage();
-  once(service.film.keep, async () => {
-    device.isFull = true;
-    return 'asset://task-1';
-  });
-  await make(page, service);
-  device.isFull = false;
-  once(service.answer, async () => {
-    await new Promise(resolve => setTimeout(resolve, 20));
-    throw lost();
-  });
-  await expect(make(page, service)).rejects.toThrow('提交结果未知');
-  await expect(make(page, service)).rejects.toThrow('提交结果未知');
-  expect(service.charged).toHaveLength(2);
-});
+test.each(['this', 'another'])(
+  'what could only be written late of an earlier order doesn’t take the place of the next, which is %s window’s',
+  async window => {
+    const device = orderDevice();
+    const service = upstream();
+    const page = device.openPage();
+    once(service.film.keep, async () => {
+      device.isFull = true;
+      return 'asset://task-1';
+    });
+    await make(page, service);
+    const next = window === 'this' ? page : device.openPage();
+    // It has that film, too, and knows more of it than the disk.
+    if (next !== page) await make(next, service);
+    device.isFull = false;
+    once(service.answer, async () => {
+      await new Promise(resolve => setTimeout(resolve, 20));
+      throw lost();
+    });
+    await expect(make(next, service)).rejects.toThrow('提交结果未知');
+    await expect(make(next, service)).rejects.toThrow('提交结果未知');
+    expect(service.charged).toHaveLength(2);
+  },
+);
 
 test('the note that names an account ends when that account is there, not when the film is', async () => {
   const device = orderDevice();

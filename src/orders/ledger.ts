@@ -13,6 +13,9 @@ export const lifeOf = ({ isKept }: OrderRecord) => (isKept ? keptFilesMs : keptM
 export const isUnderWay = ({ state, isShown }: OrderRecord) =>
   !isShown && state !== 'noted' && state !== 'delivered';
 
+/** Of the same wish: the other one was ordered after it. */
+export const isOutdated = (record: OrderRecord, stored: OrderRecord) => record.notedAt < stored.notedAt;
+
 export interface LedgerCollaborators {
   orders: Persistence<OrderRecord>;
   /**

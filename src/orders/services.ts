@@ -13,6 +13,7 @@ import { createPatientStore } from '@/storage/collections/patientStore';
 import { countLocked, holdJobLock, unlessLocked, withJobLock } from '@/storage/jobLock';
 import { createBook } from './createBook';
 import { inTheAir } from './inTheAir';
+import { isOutdated } from './ledger';
 import { noteOrder } from './notes';
 import { createPresences } from './presence';
 import type { OrderPlace, OrderRecord, RunRecord } from './records';
@@ -47,6 +48,7 @@ export const orderBook = createBook({
   orders,
   progress: createPatientStore({
     persistence: orders,
+    isOutdated,
     onWritten: ({ id }) => inTheAir.delete(id),
     onFailure: () => toast.error('订单的进展还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
   }),

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { untilAborted } from '@/common/async';
 import { type BookCollaborators, createBook } from '@/orders/createBook';
+import { isOutdated } from '@/orders/ledger';
 import type { OrderPlace, OrderRecord, RunRecord } from '@/orders/records';
 import { createPatientStore } from '@/storage/collections/patientStore';
 
@@ -21,10 +22,11 @@ export function orderDevice() {
       async loadAll() {
         return end.aborted ? never : [...structuredClone([...rows.values()])];
       },
-      async put(row: Item) {
+      async put(row: Item, outlasts?: (stored: Item) => boolean) {
         if (end.aborted) return never;
         if (device.isFull) throw new Error('QuotaExceededError');
-        rows.set(row.id, structuredClone(row));
+        const stored = rows.get(row.id);
+        if (!stored || !outlasts?.(stored)) rows.set(row.id, structuredClone(row));
       },
       remove: async (id: string) => (end.aborted ? never : void rows.delete(id)),
     });
@@ -45,6 +47,7 @@ export function orderDevice() {
       orders: rows,
       progress: createPatientStore({
         persistence: rows,
+        isOutdated,
         onWritten: ({ id }) => inTheAir.delete(id),
         onFailure: () => {},
         retryMs: 1,

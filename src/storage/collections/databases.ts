@@ -72,8 +72,8 @@ export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.order
 
 export interface Persistence<Item> {
   loadAll(): Promise<Item[]>;
-  /** Both answer when their transaction is complete. */
-  put(record: Item): Promise<unknown>;
+  /** Both answer when their transaction is complete. What `outlasts` names stays as it is stored. */
+  put(record: Item, outlasts?: (stored: Item) => boolean): Promise<unknown>;
   remove(id: string): Promise<unknown>;
 }
 
@@ -98,11 +98,13 @@ export function storePersistence<Item extends { id: string }>(
   }
   return {
     loadAll: () => run('loadAll', database => database.getAll(store)),
-    put: record =>
+    put: (record, outlasts) =>
       run('put', async database => {
         // The browser would answer before the disk has it.
         const transaction = database.transaction(store, 'readwrite', { durability: 'strict' });
-        await Promise.all([transaction.store.put(record), transaction.done]);
+        const stored = outlasts && (await transaction.store.get(record.id));
+        const writing = stored && outlasts?.(stored) ? undefined : transaction.store.put(record);
+        await Promise.all([writing, transaction.done]);
       }),
     remove: id => run('remove', database => database.delete(store, id)),
     load: id => run('load', database => database.get(store, id)),

@@ -13,6 +13,8 @@ export interface PatientStore<Item> {
 
 interface Options<Item> {
   persistence: Persistence<Item> | null;
+  /** Whether another window has stored something since that a late write must not replace. */
+  isOutdated?(record: Item, stored: Item): boolean;
   onWritten?(record: Item): void;
   /** Hears of the first write that fails, and not again until one has succeeded. */
   onFailure(error: unknown): void;
@@ -23,6 +25,7 @@ const log = createLog('nodeWork');
 
 export function createPatientStore<Item extends { id: string }>({
   persistence,
+  isOutdated = () => false,
   onWritten,
   onFailure,
   retryMs = 1000,
@@ -33,9 +36,9 @@ export function createPatientStore<Item extends { id: string }>({
   let isFailing = false;
   let retrying: Promise<void> | undefined;
 
-  async function write(record: Item) {
+  async function write(record: Item, outlasts?: (stored: Item) => boolean) {
     try {
-      await persistence?.put(record);
+      await persistence?.put(record, outlasts);
       isFailing = false;
     } catch (error) {
       if (!isFailing) {
@@ -57,7 +60,7 @@ export function createPatientStore<Item extends { id: string }>({
     for (const id of [...unwritten.keys()]) {
       // While another was written, this one may have been written too, or changed.
       const record = unwritten.get(id);
-      if (record) await write(record);
+      if (record) await write(record, stored => isOutdated(record, stored));
     }
   }
 
@@ -76,7 +79,12 @@ export function createPatientStore<Item extends { id: string }>({
       // Taken first: what is written during the read may be in neither place after it.
       const own = [...unwritten.values()];
       const stored = (await persistence?.loadAll()) ?? [];
-      return [...new Map([...stored, ...own].map(entry => [entry.id, entry])).values()];
+      const records = new Map(stored.map(entry => [entry.id, entry]));
+      for (const entry of own) {
+        const there = records.get(entry.id);
+        if (!there || !isOutdated(entry, there)) records.set(entry.id, entry);
+      }
+      return [...records.values()];
     },
   };
 }
