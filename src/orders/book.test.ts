@@ -629,6 +629,24 @@ describe('two runs of one place at a time', () => {
     },
   );
 
+  test('what one has asked for in vain stays for its next try, also when the other has ended well', async () => {
+    const service = upstream();
+    const page = orderDevice().openPage();
+    page.book.registerKinds({ 'test.film': async () => service.film });
+    async function askInVain() {
+      once(service.film.collect, () => Promise.reject(new Error('生成超时')));
+      await expect(make(page, service, false, 'model a')).rejects.toThrow('生成超时');
+    }
+    await askInVain();
+    const good = begin(page, service, 'model b');
+    await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalled());
+    await askInVain();
+    await page.book.collectLeft(signal());
+    await good();
+    await expect(make(page, service, false, 'model a')).resolves.toBe('asset://task-1');
+    expect(service.charged).toHaveLength(2);
+  });
+
   test.each(['before', 'after'])(
     'what one had fetched that is killed %s the other has ended well is paid once',
     async when => {

@@ -27,8 +27,6 @@ async function play(seed: number, models: readonly string[]): Promise<string[]> 
   const films = new Map<string, Film>();
   const toBeHad = () => [...films].filter(([, { state }]) => state === 'paid');
   const faults: string[] = [];
-  /** Then its disk may be full, too. */
-  const hasOneWindow = seed % 2 === 0;
   let time = 0;
   let isCalm = false;
   /** Takes a moment. Each of these strikes in one of ten cases. */
@@ -119,9 +117,9 @@ async function play(seed: number, models: readonly string[]): Promise<string[]> 
     } else if (luck < 0.4) void page.book.collectLeft(new AbortController().signal).catch(() => {});
     else {
       if (luck < 0.7) await works[which];
-      works[which] = (hasOneWindow || luck < 0.6 ? page : openPage()).want(model);
+      works[which] = (luck < 0.6 ? page : openPage()).want(model);
     }
-    device.isFull = hasOneWindow && random() < 0.1;
+    device.isFull = random() < 0.1;
     await strike();
   }
   device.isFull = false;

@@ -167,6 +167,12 @@ export function createRuns(
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep && !record.isKept;
       latest = record;
+      // Before it is fetched: if that fails, it is still for this run's next try.
+      if (record && !record.runs?.includes(run.id)) {
+        const { runs = [], changedAt } = record;
+        const state = record.state === 'delivered' ? 'fetched' : record.state;
+        await advance(record, { state, runs: [...runs, run.id], changedAt });
+      }
       if (record && 'product' in record && !(isLink && now() - record.changedAt > linkMs)) return record;
       if (!record && wish.known !== undefined) {
         record = newRecord(run, kind.name, wish.wish);
@@ -197,14 +203,11 @@ export function createRuns(
       followRun(run);
       const id = orderId(run, wish.wish);
       endPauses(id);
-      const work = hold(id, async () => {
-        const record = await fulfil(kind, wish, id, askedAt);
-        const { runs = [], changedAt } = record;
-        if (!runs.includes(run.id))
-          await advance(record, { state: 'fetched', runs: [...runs, run.id], changedAt });
-        return record.product as Product;
-      });
-      return untilAborted(signal, work);
+      const work = hold(id, () => fulfil(kind, wish, id, askedAt));
+      return untilAborted(
+        signal,
+        work.then(({ product }) => product as Product),
+      );
     }
 
     return {
