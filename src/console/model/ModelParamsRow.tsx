@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { useReferences } from '../references/store';
-import { ControlDivider } from '../shell/ControlChip';
+import { ControlGroup } from '../shell/ControlChip';
 import { useConsole, useConsoleMenu } from '../store';
 import { paramsContextOf, sentConfigOf } from './consoleParams';
 import { LipSyncParams } from './lipSync/LipSyncParams';
@@ -9,7 +9,6 @@ import { klingLipSyncModelId } from './lipSync/rules';
 import { ModelMenu } from './menu/ModelMenu';
 import { updateConfig } from './modelState';
 import { ParamsPopoverHost } from './ParamsPopoverHost';
-import styles from './row.module.css';
 
 function ConsoleParams() {
   const chosen = useConsole(
@@ -30,12 +29,12 @@ function ConsoleParams() {
 export function ModelParamsRow({ taskTypeSlot }: { taskTypeSlot: ReactNode }) {
   const isKlingLipSync = useConsole(state => state.selectedModelId === klingLipSyncModelId);
   return (
-    <div className={styles.row}>
-      <ModelMenu />
-      {taskTypeSlot}
-      <ControlDivider />
-      {isKlingLipSync ? <LipSyncParams /> : <ConsoleParams />}
-      <ControlDivider />
-    </div>
+    <>
+      <ControlGroup>
+        <ModelMenu />
+        {taskTypeSlot}
+      </ControlGroup>
+      <ControlGroup>{isKlingLipSync ? <LipSyncParams /> : <ConsoleParams />}</ControlGroup>
+    </>
   );
 }

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import styles from './controls.module.css';
 
 /**
@@ -8,5 +8,10 @@ import styles from './controls.module.css';
 export function ControlChip({ className = '', ...button }: ComponentProps<'button'>) {
   return <button {...button} type="button" className={`${styles.chip} ${className}`} />;
 }
+
+/** Controls of the row that belong together. A line parts them from those before, unless they begin a line of their own. */
+export const ControlGroup = ({ children }: { children: ReactNode }) => (
+  <div className={styles.group}>{children}</div>
+);
 
 export const ControlDivider = () => <span className={styles.divider} />;

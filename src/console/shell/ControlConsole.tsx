@@ -7,7 +7,7 @@ import { hasActiveSettings } from '../run/runChecks';
 import { ConsoleTaskTypeMenu } from '../run/taskType/ConsoleTaskTypeMenu';
 import { useConsole } from '../store';
 import styles from './body.module.css';
-import { ControlChip } from './ControlChip';
+import { ControlChip, ControlGroup } from './ControlChip';
 
 function AdvancedToggle() {
   const advOpen = useConsole(state => state.advOpen);
@@ -30,14 +30,16 @@ export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
     <div className={styles.controls}>
       <div className={styles.row}>
         <ModelParamsRow taskTypeSlot={<ConsoleTaskTypeMenu />} />
-        <AdvancedToggle />
-        <ControlChip
-          aria-label="重置"
-          title="重置中控台配置（风格 / 比例 / 清晰度 等，含模型回默认）"
-          onClick={resetConsole}
-        >
-          <RotateCcw aria-hidden />
-        </ControlChip>
+        <ControlGroup>
+          <AdvancedToggle />
+          <ControlChip
+            aria-label="重置"
+            title="重置中控台配置（风格 / 比例 / 清晰度 等，含模型回默认）"
+            onClick={resetConsole}
+          >
+            <RotateCcw aria-hidden />
+          </ControlChip>
+        </ControlGroup>
       </div>
       <div className={styles.run}>
         <ConsoleRunCluster />
