@@ -106,6 +106,38 @@ test('nothing lies on a selected picture at the upper right of the canvas', asyn
   await screenshot(studio, 'room-edge');
 });
 
+test('the selected picture leaves room for the chat, and its toolbar for what stands beside it', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const { url } = await newPicture(studio, '滩', { width: 900, height: 300 });
+  await openProjectWith(studio, {
+    nodes: [
+      node('beach', { image: url }, { at: [0, 30] }),
+      node('text', { mode: 'TEXT', prompt: '沙滩' }, { at: [670, 0] }),
+    ],
+  });
+  const place = { x: 100, y: 90, zoom: 1 };
+  await page.evaluate(given => TavrelDeveloper?.document.setViewport(given), place);
+  await nodeOnCanvas(studio, 'beach').click({ position: { x: 20, y: 100 } });
+  await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
+  await expect.poll(() => coveredShare('.react-flow__node[data-id="text"]'), patience).toBe(0);
+  await button(studio, '展开 AI 对话').click();
+  await expect.poll(() => coveredShare('.react-flow__node[data-id="beach"]'), patience).toBe(0);
+  await screenshot(studio, 'room-chat');
+  await button(studio, '关闭').click();
+});
+
+test('going back to the selected node shows its card whole', async () => {
+  const { url } = await newPicture(studio, '湾', { width: 640, height: 640 });
+  await openProjectWith(studio, { nodes: [node('bay', { ...made, image: url })] });
+  await nodeOnCanvas(studio, 'bay').click({ position: { x: 40, y: 40 } });
+  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+  await page.mouse.move(1100, 440);
+  await page.mouse.wheel(0, 3000);
+  await card.waitFor({ state: 'detached' });
+  await sendEvent(studio, 'orvex_focus_node', { nodeId: 'bay' });
+  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+});
+
 test('beside an open editor a deleted node comes back by key', async () => {
   const { url } = await newPicture(studio, '湖', { width: 640, height: 640 });
   const nodes = ['drawn', 'other'].map((id, at) => node(id, { image: url }, { at: [at * 400, 0] }));

@@ -16,6 +16,7 @@ import { registerNodeParts } from './registry/nodeRegistry';
 import type { NodePanel } from './registry/records';
 import { GenerationDetailsPanel } from './run/details/GenerationDetailsPanel';
 import { startRenaming } from './shell/nodeName';
+import { startShowingPanels } from './shell/showWhole';
 import { startNodeTools } from './toolbar/start';
 import { startNodeToolClosing } from './tools/nodeTool';
 
@@ -44,6 +45,7 @@ export function startNodes(): () => void {
   const removeCommands = registerCommands([mediaInfoCommand]);
   const stopTools = startNodeTools();
   const stopToolClosing = startNodeToolClosing();
+  const stopShowingPanels = startShowingPanels();
   const stopEditorKeys = startEditorKeys();
   const stopGuard = addLeaveGuard({
     save: async () => {},
@@ -61,6 +63,7 @@ export function startNodes(): () => void {
     stopRequests();
     stopTools();
     stopToolClosing();
+    stopShowingPanels();
     stopEditorKeys();
     stopGuard();
     stopYielding();

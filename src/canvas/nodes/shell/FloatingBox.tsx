@@ -1,17 +1,12 @@
 import { NodeToolbar, Position } from '@xyflow/react';
 import type { CSSProperties, ReactNode } from 'react';
+import { floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { coversCanvas } from '@/kit/covers/covers';
 import { keepInside } from '@/kit/keepInside';
 import { zLayers } from '@/kit/zLayers';
 import { PluggedPart } from '../registry/PluggedPart';
 
 const positions = { above: Position.Top, below: Position.Bottom, left: Position.Left, right: Position.Right };
-
-/** Above it clears the node's name, and at the sides its handles. */
-export const floatingGaps = { above: 34, below: 12, left: 36, right: 36 };
-
-/** What a node's toolbar takes, with the gap to what follows. */
-export const barHeight = 44;
 
 interface FloatingBoxProps {
   side: keyof typeof positions;

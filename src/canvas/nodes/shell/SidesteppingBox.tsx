@@ -1,8 +1,9 @@
 import { type ReactNode, useCallback, useState } from 'react';
 import type { Point } from '@/canvas/model/records';
+import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { clearRoom } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { barHeight, FloatingBox, floatingGaps } from './FloatingBox';
+import { FloatingBox } from './FloatingBox';
 import styles from './shell.module.css';
 
 interface Place {

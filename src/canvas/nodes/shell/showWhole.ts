@@ -2,12 +2,13 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
+import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
 import { clamp } from '@/common/numbers';
-import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
+import { onWindowEvent } from '@/common/windowEvents';
+import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { barHeight, floatingGaps } from './FloatingBox';
 import { isJustMade } from './isJustMade';
 
 const margin = 12;
@@ -92,9 +93,19 @@ function isInView(nodeId: string): boolean {
   return box !== undefined && overlaps(box, canvasViewport.visibleBox());
 }
 
+/** How to bring the panels on the page into view once more, by their nodes. */
+const shownAgain = new Map<string, () => void>();
+
+/** Who goes to a node wants to see its panel, too. Answers how to stop. */
+export const startShowingPanels = (): (() => void) =>
+  onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => {
+    if (passedBy?.nodeId === nodeId) passedBy = undefined;
+    shownAgain.get(nodeId)?.();
+  });
+
 /**
- * Brings a panel and its node into view when it opens, when one of them grows, and when a drawer opens over it. Who
- * moves the canvas away from it by hand is left alone. Answers how to stop.
+ * Brings a panel and its node into view when it opens, and when one of them grows. Who moves the canvas away from it by
+ * hand is left alone. Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -121,14 +132,10 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     clearTimeout(timer);
     timer = setTimeout(show, isJustMade(nodeId) ? 0 : doubleClickMs);
   }
-  let { right: edge } = clearRoom('card');
-  /** A drawer has opened over the panel. */
-  function leaveDrawer() {
-    const { right } = panel.getBoundingClientRect();
-    const wasFree = right <= edge;
-    edge = clearRoom('card').right;
-    if (wasFree && right > edge) showSoon();
-  }
+  shownAgain.set(nodeId, () => {
+    shown = undefined;
+    showSoon();
+  });
   const sizes = new ResizeObserver(() => {
     if (panel.offsetHeight > height) showSoon();
     height = panel.offsetHeight;
@@ -142,7 +149,6 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   const node = findNodeElement(nodeId);
   if (node) nodeSizes.observe(node);
 
-  const stopFollowing = onCoversMoved(leaveDrawer);
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   window.addEventListener('wheel', () => clearTimeout(timer), options);
@@ -159,7 +165,7 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     clearTimeout(timer);
     sizes.disconnect();
     nodeSizes.disconnect();
-    stopFollowing();
+    shownAgain.delete(nodeId);
     listening.abort();
   };
 }

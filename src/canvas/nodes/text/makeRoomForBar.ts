@@ -1,8 +1,7 @@
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
+import { headRoom } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 
-/** On screen: the canvas's own bar, the format bar and the node's name. */
-const roomNeeded = 132;
 const panMs = 200;
 
 /** At the window's top the format bar would lie over the first lines. A text that begins above the window stays put. */
@@ -11,6 +10,5 @@ export function makeRoomForBar(nodeId: string): void {
   if (!node || !canvas) return;
   const room = node.getBoundingClientRect().top - canvas.getBoundingClientRect().top;
   const view = canvasViewport.current();
-  if (room >= 0 && room < roomNeeded)
-    canvasViewport.moveTo({ ...view, y: view.y + roomNeeded - room }, panMs);
+  if (room >= 0 && room < headRoom) canvasViewport.moveTo({ ...view, y: view.y + headRoom - room }, panMs);
 }

@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
+import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
 import {
@@ -22,19 +23,26 @@ import {
 } from '@/kit/covers/covers';
 import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { barHeight, floatingGaps } from '../shell/FloatingBox';
 import styles from './bar.module.css';
 
 const edgeMargin = 8;
 
-/** Under the node and its card, where a bar above would lie on the picture. Undefined where there is no room either. */
+/**
+ * Under the node and its card, where a bar above would lie on the picture, and under what stands beside it if there is
+ * room. Undefined where there is none at all.
+ */
 function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   const height = bar.bottom - bar.top;
-  let top = node.bottom + floatingGaps.below;
-  for (const card of coverPlaces('card')) {
-    if (overlap(card, { ...bar, top, bottom: top + height })) top = card.bottom + edgeMargin;
+  const cards = coverPlaces('card');
+  const neighbours = canvasViewport.nodePlaces().filter(({ top }) => top < node.bottom);
+  for (const avoided of [[...cards, ...neighbours], cards]) {
+    let top = node.bottom + floatingGaps.below;
+    for (const place of avoided.sort((a, b) => a.top - b.top)) {
+      if (overlap(place, { ...bar, top, bottom: top + height })) top = place.bottom + edgeMargin;
+    }
+    if (top + height <= floor) return top;
   }
-  return top + height <= floor ? top : undefined;
+  return undefined;
 }
 
 /** Drawers stand along the right side, from top to bottom. */

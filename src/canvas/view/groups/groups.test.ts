@@ -8,7 +8,7 @@ import { createLayout } from '../flow/projection/layout';
 import { arrangeGroup, growToHoldMembers } from './arrangeGroup';
 import { graphsToLayOut } from './layout/autoLayout';
 import { type LayoutGraph, layOutGraph } from './layout/layOutGraph';
-import { placeAboveSelection } from './selection/followSelection';
+import { placeAboveSelection, placeAtTop } from './selection/followSelection';
 import { collectSelectionSources, menuRequestFor } from './selection/selectionSources';
 
 const member = (id: string, x: number, y: number, width = 300) =>
@@ -116,5 +116,16 @@ describe('a selection', () => {
     expect(
       placeAboveSelection({ x, y, width: 200, height: 200 }, bar, { x: 0, y: 0, width: pane, height: 600 }),
     ).toEqual(place);
+  });
+
+  test.each([
+    { from: 'in the middle', x: 400, y: 60, left: 350 },
+    { from: 'off its head', x: 450, y: 40, left: 142 },
+    { from: 'to the side with room', x: 100, y: 0, left: 508 },
+    { from: 'nowhere', x: 300, y: 0, width: 500, left: 350 },
+  ])('has the bar at the top go $from', ({ x, y, width = 400, left }) => {
+    const room = { x: 0, y: 48, width: 1000, height: 600 };
+    const selection = { x, y, width, height: 200 };
+    expect(placeAtTop(selection, { width: 300, height: 36 }, 500, room)).toEqual({ x: left, y: 12 });
   });
 });

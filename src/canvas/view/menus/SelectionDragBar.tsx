@@ -1,15 +1,30 @@
 import { Clapperboard } from 'lucide-react';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
-import { coversCanvas } from '@/kit/covers/covers';
+import { clearRoom, coverPlaces, coversCanvas, wholeCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { commandNeighbours } from '../commands/neighbours';
 import { useSelectedToolbarNodes } from '../flow/selecting/selectionSummary';
+import { canvasViewport } from '../flow/viewport/canvasViewport';
+import { followSelection, onPane, placeAtTop, withNames } from '../groups/selection/followSelection';
 import { focusEditorStore } from '../modes/focusEditor';
 import { referencePickStore } from '../modes/referencePick';
 import { viewNeighbours } from '../neighbours';
 import { FoldByButton } from './FoldByButton';
 import styles from './menus.module.css';
+
+const besideSelection = followSelection((bounds, size) => {
+  const [{ left, right }, drawers] = [wholeCanvas(), coverPlaces('drawer')];
+  const middle = (Math.min(right, ...drawers.map(drawer => drawer.left)) - left) / 2;
+  return placeAtTop(onPane(withNames(bounds)), size, middle, canvasViewport.onPane(clearRoom('card')));
+});
+
+function takeBar(bar: HTMLElement | null) {
+  const stops = [besideSelection(bar), coversCanvas('rail')(bar)];
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}
 
 /** The small bar at the top of the canvas while one node is selected. */
 export function SelectionDragBar() {
@@ -22,7 +37,7 @@ export function SelectionDragBar() {
   const { foldBy } = commandNeighbours;
   return (
     <div
-      ref={coversCanvas('rail')}
+      ref={takeBar}
       role="toolbar"
       aria-label="选中的节点"
       className={styles.bar}

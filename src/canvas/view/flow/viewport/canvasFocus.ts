@@ -2,14 +2,17 @@ import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import type { CanvasViewport } from '@/canvas/model/records';
+import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
-import { onCoversMoved } from '@/kit/covers/covers';
+import { clearRoom, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import { centreOf } from '../boxes';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
+import { barHeight, floatingGaps, headRoom } from './aroundNode';
 import { canvasViewport } from './canvasViewport';
 import { pulseNode } from './pulse';
-import { revealing } from './viewMath';
+import { onScreen, revealing, revealMargin, shiftInto } from './viewMath';
 
 const durationMs = 500;
 
@@ -22,11 +25,45 @@ function seenAs(nodeId: string): Placed | undefined {
   return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
 }
 
+/** With the bars that a selected node has around it, as far as there is room for them. */
+function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
+  const spare = (length: 'width' | 'height', most: number) =>
+    clamp(room[length] - 2 * revealMargin - box[length] * zoom, 0, most) / zoom;
+  const beside = spare('width', 2 * (floatingGaps.left - revealMargin));
+  const head = Math.max(floatingGaps.above + barHeight, headRoom - room.y);
+  const above = spare('height', head - revealMargin);
+  return {
+    x: box.x - beside / 2,
+    y: box.y - above,
+    width: box.width + beside,
+    height: box.height + above,
+  };
+}
+
 function reveal(box: Box) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
-  const next = revealing(box, viewport, canvasViewport.clearBox());
-  if (next.x !== viewport.x || next.y !== viewport.y) canvasViewport.moveTo(next, durationMs);
+  const room = canvasViewport.clearBox();
+  const { x, y } = revealing(box, viewport, room);
+  if (x !== viewport.x || y !== viewport.y)
+    canvasViewport.moveTo(revealing(withBars(box, viewport, room), viewport, room), durationMs);
+}
+
+/** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
+function leaveDrawers(): () => void {
+  const readEdge = () => clearRoom('card').right - wholeCanvas().left;
+  let edge = readEdge();
+  return onCoversMoved(() => {
+    const before = edge;
+    edge = readEdge();
+    const box = edge < before && canvasViewport.boundsOf(openDocument.selectedNodeIds);
+    if (!box) return;
+    const viewport = canvasViewport.destination();
+    const { x, width } = onScreen(box, viewport);
+    const shift = shiftInto(x, x + width, floatingGaps.left, edge - floatingGaps.right);
+    if (shift < 0 && x + width / 2 < before)
+      canvasViewport.moveTo({ ...viewport, x: viewport.x + shift }, durationMs);
+  });
 }
 
 /** Shows the box also when something has come to lie over it, unless the user goes elsewhere. Answers how to stop. */
@@ -86,7 +123,9 @@ export function startCanvasFocus(): () => void {
       stopShowing = keepInSight(box);
     },
   });
+  const stopLeaving = leaveDrawers();
   return () => {
+    stopLeaving();
     cancelAnimationFrame(firstFrame);
     stopListening();
     stopPulse();

@@ -1,6 +1,6 @@
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
+import { type CanvasViewport, isGroup, type Point, type Size } from '@/canvas/model/records';
 import { createListeners } from '@/common/listeners';
 import { clamp } from '@/common/numbers';
 import { markOperation } from '@/common/recentOperations';
@@ -8,7 +8,16 @@ import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { boxAround } from '../boxes';
 import { projection } from '../projection/projection';
-import { centredOn, type FitOptions, fitted, onCanvas, visibleBox, zoomedAt, zoomLimits } from './viewMath';
+import {
+  centredOn,
+  type FitOptions,
+  fitted,
+  onCanvas,
+  onScreen,
+  visibleBox,
+  zoomedAt,
+  zoomLimits,
+} from './viewMath';
 
 /** The canvas that is on screen. */
 export interface Pane {
@@ -75,6 +84,16 @@ function zoomBy(factor: number) {
   zoomTo(destination().zoom * factor);
 }
 
+/** Where the nodes on the canvas are seen, without their groups, in the pixels of the window. */
+function nodePlaces(): Edges[] {
+  const [{ left, top }, view] = [wholeCanvas(), current()];
+  return projection.layout().placed.flatMap(item => {
+    if (isGroup(item.node)) return [];
+    const { x, y, width, height } = onScreen(projection.boxOf(item), view);
+    return { left: left + x, top: top + y, right: left + x + width, bottom: top + y + height };
+  });
+}
+
 /** Where some nodes are seen, all together. */
 function boundsOf(nodeIds: readonly string[]): Box | undefined {
   const { byId } = projection.layout();
@@ -101,6 +120,7 @@ export const canvasViewport = {
   /** The element that takes the canvas's keys, drops and pastes; nothing while no canvas is on screen. */
   element: () => pane?.element,
   visibleBox: () => visibleBox(current(), size()),
+  nodePlaces,
   boundsOf,
 
   screenToFlow({ clientX, clientY }: { clientX: number; clientY: number }): Point {

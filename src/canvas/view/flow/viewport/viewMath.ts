@@ -53,7 +53,7 @@ export function zoomedAt(viewport: CanvasViewport, point: Point, zoom: number): 
   return { x: point.x - (point.x - viewport.x) * factor, y: point.y - (point.y - viewport.y) * factor, zoom };
 }
 
-const revealMargin = 24;
+export const revealMargin = 24;
 
 /** How far a stretch must move to lie between two ends. The first end wins when not all can be seen. */
 export function shiftInto(start: number, end: number, first: number, last: number): number {

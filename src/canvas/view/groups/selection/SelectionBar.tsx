@@ -2,18 +2,11 @@ import type { ReactNode } from 'react';
 import { clearRoom } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
-import { followSelection, onPane, placeAboveSelection } from './followSelection';
+import { followSelection, onPane, placeAboveSelection, withNames } from './followSelection';
 import styles from './selection.module.css';
 
-/** Names stand this far above their nodes. */
-const nameHeight = 24;
-
 const aboveSelection = followSelection((bounds, size) =>
-  placeAboveSelection(
-    onPane({ ...bounds, y: bounds.y - nameHeight }),
-    size,
-    canvasViewport.onPane(clearRoom('bar')),
-  ),
+  placeAboveSelection(onPane(withNames(bounds)), size, canvasViewport.onPane(clearRoom('bar'))),
 );
 
 /** A toolbar that floats above the selection. */

@@ -1,5 +1,6 @@
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onCoversMoved } from '@/kit/covers/covers';
@@ -9,9 +10,17 @@ import { onScreen } from '../../flow/viewport/viewMath';
 
 const margin = 12;
 const gap = 8;
+const nameHeight = 24;
 
 /** A box of the canvas in the pixels of its pane. */
 export const onPane = (box: Box): Box => onScreen(box, canvasViewport.current());
+
+/** Names stand above their nodes. */
+export const withNames = (box: Box): Box => ({
+  ...box,
+  y: box.y - nameHeight,
+  height: box.height + nameHeight,
+});
 
 /** Centred above the selection, and inside the room as far as it fits. */
 export function placeAboveSelection(selection: Box, bar: Size, room: Box): Point {
@@ -28,6 +37,17 @@ export function placeAboveSelection(selection: Box, bar: Size, room: Box): Point
 }
 
 type Place = (bounds: Box, size: Size) => Point;
+
+/** In the middle at the top, or beside the selection where it would lie on that. `room` tells how far it can go aside. */
+export function placeAtTop(selection: Box, bar: Size, middle: number, room: Box): Point {
+  const place = { x: middle - bar.width / 2, y: margin };
+  if (!overlaps(selection, { ...place, ...bar })) return place;
+  const isNearer = (a: number, b: number) => Math.abs(a - place.x) - Math.abs(b - place.x);
+  const [beside = place.x] = [selection.x - gap - bar.width, selection.x + selection.width + gap]
+    .filter(x => x >= room.x + gap && x + bar.width + gap <= room.x + room.width)
+    .sort(isNearer);
+  return { x: beside, y: margin };
+}
 
 /** The place is written to the element, so that a pan draws nothing anew. Answers how to stop. */
 function keepAtSelection(element: HTMLElement, place: Place): () => void {
