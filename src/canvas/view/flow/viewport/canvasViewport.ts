@@ -145,7 +145,10 @@ export const canvasViewport = {
     ...fit
   }: FitOptions & { nodeIds?: string[]; durationMs?: number } = {}) {
     const box = nodeIds ? boundsOf(nodeIds) : projection.layout().bounds;
-    if (box) moveTo(fitted(box, clearBox(), fit), durationMs);
+    const room = clearBox();
+    // A card goes with its node, and may hang from the lowest one.
+    const card = nodeIds ? 0 : Math.max(0, ...coverPlaces('card').map(({ top, bottom }) => bottom - top));
+    if (box) moveTo(fitted(box, { ...room, height: room.height - card }, fit), durationMs);
   },
 };
 
