@@ -2,6 +2,7 @@ import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/comma
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -10,11 +11,10 @@ import { assetHashOf } from '@/common/assetUrl';
 import { leftOriginProject } from '@/projects/open/openProject';
 import type { CutPlacement } from './delivery';
 
-const finishedCuts = new Set<string>();
+let ownSelection: readonly string[] | undefined;
 
-/** A film that came out of the editor is selected then, and isn't meant to go into it. With others it is. */
-export const isFinishedCut = ([nodeId = '', ...others]: readonly string[]): boolean =>
-  others.length === 0 && finishedCuts.has(nodeId);
+/** A finished film is selected by itself, and isn't meant to go into the editor again. One that the user selects is. */
+export const isFinishedCut = (selection: readonly string[]): boolean => selection === ownSelection;
 
 /** Puts a finished cut where the user sees it, on the canvas of the project that it was made in. */
 export function placeCutNode(projectId: string, { assetUrl, kind, ...described }: CutPlacement): void {
@@ -30,7 +30,7 @@ export function placeCutNode(projectId: string, { assetUrl, kind, ...described }
   const position = placeInView({ block: size });
   const node = buildContentNode(position, tagOriginalityChannel('local-edit', data), { size });
   const select = selectsItself();
-  if (!addToCanvas({ nodes: [node], select })) return;
-  finishedCuts.add(node.id);
-  if (select) requestNodeFocus(node.id);
+  if (!addToCanvas({ nodes: [node], select }) || !select) return;
+  ownSelection = openDocument.selectedNodeIds;
+  requestNodeFocus(node.id);
 }

@@ -1,11 +1,16 @@
 import { group, node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
+import { useOpenProject } from '@/projects/open/openProject';
 import type { LibraryItem } from '@/storage/library/records';
 import { listCanvasMediaItems } from './canvasMedia';
 import { pickSavePath, writeDeviceFile } from './cutFiles';
 import { type DeliveryCollaborators, deliverCutExport } from './delivery';
 import { readLibraryAsset } from './libraryAssets';
+import { isFinishedCut, placeCutNode } from './placeCutNode';
 
 test('the canvas offers its finished media, by their originals', () => {
   const items = listCanvasMediaItems([
@@ -98,4 +103,15 @@ test('an export is written where the save dialog said, and nowhere else', async 
   expect(await writeDeviceFile({ filePath: '/home/.profile', buffer })).toMatchObject({ success: false });
   expect(await writeDeviceFile({ filePath: '/films/a.mp4', buffer })).toMatchObject({ success: true });
   expect(written).toEqual(['/films/a.mp4']);
+});
+
+test('a finished film goes into the editor again only when the user has selected it', () => {
+  useOpenProject.setState({ project: { id: 'p' } as never });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  installCanvas();
+  placeCutNode('p', { assetUrl: 'asset://a.mp4', name: '成片', kind: 'video' });
+  const staysOut = () => isFinishedCut(openDocument.selectedNodeIds);
+  expect([openDocument.selectedNodeIds, staysOut()]).toEqual([openDocument.nodeIds, true]);
+  for (const ids of [[], openDocument.nodeIds]) selectNodes(ids);
+  expect(staysOut()).toBe(false);
 });
