@@ -16,7 +16,7 @@ export type PanelLayout = 'narrow' | 'wide';
 const margin = 12;
 const smallestPanel: PanelSize = { w: 232, h: 240 };
 /** At its first place it leaves the console free, also in a small window. */
-const firstSizes: Record<PanelLayout, PanelSize> = { narrow: { w: 300, h: 420 }, wide: { w: 620, h: 420 } };
+const firstSizes: Record<PanelLayout, PanelSize> = { narrow: { w: 300, h: 368 }, wide: { w: 620, h: 368 } };
 
 const within = (value: number, space: number) => Math.max(margin, Math.min(value, space - margin));
 
