@@ -669,4 +669,24 @@ describe('two runs of one place at a time', () => {
       expect(service.charged).toHaveLength(6);
     },
   );
+
+  test('the same is a new order once both have ended well, and both at once', async () => {
+    const device = orderDevice();
+    const service = upstream();
+    await Promise.all([make(device.openPage(), service), make(device.openPage(), service)]);
+    await make(device.openPage(), service);
+    expect(service.charged).toHaveLength(2);
+  });
+
+  test('one that goes on with what was begun uses up nothing of the other, which is still at work', async () => {
+    const device = orderDevice();
+    const service = upstream();
+    const page = device.openPage();
+    const failing = begin(page, service, 'sound');
+    await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalledOnce());
+    await make(device.openPage(), service, true, 'sound');
+    await failing(new Error('a later step'));
+    await make(page, service, false, 'sound');
+    expect(service.charged).toHaveLength(1);
+  });
 });

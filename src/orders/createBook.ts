@@ -25,7 +25,7 @@ export interface BookCollaborators extends LedgerCollaborators, FetchingCollabor
 
 /** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */
 export function createBook(collaborators: BookCollaborators) {
-  const { progress, runs, unlessHeld, hasAccess, placeNow, onNote, now } = collaborators;
+  const { progress, runs, hold, unlessHeld, hasAccess, placeNow, onNote, now } = collaborators;
   const ledger = createLedger(collaborators);
   const { find, atPlace, followRun, advance, forget } = ledger;
   const fetching = createFetching(ledger, collaborators);
@@ -72,7 +72,7 @@ export function createBook(collaborators: BookCollaborators) {
       const place = placeNow(askedPlace);
       const held = options.isResumed ? (await runsAt(place)).at(-1) : undefined;
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
-      const run = held ?? { id: crypto.randomUUID(), place, accountId, startedAt: now() };
+      const run: RunRecord = { place, accountId, startedAt: now(), ...held, id: crypto.randomUUID() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
       const letGo = collaborators.holdRun(run.id);
@@ -99,7 +99,7 @@ export function createBook(collaborators: BookCollaborators) {
         const isGiven = ({ place, state, runs = [run.id] }: OrderRecord) =>
           placeId(place) === placeId(run.place) && state === 'fetched' && runs.some(id => ended.has(id));
         for (const { id } of (await progress.all()).filter(isGiven))
-          await unlessHeld(id, async () => {
+          await hold(id, async () => {
             const record = await find(id);
             if (!record || !isGiven(record)) return;
             const runs = record.runs?.filter(id => !ended.has(id)) ?? [];

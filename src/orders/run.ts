@@ -143,13 +143,14 @@ export function createRuns(
 
     /** The order that there is for a wish, unless it is over. */
     async function standing(
-      id: string,
       wish: string,
       askedAt: number,
       { lastsMs }: AnyKind,
     ): Promise<OrderRecord | undefined> {
+      // The node may have been moved while another run has held the same order.
+      followRun(run);
       // What was ordered with a key alone is also that of whoever has logged in since.
-      const record = (await find(id)) ?? (await find(orderId({ place: run.place }, wish)));
+      const record = (await find(orderId(run, wish))) ?? (await find(orderId({ place: run.place }, wish)));
       if (!record || record.state === 'noted') return undefined;
       const lifeMs = lastsMs ?? lifeOf(record);
       if (record.state === 'fetched' && now() - record.changedAt > lifeMs) return undefined;
@@ -162,8 +163,8 @@ export function createRuns(
       throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
     }
 
-    async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, id: string, askedAt: number) {
-      let record = await standing(id, wish.wish, askedAt, kind);
+    async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, askedAt: number) {
+      let record = await standing(wish.wish, askedAt, kind);
       // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep && !record.isKept;
       latest = record;
@@ -203,7 +204,7 @@ export function createRuns(
       followRun(run);
       const id = orderId(run, wish.wish);
       endPauses(id);
-      const work = hold(id, () => fulfil(kind, wish, id, askedAt));
+      const work = hold(id, () => fulfil(kind, wish, askedAt));
       return untilAborted(
         signal,
         work.then(({ product }) => product as Product),
