@@ -13,6 +13,7 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { quotaPerUnit } from '@/common/quota';
 import { credentialNames } from '@/common/settings';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
+import { buildGenerationSnapshot, inPlaceRequest } from '@/generation/launch/generationSnapshot';
 import { handleRun } from '@/generation/launch/handleRun';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { measureVideoSeconds, videoQuotePolicy } from '@/generation/launch/videoSeconds';
@@ -135,16 +136,24 @@ async function shownPrice() {
   return quote && quote.amount * item.multiplier;
 }
 
-/** The result is taken for a failure, and tried again. */
+/** The result is taken for a failure, and tried again: by itself, and with its group, which takes no mentions. */
 async function retry(nodeId = '') {
-  openDocument.setNodes(nodes =>
-    nodes.map(made => (made.id === nodeId ? withData(made, { status: 'error' }) : made)),
-  );
+  const { nodes, connections } = openDocument;
+  const inGroup = buildGenerationSnapshot({ nodeId, nodes, connections });
+  const requests = [{ sourceNodeId: nodeId }];
+  if ('snapshot' in inGroup) requests.push(inPlaceRequest(nodeId, inGroup.snapshot, inGroup.refs));
   wishes.isRetry = true;
-  const again = await regenerate({ sourceNodeId: nodeId });
-  if (again.started) await again.finished;
+  let isStarted = true;
+  for (const request of requests) {
+    openDocument.setNodes(nodes =>
+      nodes.map(made => (made.id === nodeId ? withData(made, { status: 'error' }) : made)),
+    );
+    const again = await regenerate(request);
+    if (again.started) await again.finished;
+    isStarted &&= again.started;
+  }
   wishes.isRetry = false;
-  return again.started;
+  return isStarted;
 }
 
 /** Presses the run button, and answers what the gateway got and took for it. */
