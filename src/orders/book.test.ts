@@ -164,6 +164,19 @@ test('what was ordered with a key alone is had by whoever has logged in since', 
   await expect(make(device.openPage(), service)).resolves.toBe('asset://task-1');
 });
 
+test('what one account has paid for is not used up by what another makes for the same place', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const failing = device.openPage().book.during(somePlace, { signal: signal() }, async run => {
+    throw new Error(await run.order(service.film, service.wish()));
+  });
+  await expect(failing).rejects.toThrow('asset://task-1');
+  device.account = 'b';
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-2');
+  device.account = 'a';
+  await expect(make(device.openPage(), service)).resolves.toBe('asset://task-1');
+});
+
 test('a computer that slept between two questions has not looked for an hour', async () => {
   const device = orderDevice();
   const service = upstream();

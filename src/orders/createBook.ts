@@ -96,8 +96,11 @@ export function createBook(collaborators: BookCollaborators) {
         if (!(await end())) return result;
         followRun(run);
         const ended = await ending;
-        const isGiven = ({ place, state, runs = [run.id] }: OrderRecord) =>
-          placeId(place) === placeId(run.place) && state === 'fetched' && runs.some(id => ended.has(id));
+        const isGiven = ({ place, accountId = run.accountId, state, runs = [run.id] }: OrderRecord) =>
+          placeId(place) === placeId(run.place) &&
+          accountId === run.accountId &&
+          state === 'fetched' &&
+          runs.some(id => ended.has(id));
         for (const { id } of (await progress.all()).filter(isGiven))
           await hold(id, async () => {
             const record = await find(id);
