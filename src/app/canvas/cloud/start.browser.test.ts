@@ -43,7 +43,11 @@ test('what another computer saves in the shared folder is announced, and not wha
   look.mockRejectedValueOnce(new Error('存储盘未连接'));
   expect(await isAnnounced()).toBe(true);
   checkRemote.mockResolvedValue('same' as never);
-  const stored = disk.json(file);
+  // It may be on its way to the disk once more.
+  const stored = await vi.waitFor(async () => {
+    await flushProjects();
+    return disk.json(file);
+  });
   disk.put(file, JSON.stringify({ ...stored, savedBy: { ...stored.savedBy, other: 2 } }));
   expect(await isAnnounced()).toBe(true);
 });
