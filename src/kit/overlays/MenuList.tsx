@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { dropDoubleClick } from '../dropDoubleClick';
 import { zLayers } from '../zLayers';
 import { MenuRow } from './MenuRow';
@@ -120,6 +128,14 @@ export function MenuList({
     event.stopPropagation();
   };
 
+  /** One row is lit: the keys go on from where the pointer was. Rows that scroll past a resting pointer don't count. */
+  const followPointer = ({ target, movementX, movementY }: PointerEvent) => {
+    const menu = menuRef.current;
+    const row = focusableRows(menu).find(row => row.contains(target as Node));
+    if ((movementX || movementY) && menu?.contains(document.activeElement))
+      row?.focus({ preventScroll: true });
+  };
+
   return (
     <div
       ref={menuRef}
@@ -129,6 +145,7 @@ export function MenuList({
       className="cx-menu cx-panel"
       style={{ minWidth: Math.max(180, minWidth) }}
       onKeyDown={handleKey}
+      onPointerMove={followPointer}
       onMouseEnter={onContentMouseEnter}
       onMouseLeave={onContentMouseLeave}
     >

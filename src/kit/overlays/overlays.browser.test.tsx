@@ -277,6 +277,14 @@ describe('menus', () => {
 
   afterEach(() => onSelect.mockClear());
 
+  test('have their keys go on from the row under the pointer', async () => {
+    await render(<Menu />);
+    await page.getByText('menu').click();
+    await expect.poll(focused).toBe('rename');
+    await page.getByRole('menuitem', { name: 'move' }).hover();
+    await expect.poll(focused).toBe('move');
+  });
+
   test('are walked through and chosen from by keys', async () => {
     await render(<Menu />);
     await page.getByText('menu').click();
