@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os';
 import { createLimiter } from '@/common/async';
 import { runFfmpeg } from './ffmpeg';
 import { makePicture } from './picture';
+import type { ReadSent } from './sent';
 
 export interface ClipWish {
   seconds: number;
@@ -11,6 +12,10 @@ export interface ClipWish {
   sound: boolean;
   prompt: string;
   references: number;
+  /** How often the same was ordered before. */
+  index?: number;
+  /** The first picture that was sent along, for a film that takes its shape. */
+  firstFrame?: string;
 }
 
 /** A group run orders dozens of films at once, and the studio shares this machine. */
@@ -23,9 +28,21 @@ export function scaledFrame(frame: { width: number; height: number }) {
   return { width: even(frame.width), height: even(frame.height) };
 }
 
+/** With the shape of the given picture, and the short side that was asked for. */
+async function shapedAs(picture: Uint8Array | undefined, frame: { width: number; height: number }) {
+  if (!picture) return frame;
+  const { default: sharp } = await import('sharp');
+  const { width, height } = (await sharp(picture).metadata()).autoOrient;
+  const scale = Math.min(frame.width, frame.height) / Math.min(width, height);
+  return { width: width * scale, height: height * scale };
+}
+
 /** A short film of the asked length: the prompt's picture, with a bar that moves so that every frame differs. */
-export async function makeClip({ seconds, sound, ...picture }: ClipWish): Promise<Buffer> {
-  const { width, height } = scaledFrame(picture);
+export async function makeClip(
+  { seconds, sound, firstFrame, ...picture }: ClipWish,
+  read?: ReadSent,
+): Promise<Buffer> {
+  const { width, height } = scaledFrame(await shapedAs(await read?.(firstFrame), picture));
   const still = await makePicture({ ...picture, width, height });
   const filters = [
     'format=yuv420p,loop=-1:1[still]',

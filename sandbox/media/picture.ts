@@ -52,7 +52,7 @@ export async function makePicture(wish: PictureWish, read?: ReadSent): Promise<B
   const lines = linesOf(prompt || '（无提示词）', 30)
     .map((line, row) => `<tspan x="${width / 2}" dy="${row ? unit * 1.5 : 0}">${escapeXml(line)}</tspan>`)
     .join('');
-  const caption = `${width}×${height} · 参考图 ${references} 张${index ? ` · 第 ${index + 1} 张` : ''}`;
+  const caption = `${width}×${height} · 参考图 ${references} 张${index ? ` · 第 ${index + 1} 个` : ''}`;
   const sky = `<rect width="100%" height="100%" fill="url(#sky)"/>
     <circle cx="${width * 0.78}" cy="${height * 0.22}" r="${unit * 2}" fill="#fff" fill-opacity="0.6"/>`;
   const tint = '<rect width="100%" height="100%" fill="url(#sky)" fill-opacity="0.3"/>';

@@ -13,6 +13,8 @@ export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'pr
   /** The stretch of the sound that is spoken, in seconds. By default all of it. */
   from?: number;
   seconds?: number;
+  /** How often the same was ordered before. */
+  index?: number;
 }
 
 const mouthsPerSecond = 12;
@@ -77,7 +79,7 @@ export async function makeTalkingHead(wish: TalkingHeadWish, read: ReadSent): Pr
     const filters = [
       `[0:v]fps=24,scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}[face]`,
       `[1:v]scale=${Math.round(width / 5)}:-1[mouth]`,
-      '[face][mouth]overlay=(W-w)/2:H*0.6:eof_action=repeat,format=yuv420p[out]',
+      `[face][mouth]overlay=(W-w)/2:H*${0.6 + ((wish.index ?? 0) % 5) / 50}:eof_action=repeat,format=yuv420p[out]`,
     ];
     const args = [
       ...background,

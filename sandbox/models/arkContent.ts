@@ -54,3 +54,9 @@ export function mediaOf(content: ArkContent): string[] {
     return item.type === 'audio_url' ? item.audio_url.url : [];
   });
 }
+
+/** The picture that a film begins with, where the film takes its shape from it. */
+export function shapingFrameOf(content: ArkContent, ratio = 'adaptive'): string | undefined {
+  const [frame] = content.filter(item => item.type === 'image_url');
+  return ratio === 'adaptive' && frame?.role === 'first_frame' ? frame.image_url.url : undefined;
+}

@@ -9,6 +9,7 @@ import { json, type SandboxRequest } from '../router';
 import type { AddSubmission } from '../submissions';
 import { priceOf as priceOfSong } from '../workbenches/music/models';
 import { startSplit } from '../workbenches/music/splitSong';
+import { startTalkingHead } from './videoResult';
 
 const address = z.string().min(1);
 const spoken = { image_url: address, audio_url: address };
@@ -65,8 +66,7 @@ export function addGatewayAppRoutes(context: SandboxContext, addSubmission: AddS
   ) {
     const [picture, sound] = [body.image_url, body.audio_url].map(media.keepSent);
     const wish = { ...more, picture, sound, turnsWithPicture: true };
-    const url = media.add(request.origin, 'mp4', 'talkingHead', wish);
-    return json({ data: tasks.start(request.path, body, url).id });
+    return json({ data: startTalkingHead(context, request, body, wish).id });
   }
   const references = ({ image_url, audio_url }: { image_url: string; audio_url: string }) => [
     image_url,

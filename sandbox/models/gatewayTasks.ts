@@ -10,7 +10,7 @@ import { type AddSubmission, requireKey, sourceSecondsOf } from '../submissions'
 import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
-import { startVideoTask } from './videoResult';
+import { startTalkingHead, startVideoTask } from './videoResult';
 import { klingLipSyncExtra } from './videoTaskModels';
 
 const address = z.string().min(1);
@@ -148,7 +148,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
     return tasks.start(path, body, '', { outcome });
   }
 
-  function letSpeak(body: TaskBody, { path, origin }: SandboxRequest) {
+  function letSpeak(body: TaskBody, request: SandboxRequest) {
     const { sessionId, soundStartTime: from, soundEndTime: to } = klingLipSyncExtra.parse(body.extra);
     const wish = {
       ...frameOf('720p'),
@@ -158,7 +158,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
       seconds: (to - from) / 1000,
       prompt: '对口型',
     };
-    return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', wish));
+    return startTalkingHead(context, request, body, wish);
   }
 
   function improve(body: TaskBody, { path, origin }: SandboxRequest) {

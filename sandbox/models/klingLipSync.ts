@@ -5,6 +5,7 @@ import { json } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
 import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { addKlingTaskQuery } from './klingVideos';
+import { startTalkingHead } from './videoResult';
 
 const name = z.string().min(1);
 const milliseconds = z.number().int().min(0);
@@ -76,8 +77,7 @@ export function addKlingLipSyncRoutes(context: SandboxContext, addSubmission: Ad
         seconds: (to - from) / 1000,
         prompt: '对口型',
       };
-      const url = context.media.add(request.origin, 'mp4', 'talkingHead', wish);
-      const { id } = context.tasks.start(request.path, body, url);
+      const { id } = startTalkingHead(context, request, body, wish);
       return json({ code: 0, message: 'SUCCEED', data: { task_id: id, task_status: 'submitted' } });
     },
   });

@@ -1,7 +1,8 @@
 import type { SandboxContext } from '../context';
 import type { ClipWish } from '../media/clip';
+import type { TalkingHeadWish } from '../media/talkingHead';
 import { Refusal } from '../refusal';
-import type { SandboxRequest } from '../router';
+import { fingerprint, type SandboxRequest } from '../router';
 import { requireKey } from '../submissions';
 
 /** Starts a task that makes a clip. `body` is what the caller was charged for. */
@@ -12,7 +13,20 @@ export function startVideoTask(
   wish: ClipWish,
   idPrefix?: string,
 ) {
-  return tasks.start(request.path, body, media.add(request.origin, 'mp4', 'clip', wish), { idPrefix });
+  // A model never makes the same film twice.
+  const take = { ...wish, index: tasks.countOf(fingerprint(body)) };
+  return tasks.start(request.path, body, media.add(request.origin, 'mp4', 'clip', take), { idPrefix });
+}
+
+/** The same for somebody who speaks. */
+export function startTalkingHead(
+  { tasks, media }: SandboxContext,
+  { origin, path }: SandboxRequest,
+  body: unknown,
+  wish: TalkingHeadWish,
+) {
+  const take = { ...wish, index: tasks.countOf(fingerprint(body)) };
+  return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', take));
 }
 
 /** The task that a caller with a key asks about. */
