@@ -12,10 +12,10 @@ export interface ClipWish {
   sound: boolean;
   prompt: string;
   references: number;
-  /** How often the same was ordered before. */
+  /** How many others were made of the same prompt. */
   index?: number;
-  /** The first picture that was sent along, for a film that takes its shape. */
-  firstFrame?: string;
+  /** A picture that was sent along, whose shape the film takes. */
+  shapedAs?: string;
 }
 
 /** A group run orders dozens of films at once, and the studio shares this machine. */
@@ -29,20 +29,24 @@ export function scaledFrame(frame: { width: number; height: number }) {
 }
 
 /** With the shape of the given picture, and the short side that was asked for. */
-async function shapedAs(picture: Uint8Array | undefined, frame: { width: number; height: number }) {
+async function withShapeOf(picture: Uint8Array | undefined, frame: { width: number; height: number }) {
   if (!picture) return frame;
   const { default: sharp } = await import('sharp');
-  const { width, height } = (await sharp(picture).metadata()).autoOrient;
+  const shape = sharp(picture).metadata();
+  const { width, height } = await shape.then(
+    ({ autoOrient }) => autoOrient,
+    () => frame,
+  );
   const scale = Math.min(frame.width, frame.height) / Math.min(width, height);
   return { width: width * scale, height: height * scale };
 }
 
 /** A short film of the asked length: the prompt's picture, with a bar that moves so that every frame differs. */
 export async function makeClip(
-  { seconds, sound, firstFrame, ...picture }: ClipWish,
+  { seconds, sound, shapedAs, ...picture }: ClipWish,
   read?: ReadSent,
 ): Promise<Buffer> {
-  const { width, height } = scaledFrame(await shapedAs(await read?.(firstFrame), picture));
+  const { width, height } = scaledFrame(await withShapeOf(await read?.(shapedAs), picture));
   const still = await makePicture({ ...picture, width, height });
   const filters = [
     'format=yuv420p,loop=-1:1[still]',

@@ -45,10 +45,10 @@ it('clips have the asked length, with or without sound', async () => {
   expect(silent.streams).toHaveLength(1);
 });
 
-it('a clip has the shape of the picture that it begins with', async () => {
+it('a clip takes the shape of a picture', async () => {
   const picture = await makePicture({ width: 400, height: 300, prompt: '茶', references: 0 });
   const wish = { width: 320, height: 180, seconds: 1, sound: false, prompt: '茶', references: 1 };
-  const { streams } = await probe(await makeClip({ ...wish, firstFrame: 'tea' }, async () => picture));
+  const { streams } = await probe(await makeClip({ ...wish, shapedAs: 'tea' }, async () => picture));
   expect(streams).toEqual([{ codec_type: 'video', width: 240, height: 180 }]);
 });
 

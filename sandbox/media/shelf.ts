@@ -103,6 +103,22 @@ export function createMediaShelf({ router, objects, journal, longestSide = Infin
   // With a readable name behind it.
   router.on('GET /media/:name/:label', serve);
 
+  /** What the gateway calls a medium that it has registered, and where that stands. */
+  const registered = new Map<string, string>();
+
+  /**
+   * The place of a medium that came with a request, for a maker to read: an address of these services, a registered
+   * name, a data URL, or bytes. Nothing for what lies elsewhere.
+   */
+  function keepSent(sent: string | { bytes: Uint8Array; type: string } | undefined): string | undefined {
+    if (!sent) return undefined;
+    if (typeof sent !== 'string') return keepBytes(sent.bytes, sent.type);
+    const [, type = '', data] = /^data:([\w/+.-]+);base64,(.*)$/s.exec(sent) ?? [];
+    if (data !== undefined) return keepBytes(Buffer.from(data, 'base64'), type);
+    const [, place] = /^https?:\/\/[^/]+(\/media\/[^/?#]+|\/storage\/[^?#]+)/.exec(sent) ?? [];
+    return place ?? registered.get(sent);
+  }
+
   function keepBytes(bytes: Uint8Array, type: string): string {
     const name = `${sentFolder}/${createHash('sha256').update(bytes).digest('hex')}`;
     if (!objects.has(name)) objects.set(name, { bytes, type });
@@ -133,16 +149,11 @@ export function createMediaShelf({ router, objects, journal, longestSide = Infin
         .filter(entry => entry.maker === maker)
         .map(({ wish }) => wish as WishOf<Name>)
         .reverse(),
-    /**
-     * The place of a medium that came with a request, for a maker to read: an address of these services, a data URL, or
-     * bytes. Nothing for what lies elsewhere.
-     */
-    keepSent(sent: string | { bytes: Uint8Array; type: string } | undefined): string | undefined {
-      if (!sent) return undefined;
-      if (typeof sent !== 'string') return keepBytes(sent.bytes, sent.type);
-      const [, type = '', data] = /^data:([\w/+.-]+);base64,(.*)$/s.exec(sent) ?? [];
-      if (data !== undefined) return keepBytes(Buffer.from(data, 'base64'), type);
-      return /^https?:\/\/[^/]+(\/media\/[^/?#]+|\/storage\/[^?#]+)/.exec(sent)?.[1];
+    keepSent,
+    register(name: string, url: string) {
+      const place = keepSent(url);
+      if (place) registered.set(name, place);
+      return name;
     },
     read,
   };

@@ -13,7 +13,7 @@ export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'pr
   /** The stretch of the sound that is spoken, in seconds. By default all of it. */
   from?: number;
   seconds?: number;
-  /** How often the same was ordered before. */
+  /** How many others were made. */
   index?: number;
 }
 

@@ -55,8 +55,8 @@ export function mediaOf(content: ArkContent): string[] {
   });
 }
 
-/** The picture that a film begins with, where the film takes its shape from it. */
-export function shapingFrameOf(content: ArkContent, ratio = 'adaptive'): string | undefined {
-  const [frame] = content.filter(item => item.type === 'image_url');
-  return ratio === 'adaptive' && frame?.role === 'first_frame' ? frame.image_url.url : undefined;
+/** The picture whose shape a film takes, unless the request names another. */
+export function shapingPictureOf(content: ArkContent, ratio = 'adaptive'): string | undefined {
+  const picture = content.find(item => item.type === 'image_url');
+  return ratio === 'adaptive' ? picture?.image_url.url : undefined;
 }

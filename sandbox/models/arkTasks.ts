@@ -5,7 +5,7 @@ import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { type AddSubmission, type Submission, sourceSecondsOf } from '../submissions';
-import { arkContent, arkSettings, checkRoles, mediaOf, shapingFrameOf } from './arkContent';
+import { arkContent, arkSettings, checkRoles, mediaOf, shapingPictureOf } from './arkContent';
 import { findTask, startVideoTask } from './videoResult';
 
 const arkRequestFor = (model: z.ZodType<string>) =>
@@ -84,7 +84,7 @@ function addTasks(
         sound,
         prompt,
         references,
-        firstFrame: context.media.keepSent(shapingFrameOf(content, ratio)),
+        shapedAs: context.media.keepSent(shapingPictureOf(content, ratio)),
       };
       const { id } = startVideoTask(context, request, { ...body, content, ratio, duration }, clip, 'cgt-');
       return json({ id });

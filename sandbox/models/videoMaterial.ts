@@ -15,19 +15,19 @@ const assetRequest = z.strictObject({
   asset_url: address,
 });
 
-const nameOf = (url: string) => `asset-${fingerprint(url)}`;
-
 /** Media that the gateway registers for its video models: reviewed material of real persons, and plain assets. */
-export function addVideoMaterialRoutes({ router }: SandboxContext): void {
+export function addVideoMaterialRoutes({ router, media }: SandboxContext): void {
+  const nameOf = (url: string) => media.register(`asset://asset-${fingerprint(url)}`, url);
+
   router.on('POST /api/vm/assets/upload/sync', request => {
     requireKey(request);
     const { images } = checkBody(reviewRequest, request.json());
-    const items = images.map(url => ({ submit_review_status: 1, asset_url: `asset://${nameOf(url)}` }));
+    const items = images.map(url => ({ submit_review_status: 1, asset_url: nameOf(url) }));
     return json({ code: 200, message: 'ok', result: { items } });
   });
   router.on('POST /api/assets', request => {
     requireKey(request);
     const { asset_url: url } = checkBody(assetRequest, request.json());
-    return json({ data: { id: nameOf(url) } });
+    return json({ data: { id: nameOf(url).replace('asset://', '') } });
   });
 }

@@ -2,8 +2,12 @@ import type { SandboxContext } from '../context';
 import type { ClipWish } from '../media/clip';
 import type { TalkingHeadWish } from '../media/talkingHead';
 import { Refusal } from '../refusal';
-import { fingerprint, type SandboxRequest } from '../router';
+import type { SandboxRequest } from '../router';
 import { requireKey } from '../submissions';
+
+/** A model never makes the same film twice. Its references have other addresses each time. */
+const takesOf = (earlier: readonly { prompt: string }[], { prompt }: { prompt: string }) =>
+  earlier.filter(wish => wish.prompt === prompt).length;
 
 /** Starts a task that makes a clip. `body` is what the caller was charged for. */
 export function startVideoTask(
@@ -13,9 +17,9 @@ export function startVideoTask(
   wish: ClipWish,
   idPrefix?: string,
 ) {
-  // A model never makes the same film twice.
-  const take = { ...wish, index: tasks.countOf(fingerprint(body)) };
-  return tasks.start(request.path, body, media.add(request.origin, 'mp4', 'clip', take), { idPrefix });
+  const index = takesOf(media.wishesOf('clip'), wish);
+  const url = media.add(request.origin, 'mp4', 'clip', { ...wish, index });
+  return tasks.start(request.path, body, url, { idPrefix });
 }
 
 /** The same for somebody who speaks. */
@@ -25,8 +29,8 @@ export function startTalkingHead(
   body: unknown,
   wish: TalkingHeadWish,
 ) {
-  const take = { ...wish, index: tasks.countOf(fingerprint(body)) };
-  return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', take));
+  const index = takesOf(media.wishesOf('talkingHead'), wish);
+  return tasks.start(path, body, media.add(origin, 'mp4', 'talkingHead', { ...wish, index }));
 }
 
 /** The task that a caller with a key asks about. */
