@@ -67,8 +67,10 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
     if (script !== undefined) step('载入模板', () => change({ text: script, dialog: false }));
     if (!options.voiceId) return;
     // Other engines' voices can't speak here.
-    if (/^(qwen-tts|cosyvoice)-/.test(options.voiceId)) showSpeechPage('audio-gen', options);
-    else change({ voiceId1: options.voiceId, style1: {} });
+    if (/^(qwen-tts|cosyvoice)-/.test(options.voiceId)) return showSpeechPage('audio-gen', options);
+    change({ voiceId1: options.voiceId, style1: {} });
+    // The button that chose the voice is gone, and its words come next.
+    root.current?.querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
   });
 
   return (
