@@ -236,7 +236,8 @@ test('a film goes on from a clip of it, and a piece of it is shot anew', async (
   await picker.getByRole('button', { name: '延长该片段' }).click();
   const card = page.getByRole('region', { name: '节点工作台' });
   await card.getByText('对 未命名 的 00:01-00:10 片段进行延长：').waitFor(patience);
-  await card.getByLabel('节点提示词').fill('海浪继续涌来');
+  await page.locator('[aria-label="节点提示词"]:focus').waitFor();
+  await page.keyboard.insertText('海浪继续涌来');
   const before = (await sandboxTasks(studio)).length;
   await card.getByRole('button', { name: '生成' }).click();
   await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(before + 1);

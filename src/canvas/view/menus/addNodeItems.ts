@@ -39,13 +39,17 @@ let addedId: string | undefined;
 /** The node that the user has added last: its prompt is typed next. */
 export const isLastAdded = (nodeId: string): boolean => nodeId === addedId;
 
+export function noteLastAdded(nodeId: string | undefined): void {
+  addedId = nodeId;
+}
+
 /** Adds a node of that kind and selects it: where the user points, else in view, and never on another. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
   const position = point ? placeAtPoint(point, newNodeSize) : placeInView({ block: newNodeSize });
   const data = createData();
   const id = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!id) return;
-  addedId = id;
+  noteLastAdded(id);
   selectNodes([id]);
   // The others open a card, which brings them into view. A workbench's has none, nor has a text while the console is used.
   if (data.nodeKind || data.mode === 'TEXT') revealRect({ ...newNodeSize, ...position });

@@ -8,6 +8,7 @@ import { placeInView } from '@/canvas/model/placement/placeInView';
 import { onWindowEvents, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { commandNeighbours } from '../commands/neighbours';
+import { noteLastAdded } from '../menus/addNodeItems';
 import { addBesideSource, autoNameFrom, contentNode } from './besideSource';
 import { regeneratePanorama } from './panoramas';
 
@@ -30,7 +31,7 @@ export function addExtendLauncher({
     videoUrl && clipUrl
       ? { sourceVideo: videoUrl, sourceNodeId: nodeId, sourceName: source?.name, clipUrl, start, end }
       : undefined;
-  addBesideSource(nodeId, createVideoExtendNodeData(source, clip), { feature: '视频延长' });
+  noteLastAdded(addBesideSource(nodeId, createVideoExtendNodeData(source, clip), { feature: '视频延长' }));
 }
 
 export function addReshootLauncher(nodeId: string, videoUrl: string) {
@@ -39,7 +40,7 @@ export function addReshootLauncher(nodeId: string, videoUrl: string) {
     reshootSourceVideo: videoUrl,
     reshootSourceNodeId: nodeId,
   };
-  if (videoUrl) addBesideSource(nodeId, data, { feature: '视频重拍' });
+  if (videoUrl) noteLastAdded(addBesideSource(nodeId, data, { feature: '视频重拍' }));
 }
 
 export function addReversedVideo(nodeId: string) {
