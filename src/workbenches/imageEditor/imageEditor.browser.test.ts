@@ -200,11 +200,9 @@ test('a text is kept while it is still written', async () => {
   const { session, drag, onDraftChange } = await openEditor();
   session.setActiveTool('text');
   await drag([0.5, 0.5], [0.5, 0.5]);
-  // The second click on it begins the writing.
-  await drag([0.5, 0.5], [0.5, 0.5]);
   await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA');
   const kept = () => onDraftChange.mock.lastCall?.[0];
-  await userEvent.keyboard('{Control>}a{/Control}sea');
+  await userEvent.keyboard('sea');
   await expect.poll(kept, { timeout: 5000 }).toContain('"sea"');
   await userEvent.keyboard('side');
   await expect.poll(kept, { timeout: 5000 }).toContain('"seaside"');

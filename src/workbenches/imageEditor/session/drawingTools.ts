@@ -1,4 +1,4 @@
-import type { FabricObject, TPointerEventInfo } from 'fabric';
+import type { FabricObject, IText, TPointerEventInfo } from 'fabric';
 import type { Point } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
@@ -19,6 +19,7 @@ const thinnestMosaic = 5;
 export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   const { fabric, canvas, state } = scene;
   let drawing: ReturnType<typeof startShape> | undefined;
+  let newText: IText | undefined;
 
   function addObject(object: FabricObject) {
     // Words that are still written are a step of their own.
@@ -30,18 +31,25 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   }
 
   function addText({ x, y }: Point) {
-    addObject(
-      new fabric.IText('输入文字', {
-        left: x,
-        top: y,
-        originX: 'center',
-        originY: 'center',
-        fill: state.getState().strokeColor,
-        fontFamily: '"SimHei", "Microsoft YaHei", sans-serif',
-        fontWeight: 'bold',
-        fontSize: 40,
-      }),
-    );
+    newText = new fabric.IText('输入文字', {
+      left: x,
+      top: y,
+      originX: 'center',
+      originY: 'center',
+      fill: state.getState().strokeColor,
+      fontFamily: '"SimHei", "Microsoft YaHei", sans-serif',
+      fontWeight: 'bold',
+      fontSize: 40,
+    });
+    addObject(newText);
+  }
+
+  function release() {
+    if (drawing) void finishShape(drawing.end());
+    // What is typed next takes the place of its words. While the button is down, the page would lose the focus again.
+    newText?.enterEditing();
+    newText?.selectAll();
+    newText = undefined;
   }
 
   async function addMosaic({ x, y, w, h }: PixelRect) {
@@ -94,7 +102,7 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
     'selection:cleared': follow,
     'mouse:down': press,
     'mouse:move': ({ scenePoint: { x, y } }) => drawing?.moveTo({ x, y }),
-    'mouse:up': () => void (drawing && finishShape(drawing.end())),
+    'mouse:up': release,
     'mouse:wheel': scroll,
   });
 
