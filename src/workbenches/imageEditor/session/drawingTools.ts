@@ -12,6 +12,8 @@ import { applyToolMode, setActiveTool } from './toolMode';
 
 const log = createLog('ImageEditor');
 
+const firstWords = '输入文字';
+
 /** A smaller region is taken for a slip. */
 const thinnestMosaic = 5;
 
@@ -31,7 +33,7 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   }
 
   function addText({ x, y }: Point) {
-    newText = new fabric.IText('输入文字', {
+    newText = new fabric.IText(firstWords, {
       left: x,
       top: y,
       originX: 'center',
@@ -107,6 +109,11 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   });
 
   return {
+    /** A new text has the focus, and nothing is written yet. */
+    awaitsWords() {
+      const object = canvas.getActiveObject();
+      return object instanceof fabric.IText && object.isEditing && object.text === firstWords;
+    },
     addMannequin() {
       const { width, height } = canvas.sheet;
       const scale = Math.min(1.15, Math.max(0.6, height / 700));

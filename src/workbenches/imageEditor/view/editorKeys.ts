@@ -15,9 +15,10 @@ export function listenToEditorKeys(session: EditorSession): () => void {
   };
 
   function press(event: KeyboardEvent) {
-    if (isUnderDialog() || isComposingKey(event) || takesText(event.target)) return;
-    if (session.state.getState().busy) return;
     const name = nameOfChord(event);
+    const takesBackText = name === 'mod+z' && session.awaitsWords();
+    if (isUnderDialog() || isComposingKey(event) || (takesText(event.target) && !takesBackText)) return;
+    if (session.state.getState().busy) return;
     const command = commands[name];
     // What is left of Escape closes the editor.
     if (name === 'escape' ? !session.letGo() : !command) return;
