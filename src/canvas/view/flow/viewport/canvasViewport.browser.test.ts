@@ -24,7 +24,10 @@ function place(cover: typeof canvasGround, top: number, height: number) {
   });
 }
 
-test('the whole canvas is shown with room for the card that hangs from its lowest node', async () => {
+test.each([
+  ['with room for the card that hangs from its lowest node', 200, 0.2, 500],
+  ['no smaller than half the window allows, however tall that card is', 690, 0.19, 350],
+])('the whole canvas is shown %s', async (_, cardHeight, leastZoom, floor) => {
   await page.viewport(1000, 700);
   let viewport: CanvasViewport = { x: 0, y: 0, zoom: 1 };
   const { detach } = attachPane({
@@ -40,7 +43,8 @@ test('the whole canvas is shown with room for the card that hangs from its lowes
   installCanvas({ nodes, selectedNodeIds: [], viewport });
   onTestFinished(projection.start(canvasViewport.visibleBox(), 1));
   place(canvasGround, 0, 700);
-  place(coversCanvas('card'), 650, 200);
+  place(coversCanvas('card'), 650, cardHeight);
   canvasViewport.fitView();
-  expect(1500 * viewport.zoom + viewport.y).toBeLessThan(500);
+  expect(viewport.zoom).toBeGreaterThan(leastZoom);
+  expect(1500 * viewport.zoom + viewport.y).toBeLessThan(floor);
 });

@@ -146,9 +146,10 @@ export const canvasViewport = {
   }: FitOptions & { nodeIds?: string[]; durationMs?: number } = {}) {
     const box = nodeIds ? boundsOf(nodeIds) : projection.layout().bounds;
     const room = clearBox();
-    // A card goes with its node, and may hang from the lowest one.
-    const card = nodeIds ? 0 : Math.max(0, ...coverPlaces('card').map(({ top, bottom }) => bottom - top));
-    if (box) moveTo(fitted(box, { ...room, height: room.height - card }, fit), durationMs);
+    // A card goes with its node, and may hang from the lowest one. The nodes themselves count more than a tall one.
+    const cards = nodeIds ? [] : coverPlaces('card').map(({ top, bottom }) => bottom - top);
+    const height = room.height - Math.min(room.height / 2, Math.max(0, ...cards));
+    if (box) moveTo(fitted(box, { ...room, height }, fit), durationMs);
   },
 };
 
