@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { startShortcuts } from '@/canvas/view/commands/keys/shortcuts';
 import { Popover } from '@/kit/overlays/Popover';
 import { startMark } from './drawing/annotations';
 import { startEditorKeys } from './editorKeys';
@@ -14,8 +15,8 @@ const press = (key: string) =>
   document.body.dispatchEvent(
     new KeyboardEvent('keydown', {
       key,
-      code: key === 'z' ? 'KeyZ' : key,
-      ctrlKey: key === 'z',
+      code: /^[az]$/.test(key) ? `Key${key.toUpperCase()}` : key,
+      ctrlKey: /^[az]$/.test(key),
       bubbles: true,
       cancelable: true,
     }),
@@ -77,4 +78,14 @@ test('while the colours show, Escape is theirs, and no other key reaches the nod
   await render(createElement(Popover, colours));
   expect([press('Delete'), press('z'), press('Escape')]).toEqual([false, false, false]);
   expect([colours.onClose.mock.calls.length, imageEditStore.getState().a !== undefined]).toEqual([1, true]);
+});
+
+test('who selects all and deletes in a drawing keeps the nodes', () => {
+  installCanvas({ nodes: [node('a'), node('b')] });
+  onTestFinished(startShortcuts());
+  onTestFinished(startEditorKeys());
+  selectNodes(['a']);
+  imageEditStore.setState({ a: createImageEditState('annotate', {}) });
+  press('a');
+  expect([openDocument.selectedNodeIds, press('Delete')]).toEqual([['a'], false]);
 });

@@ -1,7 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
-import { isComposingKey, takesText } from '@/kit/keys';
+import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
 import { leaveDrawings } from './drawing/leaveDrawings';
@@ -14,6 +14,8 @@ function handleKey(event: KeyboardEvent) {
   const edit = imageEditStore.getState()[nodeId];
   if (!edit || others.length > 0 || isAnyModalOpen()) return;
   if (isComposingKey(event) || takesText(event.target)) return;
+  // It would take in the other nodes, and Delete then mean them all.
+  if (nameOfChord(event) === 'mod+a') return event.preventDefault();
   const action = event.key === 'Escape' ? 'leave' : shortcutKeymapStore.actionOf(chordOf(event));
   // It closes the colours first. The other keys would go to the canvas.
   if (action === 'leave' && isAnyOverlayOpen()) return;
