@@ -1,12 +1,17 @@
 import { node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { wait } from '@/common/async';
 import { drafts } from '@/kit/drafts';
 import { cropOf, paperOf, planBoard } from './board/geometry';
 import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, CollagePicture } from './records';
 import { type CollageSession, startCollage } from './session';
+
+vi.mock('./board/previews', () => ({
+  createPreviews: () => ({ load: () => wait(20).then(() => ({ width: 200, height: 100 })) }),
+}));
 
 const picture = (id: string): CollagePicture => ({
   id,
@@ -67,6 +72,21 @@ test('a collage that was left shows a picture as its node does by now, unless th
     'https://x/3.png',
     undefined,
   ]);
+});
+
+test('a picture that the board shows anew by itself is no step of the user', async () => {
+  stubSettingsStore();
+  const open = (image: string) => {
+    installCanvas({ nodes: [node('a', { image })] });
+    return startCollage(['a']);
+  };
+  const first = open('https://x/1.png');
+  const [shown] = first.state.getState().collage.cells;
+  const place = { x: 0, y: 0, width: 100, height: 100, angle: 0 };
+  first.change({ items: [{ id: 'item', picture: shown as CollagePicture, ...place }] });
+  const { state } = open('https://x/2.png');
+  await expect.poll(() => state.getState().collage.items[0]?.height).toBe(50);
+  expect(state.getState().canUndo).toBe(false);
 });
 
 test('a collage is still there after a kill, until it is on the canvas', async () => {

@@ -93,9 +93,15 @@ export function startCollage(nodeIds: readonly string[]) {
     change({ cells: getState().collage.cells.map((cell, at) => (at === index ? picture : cell)) });
   }
 
+  function setItem(id: string, patch: Partial<BoardItem>) {
+    const { collage } = getState();
+    const items = collage.items.map(item => (item.id === id ? { ...item, ...patch } : item));
+    setState({ collage: { ...collage, items } });
+  }
+
   function changeItem(id: string, patch: Partial<BoardItem>) {
-    const { items } = getState().collage;
-    change({ items: items.map(item => (item.id === id ? { ...item, ...patch } : item)) });
+    setItem(id, patch);
+    history.notice();
   }
 
   async function putOnBoard(picture: CollagePicture, at?: { x: number; y: number }) {
@@ -125,8 +131,10 @@ export function startCollage(nodeIds: readonly string[]) {
   for (const { id, picture, width } of getState().collage.items) {
     const now = asShownNow(picture);
     // It may have another shape, and the board draws what has another id.
-    const renew = (size: PixelSize) =>
-      changeItem(id, { id: newId(), picture: now, height: (width * size.height) / size.width });
+    function renew(size: PixelSize) {
+      setItem(id, { id: newId(), picture: now, height: (width * size.height) / size.width });
+      history.adopt();
+    }
     if (now !== picture) previews.load(now).then(renew, () => {});
   }
 
