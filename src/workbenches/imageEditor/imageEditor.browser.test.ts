@@ -217,6 +217,28 @@ test('a text is kept while it is still written', async () => {
   expect(kept()).toContain('"seaside!"');
 });
 
+test('undo takes back what is still written as a step of its own', async () => {
+  const { session, drag, onDraftChange } = await openEditor();
+  const kept = () => {
+    session.captureDraft();
+    return onDraftChange.mock.lastCall?.[0];
+  };
+  session.setActiveTool('text');
+  await drag([0.5, 0.5], [0.5, 0.5]);
+  await expect.poll(session.awaitsWords).toBe(true);
+  const name = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => name.remove());
+  name.focus();
+  expect(session.awaitsWords()).toBe(false);
+  document.querySelector('textarea')?.focus();
+  await userEvent.keyboard('sea');
+  session.handleHistory('undo');
+  await expect.poll(kept).toContain('输入文字');
+  expect(historyOf(session)).toEqual([2, 3]);
+  session.handleHistory('redo');
+  await expect.poll(kept).toContain('"sea"');
+});
+
 test('a text finds room beside the line of a long stroke', async () => {
   const { session, drag } = await openEditor();
   session.setActiveTool('arrow');

@@ -7,7 +7,7 @@ import { createMosaic } from '../scene/mosaic';
 import { createMannequin } from '../scene/shapes';
 import { centreOfView } from '../scene/view';
 import type { EditorScene } from './scene';
-import { showSelection, syncSelectionStyles } from './selection';
+import { showSelection, syncSelectionStyles, writtenText } from './selection';
 import { applyToolMode, setActiveTool } from './toolMode';
 
 const log = createLog('ImageEditor');
@@ -111,8 +111,8 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   return {
     /** A new text has the focus, and nothing is written yet. */
     awaitsWords() {
-      const object = canvas.getActiveObject();
-      return object instanceof fabric.IText && object.isEditing && object.text === firstWords;
+      const text = writtenText(scene);
+      return text?.text === firstWords && text.hiddenTextarea === document.activeElement;
     },
     addMannequin() {
       const { width, height } = canvas.sheet;

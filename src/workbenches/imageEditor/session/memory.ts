@@ -5,7 +5,7 @@ import { createEditorHistory } from '../scene/history';
 import { newPicture } from '../scene/sceneCanvas';
 import { type EditorSnapshot, isSameState, reviveObjects, serializeState } from '../scene/snapshots';
 import type { EditorScene } from './scene';
-import { showSelection } from './selection';
+import { showSelection, writtenText } from './selection';
 import { applyToolMode, selectRatio } from './toolMode';
 
 const draftAfterMs = 2000;
@@ -69,6 +69,9 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
     if (history.record(serializeState(canvas, scene.base))) showHistory();
   }
 
+  /** Words that are still written are a step of their own. Later they would be recorded over the picture that comes. */
+  const endWriting = () => writtenText(scene)?.exitEditing();
+
   async function applySnapshot(snapshot: EditorSnapshot) {
     showHistory();
     const objects = await reviveObjects(fabric, snapshot);
@@ -82,6 +85,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   }
 
   function startWith(base: BaseSource) {
+    endWriting();
     if (opened && !isRebuilt()) void captureDraft();
     scene.show(base, [newPicture(fabric, base.picture, { left: 0, top: 0, isImageEditorBase: true })]);
     applyToolMode(scene);
@@ -91,6 +95,8 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   startWith(original);
   opened = history.current;
   async function drawAgain(drawing: string | null | undefined) {
+    // Half of it would be kept in its place.
+    clearTimeout(draftTimer);
     if (!(await restoreDraft(fabric, canvas, scene.base, drawing))) return;
     applyToolMode(scene);
     saveHistory();
@@ -117,12 +123,16 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
       void captureDraft();
     },
     handleHistory(direction: 'undo' | 'redo') {
-      const snapshot = state.getState().busy ? undefined : history.go(direction);
+      if (state.getState().busy) return;
+      endWriting();
+      const snapshot = history.go(direction);
       if (snapshot) void applySnapshot(snapshot);
     },
     /** Back to the picture as it was opened, which is a step of its own. */
     clear() {
-      if (opened && !state.getState().busy && history.record(opened)) void applySnapshot(opened);
+      if (!opened || state.getState().busy) return;
+      endWriting();
+      if (history.record(opened)) void applySnapshot(opened);
     },
   };
 }

@@ -1,4 +1,4 @@
-import type { FabricObject } from 'fabric';
+import type { FabricObject, IText } from 'fabric';
 import type { SelectedObject } from '../records';
 import { isAuxiliary, marksOf } from '../scene/sceneCanvas';
 import { kindOf, styleOf } from '../scene/styles';
@@ -8,6 +8,12 @@ import type { EditorScene } from './scene';
 export function selectedObject({ canvas }: EditorScene): FabricObject | undefined {
   const [object, ...more] = canvas.getActiveObjects();
   return object && more.length === 0 && !isAuxiliary(object) ? object : undefined;
+}
+
+/** The text that takes what is typed. */
+export function writtenText({ fabric, canvas }: EditorScene): IText | undefined {
+  const object = canvas.getActiveObject();
+  return object instanceof fabric.IText && object.isEditing ? object : undefined;
 }
 
 function describe(object: FabricObject, { canvas, base }: EditorScene): SelectedObject {
