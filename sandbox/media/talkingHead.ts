@@ -4,7 +4,7 @@ import { makePicture } from './picture';
 import type { ReadSent } from './sent';
 
 /** Somebody who speaks: the picture or film that was sent, with a mouth that follows the sound. */
-export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'prompt'> {
+export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'prompt' | 'index'> {
   picture?: string;
   /** The frame is turned for an upright picture, as it always is for an upright film. */
   turnsWithPicture?: boolean;
@@ -13,8 +13,6 @@ export interface TalkingHeadWish extends Pick<ClipWish, 'width' | 'height' | 'pr
   /** The stretch of the sound that is spoken, in seconds. By default all of it. */
   from?: number;
   seconds?: number;
-  /** How many others were made. */
-  index?: number;
 }
 
 const mouthsPerSecond = 12;

@@ -39,7 +39,7 @@ export function createBook(collaborators: BookCollaborators) {
       .filter(run => placeId(run.place) === placeId(place))
       .sort((a, b) => a.startedAt - b.startedAt);
 
-  /** The earlier runs of a place that were killed or have failed: what they had is for the next one, or used up with it. */
+  /** The runs of a place that were killed or have failed: the next one takes over what they had. */
   async function endedRuns(place: OrderPlace): Promise<Set<string>> {
     const given = (await progress.all()).filter(record => placeId(record.place) === placeId(place));
     const ids = [...(await runsAt(place)).map(({ id }) => id), ...given.flatMap(({ runs = [] }) => runs)];

@@ -9,7 +9,7 @@ export function ControlChip({ className = '', ...button }: ComponentProps<'butto
   return <button {...button} type="button" className={`${styles.chip} ${className}`} />;
 }
 
-/** Controls of the row that belong together. A line parts them from those before, unless they begin a line of their own. */
+/** Controls that belong together. A divider parts them from those before, unless they begin a row of their own. */
 export const ControlGroup = ({ children }: { children: ReactNode }) => (
   <div className={styles.group}>{children}</div>
 );

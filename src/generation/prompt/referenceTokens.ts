@@ -21,16 +21,9 @@ export function numberReferenceTokens<Reference extends { kind: MediaKind }>(
   }));
 }
 
-/** Where each stands (from 0) among the references of its kind. What several nodes show is sent once, and has one place. */
+/** Where each stands (from 0) among those of its kind. What several nodes show is sent once, and has one place. */
 export function placesWhenSent(references: readonly { kind: MediaKind; url: string }[]): number[] {
-  const sent = {
-    image: new Map<string, number>(),
-    video: new Map<string, number>(),
-    audio: new Map<string, number>(),
-  };
-  return references.map(({ kind, url }) => {
-    const place = sent[kind].get(url) ?? sent[kind].size;
-    sent[kind].set(url, place);
-    return place;
-  });
+  const sent: Record<MediaKind, Set<string>> = { image: new Set(), video: new Set(), audio: new Set() };
+  for (const { kind, url } of references) sent[kind].add(url);
+  return references.map(({ kind, url }) => [...sent[kind]].indexOf(url));
 }

@@ -19,10 +19,7 @@ const BlackScreenDebugOverlay = latePart(
 
 const isDebugging = () => new URLSearchParams(location.search).get('debug') === 'true';
 
-/**
- * Loads modules while the page has nothing to do: first what a new node is typed into, then the overlays. One that fails
- * is asked for again on use.
- */
+/** While the page has nothing to do: first what a new node is typed into. What fails is asked for again on use. */
 function warmUp(): () => void {
   const load = () => Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load()));
   if (typeof requestIdleCallback === 'function') {

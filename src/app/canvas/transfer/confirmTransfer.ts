@@ -48,10 +48,7 @@ async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: str
   await Promise.all(following);
 }
 
-/**
- * Undo brings moved nodes back, and redo takes them away again. What was ordered for them must go along: else it is paid
- * for once more.
- */
+/** Undo brings moved nodes back, and redo takes them away. What was ordered goes along, or it would be paid for again. */
 function followHistory(ids: IdMap, from: string, to: string, moved: Promise<unknown>) {
   const taken = [...ids].filter(([id]) => !openDocument.node(id));
   const returned = new Set<string>();
@@ -68,7 +65,7 @@ function followHistory(ids: IdMap, from: string, to: string, moved: Promise<unkn
         await orderBook.moveNodes(new Map(back.map(([id, there]) => [there, id])), to, from);
       if (away.length > 0) await orderBook.moveNodes(new Map(away), from, to);
     }
-    // By then also what is under way comes here again.
+    // Node work looks first: it knows to which project an order under way belongs.
     if (back.length + away.length > 0)
       setTimeout(() => {
         following = follow();

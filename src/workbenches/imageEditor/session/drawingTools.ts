@@ -48,7 +48,7 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
 
   function release() {
     if (drawing) void finishShape(drawing.end());
-    // What is typed next takes the place of its words. While the button is down, the page would lose the focus again.
+    // Not before: a press on the canvas takes the focus away.
     newText?.enterEditing();
     newText?.selectAll();
     newText = undefined;

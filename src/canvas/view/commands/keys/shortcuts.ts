@@ -43,7 +43,7 @@ export function runAction(action: ShortcutActionId) {
   runCommand(command);
 }
 
-/** Outside a text it would light up every word of the interface, also that below a workbench. The canvas selects its nodes. */
+/** Outside a text it would light up every word of the interface, also that below a workbench. */
 const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
   code === 'KeyA' && (ctrlKey || metaKey) && !isTypingTarget(target);
 

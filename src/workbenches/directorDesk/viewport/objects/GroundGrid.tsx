@@ -19,7 +19,6 @@ const createMaterial = () =>
     uniforms: { color: { value: lineColor() }, fadeDistance: { value: fadeDistance } },
     transparent: true,
     depthWrite: false,
-    // A view from far below still tells where the floor is.
     side: DoubleSide,
     vertexShader: `
       varying vec2 at;
