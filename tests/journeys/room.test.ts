@@ -126,6 +126,34 @@ test('the selected picture leaves room for the chat, and its toolbar for what st
   await button(studio, '关闭').click();
 });
 
+test('a node that grows after the chat has opened beside it keeps its card in the window', async () => {
+  await openProjectWith(studio, {
+    nodes: [0, 500, 1000].map(x => node(`at${x}`, { configNode: true }, { at: [x, 0] })),
+  });
+  await nodeOnCanvas(studio, 'at1000').click({ position: { x: 40, y: 40 } });
+  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+  // The project has it once the view rests.
+  const left = async () => (await readDocument(studio)).viewport.x;
+  const before = await left();
+  await button(studio, '展开 AI 对话').click();
+  await expect.poll(left, patience).toBeLessThan(before);
+  // As a tall picture that arrives.
+  await page.evaluate(() =>
+    TavrelDeveloper?.document.setNodes(nodes =>
+      nodes.map(node =>
+        node.selected ? { ...node, height: 600, style: { width: 300, height: 600 } } : node,
+      ),
+    ),
+  );
+  const shape = async () => {
+    const { width = 1, height = 0 } = (await nodeOnCanvas(studio, 'at1000').boundingBox()) ?? {};
+    return height / width;
+  };
+  await expect.poll(shape, patience).toBeCloseTo(2);
+  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+  await button(studio, '关闭').click();
+});
+
 test('going back to the selected node shows its card whole', async () => {
   const { url } = await newPicture(studio, '湾', { width: 640, height: 640 });
   await openProjectWith(studio, { nodes: [node('bay', { ...made, image: url })] });

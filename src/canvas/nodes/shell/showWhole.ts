@@ -57,6 +57,9 @@ const isSameZoom = (a: { zoom: number }, b: { zoom: number }) => Math.abs(a.zoom
 const isSame = (a: CanvasViewport, b: CanvasViewport) =>
   Math.abs(a.x - b.x) < 1 && Math.abs(a.y - b.y) < 1 && isSameZoom(a, b);
 
+/** The view as it would be if no drawer had moved it aside. */
+const byHand = (view: CanvasViewport): CanvasViewport => ({ ...view, x: view.x - canvasViewport.aside() });
+
 /** The zoom that a panel got for lack of room, and the user's own: the next panel may leave more room. */
 let shrunk: { zoom: number; fullZoom: number } | undefined;
 
@@ -113,14 +116,14 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let height = isBack ? Number.POSITIVE_INFINITY : 0;
   /** Where the canvas was left. Whoever has moved it since may be looking at a part of the node. */
   let shown = isBack ? passedBy?.shown : undefined;
-  const isUntouched = () => !shown || isJustMade(nodeId) || isSame(shown, canvasViewport.current());
+  const isUntouched = () => !shown || isJustMade(nodeId) || isSame(shown, byHand(canvasViewport.current()));
 
   function move() {
     const [card, node] = [panel.getBoundingClientRect(), findNodeElement(nodeId)?.getBoundingClientRect()];
     if (!node || card.height === 0) return;
     const view = canvasViewport.current();
     const next = isUntouched() ? showBoth(card, node) : showPanel(card, node);
-    if (isUntouched()) shown = next;
+    if (isUntouched()) shown = byHand(next);
     if (!isSame(next, view)) canvasViewport.moveTo(next, panMs);
   }
   function show() {
@@ -161,7 +164,9 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   );
   return () => {
     const selection = openDocument.selectedNodeIds;
-    passedBy = isInView(nodeId) ? undefined : { nodeId, selection, shown: shown ?? canvasViewport.current() };
+    passedBy = isInView(nodeId)
+      ? undefined
+      : { nodeId, selection, shown: shown ?? byHand(canvasViewport.current()) };
     clearTimeout(timer);
     sizes.disconnect();
     nodeSizes.disconnect();

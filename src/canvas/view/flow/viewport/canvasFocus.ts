@@ -58,11 +58,9 @@ function leaveDrawers(): () => void {
     edge = readEdge();
     const box = edge < before && canvasViewport.boundsOf(openDocument.selectedNodeIds);
     if (!box) return;
-    const viewport = canvasViewport.destination();
-    const { x, width } = onScreen(box, viewport);
+    const { x, width } = onScreen(box, canvasViewport.destination());
     const shift = shiftInto(x, x + width, floatingGaps.left, edge - floatingGaps.right);
-    if (shift < 0 && x + width / 2 < before)
-      canvasViewport.moveTo({ ...viewport, x: viewport.x + shift }, durationMs);
+    if (shift < 0 && x + width / 2 < before) canvasViewport.moveAside(shift, durationMs);
   });
 }
 

@@ -68,6 +68,8 @@ function moveTo(viewport: CanvasViewport, durationMs = 0) {
 /** The view once it rests. */
 const destination = (): CanvasViewport => (performance.now() < heading.arrivesAt ? heading : current());
 
+let aside = 0;
+
 function allowedZoom(zoom: number): number {
   const { bounds } = projection.layout();
   const wholeCanvas = bounds ? fitted(bounds, size()).zoom : 1;
@@ -129,6 +131,14 @@ export const canvasViewport = {
   },
 
   moveTo,
+  /** Makes room for what opens at a side. */
+  moveAside(x: number, durationMs: number) {
+    aside += x;
+    const view = destination();
+    moveTo({ ...view, x: view.x + x }, durationMs);
+  },
+  /** How far the view was moved aside so far, which is nobody's hand. */
+  aside: () => aside,
   /** How long the last move still takes. The user's own moves don't count. */
   msToArrival: () => Math.max(0, heading.arrivesAt - performance.now()),
   allowedZoom,
