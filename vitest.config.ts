@@ -46,7 +46,7 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
-          setupFiles: ['src/workbenches/nodeKinds.ts'],
+          setupFiles: ['tests/patientWaits.ts', 'src/workbenches/nodeKinds.ts'],
           // Every core is busy while all tests run, and some wait for ffmpeg.
           testTimeout: 60_000,
           hookTimeout: 60_000,
@@ -65,7 +65,7 @@ export default defineConfig({
           testTimeout: 90_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
-          setupFiles: ['tests/emptyBrowser.ts', 'src/workbenches/nodeKinds.ts'],
+          setupFiles: ['tests/emptyBrowser.ts', 'tests/patientWaits.ts', 'src/workbenches/nodeKinds.ts'],
           browser: {
             enabled: true,
             headless: true,
