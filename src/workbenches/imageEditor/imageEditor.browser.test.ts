@@ -5,6 +5,7 @@ import { renderHook } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { useOpenProject } from '@/projects/open/openProject';
+import { loadFabric } from '../fabric/loadFabric';
 import { handleSaveEditedImage } from './editedImage';
 import { type EditorSession, openEditorSession } from './editorSession';
 import { averageBlocks } from './scene/mosaic';
@@ -151,6 +152,22 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   // Where a leg of the figure is, behind the picture.
   expect(after?.at(193, 127)).toEqual(red);
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
+});
+
+test('a drawing that takes long to come back is kept whole', async () => {
+  const { Rect, classRegistry } = await loadFabric();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const fromObject = async () => {
+    vi.advanceTimersByTime(10_000);
+    return new Rect({ width: 9, height: 9 });
+  };
+  classRegistry.setClass({ fromObject }, 'Slow');
+  const objects = [{ type: 'Rect' }, { type: 'Slow' }];
+  const { onDraftChange } = await openEditor({
+    draft: JSON.stringify({ v: 1, srcW: 400, srcH: 200, objects }),
+  });
+  expect(onDraftChange).not.toHaveBeenCalled();
 });
 
 test('a project that loads anew under the editor shows the drawing that came with it', async () => {
