@@ -91,11 +91,13 @@ test('a talking film becomes the prompt that would make it, and goes back into g
 });
 
 test('a killed run goes on where it was, and pays for nothing twice', async () => {
-  // Other questions go beside those about the pictures, which follow each other.
-  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4 });
+  // The groups of pictures follow each other, and the question about motion goes beside the first.
+  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 3 });
+  await setFault(studio, { kind: 'hang', path: '/v1beta' });
   await reverseFilm('中断', quickShots('red', 'lime', 'blue', 'yellow', 'black', 'white', 'purple'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(2);
   await studio.host.stop('SIGKILL');
+  await clearFaults(studio);
   await setFault(studio, { kind: 'refuse', path: '/' });
   await studio.restart();
   await openProject(studio, '中断');
@@ -115,7 +117,8 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
 test('a result that is deleted and restored gets its prompts, and nothing is paid twice', async () => {
   const earlier = (await questions('window')).length;
   // The question that is under way goes on, and the next run waits for its answer.
-  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 8 });
+  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 2 });
+  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 40 });
   await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
