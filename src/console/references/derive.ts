@@ -156,6 +156,8 @@ export function deriveReferences(inputs: ReferenceInputs) {
   return {
     supportedKinds,
     slots,
+    /** The selected media, also of kinds that the model doesn't take. */
+    selectedItems: found,
     /** Selected and pooled media, as they were found. */
     candidateItems: collected.items,
     mediaItems,

@@ -1,12 +1,18 @@
+import { node } from '@tests/builders/canvas';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { emptyContent } from '@/canvas/model/documentStore';
+import { openDocument } from '@/canvas/model/openDocument';
 import { readSetting, settingsKeys } from '@/common/settings';
+import { deriveReferences } from '@/console/references/derive';
+import { currentReferenceInputs, publishReferences } from '@/console/references/store';
 import { selectChatModel } from '../../conversation/chatModel';
 import { sendMessage } from '../../conversation/replies/sendMessage';
 import { Composer } from './Composer';
 import { addMention, useComposer } from './composerStore';
 import { addComposerFiles } from './files';
+import { allMentions } from './send';
 
 vi.mock('../../conversation/replies/sendMessage', () => ({ sendMessage: vi.fn(async () => {}) }));
 
@@ -79,4 +85,15 @@ test('a question waits for its files, and says which go by their names only', as
 
   addComposerFiles([new File(['film'], 'c.mp4', { type: 'video/mp4' })]);
   await expect.element(page.getByText('仅发送文件名')).toBeVisible();
+});
+
+test('a selected picture goes with a question, and one that waits in the pool does not', () => {
+  openDocument.change({ ...emptyContent, nodes: [node('a', { image: 'asset://a' })] });
+  const inputs = { ...currentReferenceInputs(), backupCandidateIds: ['a'] };
+  const sentWith = (...selectedNodeIds: string[]) => {
+    publishReferences(deriveReferences({ ...inputs, selectedNodeIds }));
+    return allMentions().flatMap(({ nodeId }) => nodeId ?? []);
+  };
+  expect(sentWith()).toEqual([]);
+  expect(sentWith('a')).toEqual(['a']);
 });

@@ -6,8 +6,8 @@ import { useReferences } from '@/console/references/store';
 import { useConsole } from '@/console/store';
 
 /** The console shows no references while it writes texts; then the selected media are meant. */
-const shownItems = ({ statusBarItems, candidateItems }: References) =>
-  statusBarItems.length > 0 ? statusBarItems : candidateItems;
+const shownItems = ({ statusBarItems, selectedItems }: References) =>
+  statusBarItems.length > 0 ? statusBarItems : selectedItems;
 
 /** What the console refers to, under the names that it uses. */
 export const currentReferenceItems = (): ReferenceMentionItem[] =>
