@@ -55,8 +55,8 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const history = useRunningCard(card);
   const { run, isSubmitting } = useCardRun(card, inputRef);
   // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
-  const [isNew] = useState(() => isLastAdded(node.id) && isJustMade(node.id));
   const isBlank = !node.data.apiModel && !hasNodeContent(node.data);
+  const [isNew] = useState(() => isBlank && isLastAdded(node.id) && isJustMade(node.id));
   const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
   const [storedSize, setStoredSize] = useState(readCardSize);
   const [scale, setScale] = useState(readCardScale);
