@@ -4,7 +4,7 @@ import { clamp } from '@/common/numbers';
 
 /** A player that knows which frame it shows, and moves to frames. */
 export interface FilmClock {
-  /** When the shown frame begins. */
+  /** When the shown frame begins, or the one that it is about to show. */
   time(): number;
   /** Told of every frame that is shown. Answers how to stop. */
   subscribe(listener: (time: number) => void): () => void;
@@ -95,7 +95,7 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
 
   watch();
   return {
-    time: () => shown,
+    time: () => target ?? shown,
     subscribe: listeners.add,
     show,
     // Several steps in a row count from the frame that is on its way.
