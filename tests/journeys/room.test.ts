@@ -198,19 +198,13 @@ test('a picture that was just paid for appears where its buyer sees it', async (
   await screenshot(studio, 'room-result');
 });
 
-test.each([640, 1140])(
-  'what a tool makes of a picture at the upper edge, 640 × %i, comes out from under the bars',
-  async height => {
-    await page.setViewportSize({ width: 1280, height: 720 });
-    const { url } = await newPicture(studio, `雾${height}`, { width: 640, height });
-    const viewport = { x: 100, y: 0, zoom: 1 };
-    await openProjectWith(studio, { nodes: [node('source', { image: url })], viewport });
-    await nodeOnCanvas(studio, 'source').waitFor();
-    await sendEvent(studio, 'orvex_add_slice_to_canvas', { sourceNodeId: 'source', src: url });
-    await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(2);
-    const id = (await readDocument(studio)).nodes[1]?.id;
-    // The bars of its selection come last.
-    await page.waitForTimeout(1500);
-    await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
-  },
-);
+test('what a tool makes of a picture at the upper edge comes out from under the bars of its selection', async () => {
+  const { url } = await newPicture(studio, '雾', { width: 640, height: 640 });
+  const viewport = { x: 100, y: 0, zoom: 1 };
+  await openProjectWith(studio, { nodes: [node('source', { image: url })], viewport });
+  await nodeOnCanvas(studio, 'source').waitFor();
+  await sendEvent(studio, 'orvex_add_slice_to_canvas', { sourceNodeId: 'source', src: url });
+  await expect.poll(async () => (await readDocument(studio)).nodes.length, patience).toBe(2);
+  const id = (await readDocument(studio)).nodes[1]?.id;
+  await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
+});

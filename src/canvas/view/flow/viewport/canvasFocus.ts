@@ -12,7 +12,7 @@ import { projection } from '../projection/projection';
 import { barHeight, floatingGaps, headRoom } from './aroundNode';
 import { canvasViewport } from './canvasViewport';
 import { pulseNode } from './pulse';
-import { onScreen, revealing, revealMargin, shiftInto, zoomedAt } from './viewMath';
+import { onScreen, revealing, revealMargin, shiftInto } from './viewMath';
 
 const durationMs = 500;
 
@@ -25,22 +25,13 @@ function seenAs(nodeId: string): Placed | undefined {
   return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
 }
 
-const headOver = (room: Box) => Math.max(floatingGaps.above + barHeight, headRoom - room.y);
-
-/** What is too tall for the room is seen whole from further away, unless it would be less than half as large. */
-function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
-  const full = canvasViewport.fullZoom();
-  const fitting = (room.height - headOver(room) - revealMargin) / box.height;
-  const zoom = fitting < full / 2 ? viewport.zoom : Math.min(full, fitting);
-  return zoomedAt(viewport, centreOf(onScreen(box, viewport)), zoom);
-}
-
 /** With the bars that a selected node has around it, as far as there is room for them. */
 function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   const spare = (length: 'width' | 'height', most: number) =>
     clamp(room[length] - 2 * revealMargin - box[length] * zoom, 0, most) / zoom;
   const beside = spare('width', 2 * (floatingGaps.left - revealMargin));
-  const above = spare('height', headOver(room) - revealMargin);
+  const head = Math.max(floatingGaps.above + barHeight, headRoom - room.y);
+  const above = spare('height', head - revealMargin);
   return {
     x: box.x - beside / 2,
     y: box.y - above,
@@ -54,9 +45,8 @@ function reveal(box: Box) {
   const viewport = canvasViewport.destination();
   const room = canvasViewport.clearBox();
   const { x, y } = revealing(box, viewport, room);
-  if (x === viewport.x && y === viewport.y) return;
-  const view = farEnough(box, viewport, room);
-  canvasViewport.moveShrunk(revealing(withBars(box, view, room), view, room), durationMs);
+  if (x !== viewport.x || y !== viewport.y)
+    canvasViewport.moveTo(revealing(withBars(box, viewport, room), viewport, room), durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
