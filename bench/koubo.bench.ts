@@ -4,7 +4,7 @@
  */
 
 import { execFile } from 'node:child_process';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { logIn } from '@tests/journeys/steps';
@@ -72,6 +72,7 @@ try {
   await logIn({ page, sandbox });
 
   const rootPath = join(folder, 'films');
+  await mkdir(rootPath);
 
   async function merge(request: Omit<MergeRequest, 'output'>): Promise<string> {
     const answer = await page.evaluate(request => DesktopBridge?.mergeVideos?.(request), {
