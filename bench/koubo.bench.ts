@@ -73,6 +73,7 @@ try {
 
   const rootPath = join(folder, 'films');
   await mkdir(rootPath);
+  await page.evaluate(path => DesktopBridge?.setStorageConfig?.({ rootPath: path }), rootPath);
 
   async function merge(request: Omit<MergeRequest, 'output'>): Promise<string> {
     const answer = await page.evaluate(request => DesktopBridge?.mergeVideos?.(request), {
