@@ -52,7 +52,7 @@ test('a song outlives a kill after its order, and a full disk: it is paid once, 
   await fill('音乐描述', '雨后的江南，97 BPM');
   await fill('歌词', '[主歌]\n青石板路湿了又干');
   await fill('歌名', '雨巷');
-  await setFault(studio, { kind: 'status', status: 503, path: '/suno/fetch/' });
+  await setFault(studio, { kind: 'status', status: 503, path: '/runninghub/v1/tasks' });
   await button(studio, '开始创作').click();
   await expect.poll(async () => (await library())[0]?.job?.steps[0]?.taskId, patience).toBeTruthy();
   await expect.poll(() => isOnDisk(studio, '"nodeKind":"music"'), patience).toBe(true);
