@@ -63,7 +63,7 @@ export function useVideoAvatarStudio({
   const problem = problemOf(form);
 
   function open() {
-    startedAt.current = 0;
+    startedAt.current = Number.NEGATIVE_INFINITY;
     // A film takes minutes to upload: one that nothing was made of yet is still there, or still on its way.
     if (form.videoUrl === usedFilm.current) settle();
     if (!state.isBusy) setState(atRest);
