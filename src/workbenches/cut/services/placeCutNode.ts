@@ -8,10 +8,15 @@ import { placeInView } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { selectsItself } from '@/canvas/view/results/besideSource';
 import { assetHashOf } from '@/common/assetUrl';
+import { onWindowEvent } from '@/common/windowEvents';
 import { leftOriginProject } from '@/projects/open/openProject';
 import type { CutPlacement } from './delivery';
 
 let ownSelection: readonly string[] | undefined;
+// A click leaves the selection as it is, and makes it the user's.
+onWindowEvent('orvex_record_recent_click', ({ nodeId }) => {
+  if (ownSelection?.includes(nodeId)) ownSelection = undefined;
+});
 
 /** A finished film is selected by itself, and isn't meant to go into the editor again. One that the user selects is. */
 export const isFinishedCut = (selection: readonly string[]): boolean => selection === ownSelection;

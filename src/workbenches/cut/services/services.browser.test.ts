@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { handleNodeClick } from '@/canvas/view/flow/selecting/clicks';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { LibraryItem } from '@/storage/library/records';
 import { listCanvasMediaItems } from './canvasMedia';
@@ -113,5 +114,10 @@ test('a finished film goes into the editor again only when the user has selected
   const staysOut = () => isFinishedCut(openDocument.selectedNodeIds);
   expect([openDocument.selectedNodeIds, staysOut()]).toEqual([openDocument.nodeIds, true]);
   for (const ids of [[], openDocument.nodeIds]) selectNodes(ids);
+  expect(staysOut()).toBe(false);
+
+  placeCutNode('p', { assetUrl: 'asset://b.mp4', name: '成片', kind: 'video' });
+  expect(staysOut()).toBe(true);
+  handleNodeClick(openDocument.selectedNodeIds[0] ?? '');
   expect(staysOut()).toBe(false);
 });
