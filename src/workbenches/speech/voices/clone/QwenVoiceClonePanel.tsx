@@ -58,8 +58,9 @@ export function QwenVoiceClonePanel({
           onSwitchVoice={show}
           onNamed={cloned.load}
           onBack={() => {
-            // The sample stays when only an earlier voice was looked at.
-            if (cloneRun.read().result) cloneDocument.change({ source: null });
+            // A sample that isn't cloned yet stays.
+            if (cloneRun.read().result?.sample === cloneDocument.read().source?.blob)
+              cloneDocument.change({ source: null });
             cloneRun.show(null);
             show(null);
           }}

@@ -1,5 +1,5 @@
 import { Import, Mic, Trash2, Upload } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { Button } from '@/kit/controls/Button';
 import { Checkbox } from '@/kit/controls/Checkbox';
@@ -8,6 +8,7 @@ import { Switch } from '@/kit/controls/Switch';
 import { Select } from '@/kit/overlays/Select';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { openWebLink } from '@/platform/openLink';
+import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import type { SpeechFailure } from '../../failure/records';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { importAudioToCanvas } from '../../shell/importAudio';
@@ -150,12 +151,18 @@ function LeadLine({ children }: { children: ReactNode }) {
 
 /** From a voice that is spoken or given as a file to the order of its clone. */
 export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: VoiceCloneStageProps) {
-  const { source, setRecorded, setUploaded, clear } = useCloneSource();
+  const { source, keepRecording, setRecorded, setUploaded, clear } = useCloneSource();
   const [fileProblem, setFileProblem] = useState<string>();
   const takeRecorded = (sample: RecordedSample, isWhole: boolean) =>
     (isWhole || !source) && setRecorded(sample);
   const recorder = useVoiceRecorder(takeRecorded, { enabled: active });
   const { recording, elapsed, start, stop, clearError } = recorder;
+  const keepHalf = useEffectEvent(async () => {
+    const sample = recorder.recorded();
+    if (sample && !source) await keepRecording(sample);
+  });
+  // The window may close before the recording has ended.
+  useEffect(() => joinPendingWrites(() => keepHalf()), []);
 
   const problem = fileProblem ?? recorder.error;
   function forget() {

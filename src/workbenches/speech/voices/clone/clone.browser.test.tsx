@@ -3,7 +3,11 @@ import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { useAuthState } from '@/account/authState';
 import { settingsKeys, writeSetting } from '@/common/settings';
-import { cloneDocument, useCloneSource } from '../sample/cloneSource';
+import { qwenTTSProvider } from '@/models/providers/registry';
+import { writePending } from '@/projects/leaving/pendingWrites';
+import { getSpeechDB } from '@/storage/collections/databases';
+import { type CloneSource, cloneDocument, useCloneSource } from '../sample/cloneSource';
+import { cloneVoice } from './cloneVoice';
 import { VoiceCloneStage } from './VoiceCloneStage';
 
 test('a microphone that stays closed costs no earlier recording', async () => {
@@ -35,4 +39,36 @@ test('a recording waits for its account until it is cloned or deleted', async ()
   logIn(1);
   await new Promise(done => setTimeout(done, 100));
   expect(shown()).toBeUndefined();
+});
+
+test('half a recording outlives the window', async () => {
+  const context = new AudioContext();
+  const hum = new OscillatorNode(context);
+  const output = new MediaStreamAudioDestinationNode(context);
+  hum.connect(output);
+  hum.start();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(output.stream);
+  writeSetting(settingsKeys.accountId, '3');
+  cloneDocument.change({ source: null });
+  await render(<VoiceCloneStage active />);
+  await page.getByRole('button', { name: '开始录制' }).click();
+  await vi.waitFor(async () => {
+    await writePending();
+    expect((await (await getSpeechDB()).get('recordings', '3'))?.duration).toBeGreaterThan(0.3);
+  }, 10_000);
+});
+
+test('a clone that comes late takes away no voice that was recorded since', async () => {
+  writeSetting(settingsKeys.accountId, '4');
+  const recorded = (text: string) => ({ blob: new Blob([text]), fileName: 'a.wav', duration: 12 });
+  const { result } = await renderHook(useCloneSource);
+  result.current.setRecorded(recorded('first'));
+  vi.spyOn(qwenTTSProvider, 'cloneVoice').mockImplementation(async () => {
+    result.current.setRecorded(recorded('second'));
+    return 'qwen-tts-vc-a';
+  });
+  expect(await cloneVoice(cloneDocument.read().source as CloneSource, 'key')).toBe('qwen-tts-vc-a');
+  expect(await cloneDocument.read().source?.blob.text()).toBe('second');
+  expect(cloneDocument.read().shownVoice).toBeNull();
+  expect(await (await (await getSpeechDB()).get('recordings', '4'))?.blob.text()).toBe('second');
 });

@@ -1,4 +1,5 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { sha256Hex } from '@/common/contentHash';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -27,6 +28,8 @@ interface ClonedVoice {
   voiceId: string;
   /** The sample as it was sent; empty when it could not be stored. */
   audioUrl: string;
+  /** Of which it was made. */
+  sample: Blob;
 }
 
 /** The clone under way, and the voice that came of the last one. */
@@ -85,7 +88,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
   const { denoise, language } = cloneDocument.read();
   const sample = await prepareSample(source, denoise);
   const { voiceId } = await orders.order(madeVoice, {
-    wish: wishOf([source.fileName, source.blob.size, denoise, language]),
+    wish: wishOf([await sha256Hex(source.blob), denoise, language]),
     send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order), audioUrl: '' }),
   });
   const audioUrl = await orLog('参考音频保存失败', () => storeSample(sample));
@@ -109,10 +112,13 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       ...(audioUrl && { previewUrl: audioUrl }),
     }),
   );
-  void forgetRecording();
-  cloneDocument.change({ agreed: false, shownVoice: voiceId });
+  // Another voice may have been recorded meanwhile, also for another account.
+  if (cloneDocument.read().source?.blob === source.blob) {
+    void forgetRecording();
+    cloneDocument.change({ agreed: false, shownVoice: voiceId });
+  }
   toast.success(`音色复刻成功\n音色ID: ${voiceId}`, 5000);
-  return { voiceId, audioUrl: audioUrl ?? '' };
+  return { voiceId, audioUrl: audioUrl ?? '', sample: source.blob };
 }
 
 /** Answers the new voice; nothing when it failed, which the run tells. */

@@ -12,6 +12,8 @@ export interface Recording {
 }
 
 export interface Capture {
+  /** What was recorded until now. */
+  recorded(): Recording | undefined;
   /** Ends the capture and answers what was recorded; nothing when it was too short. */
   finish(): Recording | undefined;
 }
@@ -59,11 +61,13 @@ export async function captureMicrophone({ maxSeconds, onFull, signal }: CaptureO
     context.createMediaStreamSource(stream).connect(gatherer).connect(context.destination);
     await context.resume();
     signal.throwIfAborted();
+    const recorded = () => recordingOf(blocks, maxFrames);
     return {
+      recorded,
       finish() {
         gatherer.port.onmessage = null;
         close();
-        return recordingOf(blocks, maxFrames);
+        return recorded();
       },
     };
   } catch (error) {

@@ -44,12 +44,14 @@ resetWithAccount(() => void bringBack());
 
 export const forgetRecording = () => recordings?.remove(readAccountId()).catch(() => {});
 
+/** Answers when the disk has it. */
+const keepRecording = async (sample: RecordedSample) =>
+  recordings?.put({ ...sample, origin: 'record', id: readAccountId() });
+
 function setSource(source: CloneSource | null) {
   cloneDocument.change({ source });
   if (source?.origin !== 'record') return void forgetRecording();
-  recordings
-    ?.put({ ...source, id: readAccountId() })
-    .catch(() => toast.warning('录音没能存到本机，关闭窗口后就没有了'));
+  keepRecording(source).catch(() => toast.warning('录音没能存到本机，关闭窗口后就没有了'));
 }
 
 async function setUploaded(file: File): Promise<void> {
@@ -64,6 +66,7 @@ async function setUploaded(file: File): Promise<void> {
 
 export const useCloneSource = () => ({
   source: useSpeechDocument(cloneDocument, ({ source }) => source),
+  keepRecording,
   setRecorded: (sample: RecordedSample) => setSource({ ...sample, origin: 'record' }),
   setUploaded: (file: File) => void setUploaded(file),
   clear: () => setSource(null),

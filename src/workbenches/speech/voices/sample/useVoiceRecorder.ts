@@ -15,6 +15,8 @@ interface Recorder {
   start(): void;
   /** Ends the recording and hands it over. */
   stop(): void;
+  /** What was recorded until now, while it goes on. */
+  recorded(): RecordedSample | undefined;
   clearError(): void;
 }
 
@@ -82,6 +84,10 @@ export function useVoiceRecorder(
     error,
     start: () => void start(),
     stop,
+    recorded() {
+      const recorded = session.current?.capture?.recorded();
+      return recorded && { ...recorded, fileName };
+    },
     clearError: () => setError(null),
   };
 }
