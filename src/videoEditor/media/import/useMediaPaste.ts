@@ -1,31 +1,23 @@
 import { useEffect } from 'react';
 import { isTypingTarget } from '@/kit/keys';
 import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
-import { BatchCommand } from '../../core/commands/BatchCommand';
 import { AddMediaAssetCommand } from '../../core/commands/mediaCommands';
 import type { EditorCore } from '../../core/EditorCore';
 import { useEditor } from '../../core/hooks/useEditor';
 import { editorLog } from '../../log';
-import { buildAssetElement } from '../../model/buildElements';
-import { InsertElementCommand } from '../../timeline/edits/insertElement';
+import { addMedia } from '../../timeline/edits/addMedia';
 import { importMediaFiles } from './importMediaFiles';
 import { type MediaUploadResult, toastMediaUpload } from './importToasts';
 
 /** Each file becomes an asset and a clip at the playhead, in one step of the history. */
-async function pasteFiles(
-  { project, playback, command, media }: EditorCore,
-  files: File[],
-): Promise<MediaUploadResult> {
+async function pasteFiles(editor: EditorCore, files: File[]): Promise<MediaUploadResult> {
+  const { project, playback, media } = editor;
   const projectId = project.getActive().metadata.id;
   const drafts = await importMediaFiles({ files });
   const startTime = playback.getCurrentTime();
   const additions = drafts.map(asset => {
     const addAsset = new AddMediaAssetCommand({ projectId, asset });
-    const insert = new InsertElementCommand({
-      element: buildAssetElement({ ...asset, id: addAsset.getAssetId() }, startTime),
-      placement: { mode: 'auto', trackType: asset.type === 'audio' ? 'audio' : 'video' },
-    });
-    command.execute({ command: new BatchCommand([addAsset, insert]) });
+    addMedia(editor, { ...asset, id: addAsset.getAssetId() }, startTime, addAsset);
     return addAsset;
   });
   // An asset that couldn't be stored has been taken out again by then.

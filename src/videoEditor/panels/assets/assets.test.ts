@@ -2,7 +2,7 @@ import { audioClip, mediaAsset, sceneTracks, seconds, spans, track, videoClip } 
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { buildAssetElement } from '../../model/buildElements';
-import { addMedia } from './media/addMedia';
+import { addMedia } from '../../timeline/edits/addMedia';
 import { listMedia } from './media/listMedia';
 import { validateCustomStickerFile } from './stickers/customStickerFiles';
 import { findTransitionTarget } from './transitions/findTransitionTarget';

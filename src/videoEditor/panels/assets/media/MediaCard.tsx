@@ -2,9 +2,9 @@ import { memo } from 'react';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
+import { addMedia } from '../../../timeline/edits/addMedia';
 import type { MediaViewMode } from '../../assetPanelStore';
 import { AssetCard } from '../card/AssetCard';
-import { addMedia } from './addMedia';
 import { MediaGridPreview } from './MediaGridPreview';
 import { MediaStripPreview } from './MediaStripPreview';
 

@@ -1,0 +1,34 @@
+import { BatchCommand } from '../../core/commands/BatchCommand';
+import type { Command } from '../../core/commands/Command';
+import type { EditorCore } from '../../core/EditorCore';
+import { buildAssetElement } from '../../model/buildElements';
+import { elementEnd } from '../../model/elements';
+import type { MediaAsset } from '../../model/media';
+import type { MediaTime } from '../../model/time';
+import { InsertElementCommand } from './insertElement';
+
+let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
+
+/**
+ * Adds a medium at the playhead, in one step with the commands that come `first`. Shots that are added one after the
+ * other keep their order: while the playhead stays, each goes behind the last, since the magnet would put it before the
+ * one that begins there. So does what follows a shot that was dragged there, and is still chosen.
+ */
+export function addMedia(
+  { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,
+  asset: Pick<MediaAsset, 'id' | 'type' | 'name' | 'duration'>,
+  playhead: MediaTime,
+  ...first: Command[]
+): void {
+  const isShot = asset.type !== 'audio' && command.magnetOptions.mainTrackMagnetEnabled;
+  const shots = (isShot && timeline.getTracks()?.main.elements) || [];
+  const chosen = selection.getSelectedElements()[0]?.elementId;
+  const last =
+    (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
+    (chosen !== lastAdded?.elementId &&
+      shots.find(({ id, startTime }) => id === chosen && startTime === playhead));
+  const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
+  const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
+  command.execute({ command: new BatchCommand([...first, insert]) });
+  if (isShot) lastAdded = { playhead, elementId: selection.getSelectedElements()[0]?.elementId };
+}
