@@ -30,8 +30,8 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isStored = (value: unknown): value is StoredDraft => isRecord(value) && typeof value.at === 'number';
 
-const keyOf = (place: string) =>
-  `${settingsPrefixes.draft}${readSetting(settingsKeys.accountId) ?? ''}/${place}`;
+const keyOf = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
+  `${settingsPrefixes.draft}${accountId}/${place}`;
 const draftAt = (key: string) =>
   waiting.get(key) ?? readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
 
@@ -72,8 +72,9 @@ export const drafts = {
     if (value === undefined || !isAlike(value, empty)) return empty;
     return (isRecord(value) && isRecord(empty) ? { ...empty, ...value } : value) as Value;
   },
-  write(place: string, value: unknown): void {
-    waiting.set(keyOf(place), { at: Date.now(), value });
+  /** What was begun under an account belongs to it, also when another one has logged in since. */
+  write(place: string, value: unknown, accountId?: string): void {
+    waiting.set(keyOf(place, accountId), { at: Date.now(), value });
     storeSoon();
   },
   /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */

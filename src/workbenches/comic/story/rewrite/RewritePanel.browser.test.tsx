@@ -43,11 +43,21 @@ test('what was pasted for one comic is still there after a visit to another, for
   const leaveAgain = await visit('a');
   await expect.element(link).toHaveValue('https://example.test/1');
   await expect.element(page.getByLabelText('提取到的文案')).toHaveValue('说过的话');
-  await leaveAgain();
-  for (const apiId of [1, 2]) {
+  function logIn(apiId: number) {
     writeSetting(settingsKeys.accountId, String(apiId));
     useAuthState.setState({ currentUser: { apiId } as AccountUser });
   }
+  logIn(1);
+  await link.fill('https://example.test/2');
+  await page.getByRole('button', { name: '提取', exact: true }).click();
+  await leaveAgain();
+  logIn(2);
   await visit('a');
   await expect.element(link).toHaveValue('');
+  answer({ ok: true, platform: '抖音', source: 'web', title: '', text: '第一个账号的话' });
+  await new Promise(done => setTimeout(done, 50));
+  const copyNow = () => drafts.read('comic-copy/undefined/a', { copy: '' }).copy;
+  expect(copyNow()).toBe('');
+  logIn(1);
+  expect(copyNow()).toBe('第一个账号的话');
 });

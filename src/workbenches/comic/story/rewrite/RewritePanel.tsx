@@ -8,6 +8,7 @@ import { FileButton } from '@/kit/controls/FileButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { drafts } from '@/kit/drafts';
+import { readAccountId } from '@/platform/identity';
 import { currentProject } from '@/projects/open/openProject';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
@@ -57,11 +58,13 @@ function change(fields: Partial<Tools>) {
 async function extract(nodeId: string, link: string) {
   change({ isExtracting: true });
   const comic = comicKey(nodeId);
+  const accountId = readAccountId();
   const copyScope = activeScope(currentComic(nodeId));
   const copy = await extractShareCopy(nodeId, link);
-  if (useTools.getState().comic === comic) change({ isExtracting: false, ...(copy && { copy, copyScope }) });
-  // The user looks at another comic by now.
-  else if (copy) drafts.write(draftOf(comic), { link, copy, copyScope });
+  const isHere = useTools.getState().comic === comic && [accountId, ''].includes(readAccountId());
+  if (isHere) change({ isExtracting: false, ...(copy && { copy, copyScope }) });
+  // The user looks at another comic by now, or another one has logged in.
+  else if (copy) drafts.write(draftOf(comic), { link, copy, copyScope }, accountId);
 }
 
 const changeStory = (nodeId: string, scope: ComicScope, edit: (story: string) => string) =>
