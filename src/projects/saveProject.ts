@@ -116,7 +116,9 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     // First: to a page that was killed in between, the cloud's older version would pass for the latest.
     if (isWeb()) markProjectUnsynced(projectId, projectData.timestamp);
     try {
-      await bodies.write(projectId, projectData).catch(error => writeBeside(projectId, projectData, error));
+      await bodies
+        .write(projectId, projectData, { savedBy: before })
+        .catch(error => writeBeside(projectId, projectData, error));
     } catch (error) {
       if (!wasUnsynced) clearProjectUnsynced(projectId, projectData.timestamp);
       throw toProjectSaveError(error, () => prepared.getSizeEstimate().totalBytes, migratedMediaCount);

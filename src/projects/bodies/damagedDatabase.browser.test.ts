@@ -37,6 +37,34 @@ test('what couldn’t be read for a moment stays as a project of its own when so
   await (await database.getDB()).clear('projects');
 });
 
+test.each([
+  ['as new', 1],
+  ['older', 2],
+])('a file that opens in its place and is %s leaves %i projects', async (age, count) => {
+  localStorage.clear();
+  const disk = enterDesktopWithDisk();
+  onTestFinished(disk.leave);
+  const database = createDatabaseManager();
+  onTestFinished(async () => (await database.getDB()).clear('projects'));
+  const writer = createBodyWriter(database);
+  const [bodies, mirror] = [createLocalBodies(database, writer), createProjectMirror(writer)];
+  const manager = createProjectManager({ bodies, mirror, persistMedia: async () => null });
+  await manager.saveProject('p', project('a'));
+  const file = disk.text('/root/projects/p.json');
+  await manager.saveProject('p', project('a', 'b'));
+  if (age === 'older') disk.put('/root/projects/p.json', file);
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get');
+  onTestFinished(() => get.mockRestore());
+  for (const _ of [1, 2])
+    get.mockImplementationOnce(() => {
+      throw new DOMException('Internal error.', 'UnknownError');
+    });
+  const opened = await manager.loadProject('p');
+  if (!opened) throw new Error('The file was not found.');
+  await manager.saveProject('p', { ...opened, ...project('a', 'c') });
+  expect(await bodies.listIds()).toHaveLength(count);
+});
+
 test.each(['unreadable', 'full'])(
   'a database that is still %s then neither loses it nor doubles the newer',
   async state => {

@@ -1,6 +1,7 @@
 import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { type ProjectVersion, surelyGoesBackOn } from '@/common/projectVersions';
 import { settingsPrefixes } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
@@ -28,7 +29,8 @@ export interface LocalBodies {
   place(): Promise<LocalPlace>;
   /** Null when there is none or it can't be read. */
   read(projectId: string): Promise<StudioProject | null>;
-  write(projectId: string, record: StudioProject): Promise<void>;
+  /** `opened` is the version that the record was made from. */
+  write(projectId: string, record: StudioProject, opened?: ProjectVersion): Promise<void>;
   remove(projectId: string): Promise<void>;
   listIds(): Promise<string[]>;
   /** Hands over one body after the other, so that never two are in memory. */
@@ -78,10 +80,11 @@ export function createLocalBodies(
   }
 
   /** One that can be read again gets a project of its own, which the next start lists, before it is written over. */
-  async function keepUnread(projectId: string) {
+  async function keepUnread(projectId: string, opened?: ProjectVersion) {
     if (!unread.has(projectId)) return;
     const body = readStoredBody(await fromDatabase(projectId));
-    if (body) {
+    // Its file may have been as new.
+    if (body && !(opened && surelyGoesBackOn(opened, body))) {
       const id = newProjectId();
       if (platformHost.kind === 'web') markProjectUnsynced(id, body.timestamp);
       const projectName = backupCopyName(body.projectName, new Date());
@@ -114,9 +117,9 @@ export function createLocalBodies(
       return standIn && !(stored && stored.timestamp > standIn.timestamp) ? standIn : stored;
     },
 
-    async write(projectId, record) {
+    async write(projectId, record, opened) {
       if ((await place()) === 'database') {
-        await keepUnread(projectId);
+        await keepUnread(projectId, opened);
         await writer.store(projectId, record).catch(error => {
           saveLog.error('IndexedDB save failed:', error);
           throw error;
