@@ -184,6 +184,18 @@ describe('regenerating', () => {
     expect(started).toHaveLength(1);
   });
 
+  test('what is typed into a node while its run waits for a picture is there for the next one', async () => {
+    const drawPictures = async () => {
+      openDocument.setNodes(nodes => nodes.map(each => withData(each, { draftPrompt: '狗' })));
+      return (address: string) => address;
+    };
+    onTestFinished(connectGenerationNeighbours({ drawPictures }));
+    installCanvas({ nodes: [node('n', { ...recipe, status: 'error', draftPrompt: '猫' })] });
+    const overrideData = { ...(recipe as RunNodeData), prompt: '猫', originalPrompt: '猫' };
+    await regenerate({ sourceNodeId: 'n', runInPlace: true, overrideData });
+    expect(dataOf('n')).toMatchObject({ originalPrompt: '猫', draftPrompt: '狗' });
+  });
+
   test('one failed video of four is retried alone and in place, without its old task', async () => {
     const failure = {
       status: 'error',

@@ -16,6 +16,7 @@ import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { describeUnknownOutcome } from '@/models/transport/failure';
+import { updateNodeData } from '@/projects/services';
 import { cardRetry } from './entry';
 import { describeRefusal } from './run/checks';
 import { buildCardRequest } from './run/request';
@@ -330,4 +331,14 @@ test('a node that continues a film becomes an ordinary one when its connection i
   openDocument.setConnections([]);
   vi.advanceTimersByTime(400);
   expect([card.data().extendClip, card.data().workbenchTaskType]).toEqual([undefined, undefined]);
+});
+
+test('what is typed while a run starts stays in the card', () => {
+  const card = open(emptyImage);
+  typePrompt(card, '猫 ');
+  card.commitPrompt();
+  typePrompt(card, '狗');
+  // The run leaves out the blank at its end.
+  updateNodeData('n', { originalPrompt: '猫', status: 'loading' });
+  expect(now(card).prompt).toBe('狗');
 });

@@ -7,6 +7,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { neighbours } from '../../neighbours';
+import { readNodePromptText } from '../../prompt/workbenchPrompt';
 import type { BatchResult, RunNodeData } from '../../records';
 import {
   approveRun,
@@ -53,11 +54,19 @@ function withReferences(recipe: RunNodeData, references: RunReferences): RunNode
   return { ...record, taskType: taskTypeFor(record) };
 }
 
-/** The node takes the run itself, as one undo step. */
-function runInNode(nodeId: string, record: RunNodeData, imageCount: number): BatchResult[] {
+/** The node takes the run itself, as one undo step. What was typed since it was asked for waits for the next one. */
+function runInNode(
+  nodeId: string,
+  record: RunNodeData,
+  imageCount: number,
+  asked: CanvasNodeData,
+): BatchResult[] {
   const now = Date.now();
-  const rerun = (data: CanvasNodeData) =>
-    startRerun(data, { ...record, ...loadingFields(imageCount, now) }, now);
+  function rerun(data: CanvasNodeData) {
+    const typed = readNodePromptText(data);
+    const draftPrompt = typed === readNodePromptText(asked) ? undefined : typed;
+    return startRerun(data, { ...record, draftPrompt, ...loadingFields(imageCount, now) }, now);
+  }
   const nodes = openDocument.nodes.map(node =>
     node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node,
   );
@@ -97,7 +106,7 @@ async function rerun(
   if (!isApproved || leftOriginProject(projectId) || !openDocument.node(nodeId)) return { started: false };
 
   const ownCount = record.mode === 'IMAGE' ? count : 1;
-  const batches = isInPlace ? runInNode(nodeId, record, ownCount) : [];
+  const batches = isInPlace ? runInNode(nodeId, record, ownCount, data) : [];
   const newCount = isInPlace ? count - ownCount : count;
   if (newCount > 0) {
     const sources = {

@@ -137,12 +137,16 @@ export function createCard(nodeId: string): Card {
     isWriting = false;
   }
 
-  /** An undo on the canvas, another editor, a run or a change of the references has changed the node's prompt. */
+  /**
+   * An undo on the canvas, another editor, a run or a change of the references has changed the node's prompt. What is being
+   * typed comes after that.
+   */
   function takeOutsidePrompt({ mentionItems }: CardNode): CardChange {
     const prompt = cardPromptOf(data(), mentionItems);
+    const isTyping = store.getState().prompt !== committedPrompt;
     if (prompt === committedPrompt) return {};
     committedPrompt = prompt;
-    return { prompt };
+    return isTyping ? {} : { prompt };
   }
 
   function settle({ config, ...edits }: CardChange = {}) {
