@@ -158,7 +158,11 @@ export function createConversationManager(): ConversationManager {
 
     noteStoredElsewhere(id, conversation) {
       if (!conversation) pending.delete(id);
-      else if (pending.has(id)) pending.set(id, conversation);
+      else if (pending.has(id)) {
+        pending.set(id, conversation);
+        // The old state may just be on its way into the file.
+        debouncedWriteToFile();
+      }
     },
 
     async migrateConversationsToFiles() {

@@ -71,6 +71,18 @@ test('a write that was under way does not bring a deleted conversation back', as
   expect([...files.keys()]).toEqual([]);
 });
 
+test('a write that was under way does not take the place of what another window has stored', async () => {
+  await conversations.saveChatConversation(chat('a'));
+  const write = saveConversationFile.getMockImplementation();
+  saveConversationFile.mockImplementationOnce(async file => {
+    conversations.noteStoredElsewhere('a', chat('a', '新的回答'));
+    return write?.(file);
+  });
+  await conversations.flushConversations();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(files.get('a')).toContain('新的回答');
+});
+
 test('what a full disk refused is written with the next try', async () => {
   saveConversationFile.mockResolvedValueOnce({ success: false, error: 'disk full' });
   await conversations.saveChatConversation(chat('a'));

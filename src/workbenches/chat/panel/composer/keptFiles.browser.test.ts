@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { settingsKeys, writeSetting } from '@/common/settings';
 import { getChatFilesDB } from '@/storage/collections/databases';
 import { removeFile, useComposer } from './composerStore';
 import { addComposerFiles } from './files';
@@ -20,4 +21,19 @@ test('files that were not sent are there after a restart, until a hand takes the
   await expect.poll(stored).toEqual(['a.txt', 'a.mkv', 'b.txt']);
   for (const { id } of waiting()) removeFile(id);
   await expect.poll(stored).toEqual([]);
+});
+
+test('each account finds its own files, whoever has used the window before', async () => {
+  const database = await getChatFilesDB();
+  const stored = async (id: string) => names((await database.get('files', id)).files);
+  const shown = () => names(useComposer.getState().files.map(({ file }) => file));
+  for (const id of ['1', '2']) await database.put('files', { id, files: [textFile(`${id}.txt`)] });
+  for (const id of ['1', '2', '', '2', '1']) {
+    writeSetting(settingsKeys.accountId, id);
+    await keepComposerFiles();
+    await expect.poll(shown).toEqual([`${id || '2'}.txt`]);
+  }
+  addComposerFiles([textFile('more.txt')]);
+  await expect.poll(() => stored('1')).toEqual(['1.txt', 'more.txt']);
+  expect(await stored('2')).toEqual(['2.txt']);
 });

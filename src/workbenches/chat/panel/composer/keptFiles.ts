@@ -1,27 +1,33 @@
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { getChatFilesDB } from '@/storage/collections/databases';
+import type { PendingFile } from './composeMessage';
 import { useComposer } from './composerStore';
 import { addComposerFiles } from './files';
 
 const log = createLog('chat');
 
-async function store(files: File[]): Promise<void> {
+async function store(id: string, files: readonly PendingFile[]): Promise<void> {
   const database = await getChatFilesDB();
-  await database.put('files', { id: readAccountId(), files });
+  await database.put('files', { id, files: files.map(({ file }) => file) });
 }
 
-let isKeeping = false;
+/** The account whose files the composer holds. */
+let owner: string | undefined;
+let stopKeeping = () => {};
 
-/** The next question's files outlive the page, as its text does. */
+/** The next question's files outlive the page, as its text does. Another account has its own. */
 export async function keepComposerFiles(): Promise<void> {
-  if (isKeeping) return;
-  isKeeping = true;
+  const id = readAccountId();
+  // Whoever logs in again finds everything as it was.
+  if (id === owner || (owner && !id)) return;
+  stopKeeping();
+  if (owner) useComposer.setState({ files: [], mentions: [] });
+  owner = id;
   try {
-    const kept = (await getChatFilesDB()).get('files', readAccountId());
-    useComposer.subscribe(({ files }, before) => {
-      if (files !== before.files)
-        store(files.map(({ file }) => file)).catch(error => log.warn('未发送的附件没有存下', error));
+    const kept = (await getChatFilesDB()).get('files', id);
+    stopKeeping = useComposer.subscribe(({ files }, before) => {
+      if (files !== before.files) store(id, files).catch(error => log.warn('未发送的附件没有存下', error));
     });
     // No model judges them again: one took them before, and the chat's may not be known yet.
     addComposerFiles((await kept)?.files ?? [], '');
