@@ -30,10 +30,10 @@ export function SongStemsSection({ record, nodeId }: SongStemsSectionProps) {
   const { stems } = record;
   if (!stems) return null;
   const { status, mode, prevMode } = stems;
-  const tracksOf = (mode: string) => (
-    <Tracks key={`${record.id} ${mode}`} record={record} stems={{ ...stems, mode }} nodeId={nodeId} />
+  const tracksOf = (done: MusicStems) => (
+    <Tracks key={`${record.id} ${done.mode}`} record={record} stems={done} nodeId={nodeId} />
   );
-  if (status === 'done') return tracksOf(mode);
+  if (status === 'done') return tracksOf(stems);
   return (
     <>
       <section className={styles.section} aria-label="音轨">
@@ -44,7 +44,7 @@ export function SongStemsSection({ record, nodeId }: SongStemsSectionProps) {
           <Failure record={record} stems={stems} />
         )}
       </section>
-      {prevMode && tracksOf(prevMode)}
+      {prevMode && tracksOf({ ...stems, mode: prevMode, status: 'done', failReason: undefined })}
     </>
   );
 }
