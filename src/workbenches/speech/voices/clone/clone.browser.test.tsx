@@ -6,6 +6,7 @@ import { settingsKeys, writeSetting } from '@/common/settings';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { writePending } from '@/projects/leaving/pendingWrites';
 import { getSpeechDB } from '@/storage/collections/databases';
+import { loadMyVoices } from '@/storage/voices/myVoices';
 import { type CloneSource, cloneDocument, useCloneSource } from '../sample/cloneSource';
 import { cloneVoice } from './cloneVoice';
 import { VoiceCloneStage } from './VoiceCloneStage';
@@ -58,7 +59,7 @@ test('half a recording outlives the window', async () => {
   }, 10_000);
 });
 
-test('a clone that comes late takes away no voice that was recorded since', async () => {
+test('a clone that comes late takes away no voice that was recorded since, and is no other account’s', async () => {
   writeSetting(settingsKeys.accountId, '4');
   const recorded = (text: string) => ({ blob: new Blob([text]), fileName: 'a.wav', duration: 12 });
   const { result } = await renderHook(useCloneSource);
@@ -71,4 +72,13 @@ test('a clone that comes late takes away no voice that was recorded since', asyn
   expect(await cloneDocument.read().source?.blob.text()).toBe('second');
   expect(cloneDocument.read().shownVoice).toBeNull();
   expect(await (await (await getSpeechDB()).get('recordings', '4'))?.blob.text()).toBe('second');
+
+  expect(loadMyVoices().map(({ id }) => id)).toEqual(['qwen-tts-vc-a']);
+
+  vi.spyOn(qwenTTSProvider, 'cloneVoice').mockImplementation(async () => {
+    writeSetting(settingsKeys.accountId, '5');
+    return 'qwen-tts-vc-b';
+  });
+  await cloneVoice(cloneDocument.read().source as CloneSource, 'key');
+  expect(loadMyVoices()).toHaveLength(1);
 });

@@ -8,6 +8,7 @@ import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderRun } from '@/orders/run';
 import { wishOf } from '@/orders/wishOf';
+import { readAccountId } from '@/platform/identity';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { addMyVoice } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
@@ -86,6 +87,7 @@ const storeSample = async (sample: Blob) =>
 
 async function make(source: CloneSource, apiKey: string, orders: OrderRun): Promise<ClonedVoice> {
   const { denoise, language } = cloneDocument.read();
+  const accountId = readAccountId();
   const sample = await prepareSample(source, denoise);
   const { voiceId } = await orders.order(madeVoice, {
     wish: wishOf([await sha256Hex(source.blob), denoise, language]),
@@ -102,7 +104,9 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       ...(audioUrl && { referenceAudioUrl: audioUrl }),
     }),
   );
-  await orLog('我的音色保存失败', () =>
+  await orLog('我的音色保存失败', () => {
+    // These voices are the account's, and another one may have logged in.
+    if (readAccountId() !== accountId) return;
     addMyVoice({
       id: voiceId,
       name,
@@ -110,8 +114,8 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       provider: 'qwen',
       createdAt,
       ...(audioUrl && { previewUrl: audioUrl }),
-    }),
-  );
+    });
+  });
   // Another voice may have been recorded meanwhile, also for another account.
   if (cloneDocument.read().source?.blob === source.blob) {
     void forgetRecording();
