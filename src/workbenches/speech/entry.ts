@@ -9,6 +9,7 @@ export const speechEntry: WorkbenchEntry = {
   startPage() {
     orderBook.registerKinds({
       'speech.sound': async () => (await import('./engines/keepSpeech')).speechOrder,
+      'voices.trial': async () => (await import('./voices/voiceOrders')).voiceTrial,
       'voices.seedDesign': async () => (await import('./voices/design/designVoice')).seedVoiceOrder,
     });
   },

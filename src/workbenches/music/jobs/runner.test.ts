@@ -216,7 +216,7 @@ test('a song that two windows try again at once is ordered and made once', async
   expect(windows.flatMap(({ ordered }) => ordered)).toHaveLength(1);
 });
 
-test('a side file that can’t be had holds up neither the tracks nor what a later start fetches', async () => {
+test('a side file that can’t be had holds up neither the tracks nor what a later start fetches, also once the next split has failed', async () => {
   const disk = openDisk();
   const page = (missing: string[]) =>
     openPage(disk, {
@@ -251,6 +251,14 @@ test('a side file that can’t be had holds up neither the tracks nor what a lat
     midi: { assetUrl: 'https://maker.test/notes.mid' },
     archive: { assetUrl: 'asset://all.zip' },
   });
+
+  const last = page([]);
+  await last.store.hydrate();
+  const { stems } = last.song(id);
+  await last.store.patch(id, { stems: stems && { ...stems, status: 'failed', prevMode: '5' } });
+  await last.runner.resumeAll();
+  await last.runner.settled(id);
+  expect(last.song(id).stems).toMatchObject({ status: 'failed', midi: { assetUrl: 'asset://notes.mid' } });
 });
 
 test('a split that is asked for again while the song is still being downloaded is paid for once', async () => {

@@ -1,7 +1,8 @@
 import { isRemoteOnly, type MusicAudioRef, type MusicStems, type MusicWork } from './musicWork';
 
+/** Those of an earlier split stay when the next one fails. */
 export const finishedStems = ({ stems }: MusicWork): MusicStems | undefined =>
-  stems?.status === 'done' ? stems : undefined;
+  stems?.status === 'generating' ? undefined : stems;
 
 export const isMissing = (audio: MusicAudioRef | undefined): audio is MusicAudioRef =>
   audio !== undefined && isRemoteOnly(audio);
