@@ -177,6 +177,28 @@ test('what one account has paid for is not used up by what another makes for the
   await expect(make(device.openPage(), service)).resolves.toBe('asset://task-1');
 });
 
+test('what an account has begun outside of projects goes on when it is back, whatever another has made there', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const place = { id: 'speech', part: 'voice' };
+  const speak = ({ book }: Page, isResumed = false) =>
+    book.during(place, { signal: signal(), isResumed }, run =>
+      isResumed ? run.collect(service.film) : run.order(service.film, service.wish()),
+    );
+  once(service.film.collect, () => never);
+  const first = device.openPage();
+  void speak(first);
+  await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalled());
+  first.kill();
+  device.account = 'b';
+  await expect(speak(device.openPage())).resolves.toBe('asset://task-2');
+  device.account = 'a';
+  const page = device.openPage();
+  expect(await page.book.isBegun(place)).toBe(true);
+  await expect(speak(page, true)).resolves.toBe('asset://task-1');
+  expect(await page.book.isBegun(place)).toBe(false);
+});
+
 test('a computer that slept between two questions has not looked for an hour', async () => {
   const device = orderDevice();
   const service = upstream();

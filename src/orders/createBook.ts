@@ -39,10 +39,18 @@ export function createBook(collaborators: BookCollaborators) {
       .filter(run => placeId(run.place) === placeId(place))
       .sort((a, b) => a.startedAt - b.startedAt);
 
-  /** The runs of a place that were killed or have failed: the next one takes over what they had. */
-  async function endedRuns(place: OrderPlace): Promise<Set<string>> {
+  /**
+   * The runs of a place that were killed or have failed: the next one takes over what they had. What is in no project, each
+   * account has for itself.
+   */
+  async function endedRuns({ place, accountId: own }: RunRecord): Promise<Set<string>> {
+    const isTaken = ({ accountId = own }: Pick<RunRecord, 'accountId'>) =>
+      place.projectId !== undefined || accountId === own;
     const given = (await progress.all()).filter(record => placeId(record.place) === placeId(place));
-    const ids = [...(await runsAt(place)).map(({ id }) => id), ...given.flatMap(({ runs = [] }) => runs)];
+    const ids = [
+      ...(await runsAt(place)).filter(isTaken).map(({ id }) => id),
+      ...given.filter(isTaken).flatMap(({ runs = [] }) => runs),
+    ];
     const ended = new Set(ids);
     for (const id of ended) if (await collaborators.isAtWork(id)) ended.delete(id);
     return ended;
@@ -70,13 +78,14 @@ export function createBook(collaborators: BookCollaborators) {
       body: (run: OrderRun) => Promise<Result>,
     ): Promise<Result> {
       const place = placeNow(askedPlace);
-      const held = options.isResumed ? (await runsAt(place)).at(-1) : undefined;
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
+      const begun = options.isResumed ? await runsAt(place) : [];
+      const held = begun.findLast(run => run.accountId === accountId) ?? begun.at(-1);
       const run: RunRecord = { place, accountId, startedAt: now(), ...held, id: crypto.randomUUID() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
       const letGo = collaborators.holdRun(run.id);
-      const ending = endedRuns(place).then(
+      const ending = endedRuns(run).then(
         ended => ended.add(run.id),
         () => new Set([run.id]),
       );
