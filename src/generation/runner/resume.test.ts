@@ -228,12 +228,15 @@ it.each<[string, CanvasNodeData, object]>([
   await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
 });
 
-it.each<[string, RunNodeData, object]>([
-  ['film', video, { status: 'success', video: stored }],
-  ['text', { ...picture, mode: 'TEXT', apiModel: 'gpt-5' }, { status: 'success', sentPrompt: '猫' }],
-])('a %s that was made in the last second of a killed page arrives', async (_, data, expected) => {
+const text: RunNodeData = { ...picture, mode: 'TEXT', apiModel: 'gpt-5' };
+
+it.each<[string, RunNodeData, number, object]>([
+  ['film that was made in the last second of a killed page', video, -1, { status: 'success', video: stored }],
+  ['text of such a page', text, -1, { status: 'success', sentPrompt: '猫' }],
+  ['text of one that was opened after this one', text, 1, { status: 'success', sentPrompt: '猫' }],
+])('a %s arrives', async (_, data, afterMs, expected) => {
   const before = (await gateways.requests()).length;
-  const waiting = { ...data, loadingStartedAt: pageLoadedAt - 1 };
+  const waiting = { ...data, loadingStartedAt: pageLoadedAt + afterMs };
   const killed = openPage(waiting);
   killed.save.mockReturnValue(new Promise(() => {}));
   void killed.runApiTask('n', 'n', data, data.mode, [], data.taskType);
@@ -243,8 +246,7 @@ it.each<[string, RunNodeData, object]>([
   const asked = (await gateways.requests()).length;
   expect(asked).toBeGreaterThan(before);
 
-  const untold = { generationTasks: undefined, generationTask: undefined, taskId: undefined };
-  const page = openPage({ ...killed.data(), ...untold }, undefined, undefined, killed.device);
+  const page = openPage(waiting, undefined, undefined, killed.device);
   page.resumeLeftNode('n');
   await vi.waitFor(() => expect(page.data()).toMatchObject(expected));
   expect(await gateways.requests()).toHaveLength(asked);

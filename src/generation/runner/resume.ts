@@ -176,24 +176,29 @@ export function createResumer(collaborators: Collaborators) {
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
   }
 
-  /** The page that was killed had no time to save all that it had ordered for the node. */
+  /**
+   * The page that was killed had no time to save all that it had ordered for the node. What has begun since this page was
+   * loaded was left behind by another one only if that has ordered something: else its run may be about to start here.
+   */
   async function resumeFromBook(
     { id, data: { loadingStartedAt = 0 } }: ContentNode,
     saved: ReadonlyMap<string, unknown>,
+    isLeftBehind: boolean,
   ) {
     const place = { projectId: nodes.projectOf(id), id };
     const orderedFor = await orders.openOrders(place).catch(() => undefined);
+    // An earlier run of the node may have ended without its result.
+    const ofRun = (orderedFor ?? []).filter(
+      ({ kind, notedAt }) => kind === runKind && notedAt >= loadingStartedAt,
+    );
+    if (!isLeftBehind && ofRun.length === 0) return;
     // Whatever leaves this device stands in its book, if that can be read.
     const isUnsent =
       orderedFor?.length === 0 && (await orders.isBegun(place, loadingStartedAt).catch(() => false));
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
     if (!isSame || hasRunningTask(id)) return;
-    // An earlier run of the node has ended without its result.
-    const held = (orderedFor ?? []).filter(
-      ({ kind, state, notedAt, place }) =>
-        kind === runKind && state !== 'sent' && notedAt >= loadingStartedAt && !saved.has(place.part ?? id),
-    );
+    const held = ofRun.filter(({ state, place }) => state !== 'sent' && !saved.has(place.part ?? id));
     if (held.length + saved.size === 0 && !hasResumingTask(id))
       nodes.write(id, finalizeOrphan(node, isUnsent));
     for (const { place, ...order } of held) {
@@ -215,8 +220,9 @@ export function createResumer(collaborators: Collaborators) {
       });
       if (isOwn) void resumePersistedTask(resultId, task);
     }
-    const isLeftBehind = typeof data.loadingStartedAt === 'number' && data.loadingStartedAt < pageLoadedAt;
-    if (isLeftBehind || data.status !== 'loading') void resumeFromBook(node, tasks);
+    const { status, loadingStartedAt } = data;
+    if (status !== 'loading') void resumeFromBook(node, tasks, true);
+    else if (isValidTime(loadingStartedAt)) void resumeFromBook(node, tasks, loadingStartedAt < pageLoadedAt);
   }
 
   return {
