@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emptyContent } from '@/canvas/model/documentStore';
@@ -10,7 +10,7 @@ import { currentReferenceInputs, publishReferences } from '@/console/references/
 import { selectChatModel } from '../../conversation/chatModel';
 import { sendMessage } from '../../conversation/replies/sendMessage';
 import { Composer } from './Composer';
-import { addMention, useComposer } from './composerStore';
+import { addMention, startComposer, useComposer } from './composerStore';
 import { addComposerFiles } from './files';
 import { allMentions } from './send';
 
@@ -33,6 +33,7 @@ const templates = () => page.getByRole('dialog', { name: '提示词模板' });
 
 beforeEach(async () => {
   localStorage.clear();
+  useComposer.setState({ text: '' });
   vi.mocked(sendMessage).mockClear();
   await render(<Composer />);
   await field().click();
@@ -96,4 +97,14 @@ test('a selected picture goes with a question, and one that waits in the pool do
   };
   expect(sentWith()).toEqual([]);
   expect(sentWith('a')).toEqual(['a']);
+});
+
+test('what full settings have no room for is still there in the next project', async () => {
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  onTestFinished(() => setItem.mockRestore());
+  await userEvent.keyboard('你好');
+  startComposer();
+  await expect.element(field()).toHaveValue('你好');
 });

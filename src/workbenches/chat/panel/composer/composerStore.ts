@@ -33,9 +33,10 @@ export const useComposer = create<ComposerState>(() => emptyComposer);
 
 /** Begins with what wasn't sent. Only what the question refers to of another canvas stays behind. */
 export function startComposer(): void {
-  const { mentions } = useComposer.getState();
+  const { mentions, text } = useComposer.getState();
   const here = mentions.filter(({ nodeId }) => !nodeId || openDocument.node(nodeId));
-  useComposer.setState({ mentions: here, text: readSetting(settingsKeys.chatDraft) ?? '' });
+  // Full settings may not have taken it.
+  useComposer.setState({ mentions: here, text: text || (readSetting(settingsKeys.chatDraft) ?? '') });
   if (here.length < mentions.length) showProblem('引用的节点不在这个项目里，已从消息中移除');
 }
 
