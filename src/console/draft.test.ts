@@ -5,18 +5,36 @@ import { useOpenProject } from '@/projects/open/openProject';
 import { startConsoleDraft } from './draft';
 import { useConsole } from './store';
 
-test('a window that only reads the project leaves the draft of the one that has it, and takes it over with the project', async () => {
-  const stored = new Map<string, string>();
+const project = { id: 'p', name: '', lastModified: 1, nodeCount: 0, systemId: '' };
+
+function setUp(setItem: (key: string, value: string) => unknown, stored = new Map<string, string>()) {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', { body: { dataset: {} } });
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
+    setItem,
     removeItem: (key: string) => stored.delete(key),
   });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const project = { id: 'p', name: '', lastModified: 1, nodeCount: 0, systemId: '' };
   useOpenProject.setState({ project });
+}
+
+test('what full settings have no room for is there when its project opens again', () => {
+  setUp(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  useOpenProject.setState({ project: { ...project, id: 'full' } });
+  const close = startConsoleDraft();
+  useConsole.setState({ prompt: '写了很久的提示词' });
+  close();
+  useConsole.setState({ prompt: '' });
+  startConsoleDraft()();
+  expect(useConsole.getState().prompt).toBe('写了很久的提示词');
+});
+
+test('a window that only reads the project leaves the draft of the one that has it, and takes it over with the project', async () => {
+  const stored = new Map<string, string>();
+  setUp((key, value) => stored.set(key, value), stored);
   const draft = () => JSON.parse(stored.get(`${settingsPrefixes.consoleDraft}p`) ?? '{}').prompt;
   /** What is typed there is stored when the window closes. */
   function type(prompt: string) {

@@ -27,8 +27,12 @@ const isDraft = (value: unknown): value is Draft =>
   value.mentionedAssets.every(isRecord) &&
   isRecord(value.voice);
 
+/** What full settings have no room for lasts as long as the page. */
+const unstored = new Map<string, Draft>();
+
 function restore(projectId: string): void {
-  const draft = readJsonSetting<Draft | undefined>(keyOf(projectId), isDraft, undefined);
+  const draft =
+    unstored.get(projectId) ?? readJsonSetting<Draft | undefined>(keyOf(projectId), isDraft, undefined);
   if (!draft) return;
   const choice = choiceOfModel(draft.selectedModelId, draft.selectedApiProvider);
   if (choice) useConsole.setState(choice);
@@ -47,16 +51,18 @@ function store(projectId: string): void {
   const { prompt, mentionedAssets, selectedApiProvider, selectedModelId, activeQuickFunctionId, ...state } =
     useConsole.getState();
   const { omniStoryboardShots, config } = state;
-  const chosen = {
+  const draft: Draft = {
+    prompt,
+    mentionedAssets,
     selectedApiProvider,
     selectedModelId,
     activeQuickFunctionId,
     omniStoryboardShots,
     voice: voiceOf(config),
   };
-  if (prompt.trim() || omniStoryboardShots.length > 0)
-    writeJsonSetting(keyOf(projectId), { prompt, mentionedAssets, ...chosen } satisfies Draft);
-  else removeSetting(keyOf(projectId));
+  unstored.delete(projectId);
+  if (!prompt.trim() && omniStoryboardShots.length === 0) removeSetting(keyOf(projectId));
+  else if (!writeJsonSetting(keyOf(projectId), draft)) unstored.set(projectId, draft);
 }
 
 /** Keeps what is composed with its project, over the home, a reload and a restart. Answers how to stop. */
