@@ -31,6 +31,8 @@ export interface AvatarRecord extends AvatarLineage {
   videoSec?: number;
   /** The clip lies where it was rendered, and is deleted there after a while: it gets a lasting address when it can. */
   isUnhosted?: true;
+  /** Its file on this device, until then. */
+  ownCopy?: string;
   /** With `originUrl` or not at all. */
   originKind?: OriginKind;
   originUrl?: string;
@@ -55,7 +57,7 @@ export interface SampleClipInput {
   resolution?: string;
 }
 
-export interface SampleClip extends Pick<AvatarRecord, 'isUnhosted'> {
+export interface SampleClip extends Pick<AvatarRecord, 'isUnhosted' | 'ownCopy'> {
   videoUrl: string;
   videoSec?: number;
   audioSec: number;

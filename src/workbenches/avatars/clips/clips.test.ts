@@ -80,10 +80,11 @@ test('a portrait speaks with its driver, and an unknown one gives way to the def
     expect.anything(),
     expect.objectContaining({ driver: avatarDriverOf('seedance'), motion: '点头', resolution: undefined }),
   );
-  services.keepClip.mockResolvedValue(undefined);
+  services.keepClip.mockResolvedValue('asset://film.mp4');
   expect(await makeClip(photo, deps, {}, services)).toMatchObject({
     videoUrl: 'https://upstream.test/infinitetalk:1.mp4',
     isUnhosted: true,
+    ownCopy: 'asset://film.mp4',
   });
   services.pollTask.mockRejectedValueOnce(new Error('内容违规'));
   const failed = makeClip({ ...photo, driver: 'kling' }, deps, {}, services);

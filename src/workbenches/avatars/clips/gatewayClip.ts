@@ -9,6 +9,7 @@ import { InfiniteTalkClient, infiniteTalkEnd, infiniteTalkModel } from '@/models
 import { GatewayLipSyncClient } from '@/models/video/tasks/gatewayLipSync';
 import type { OrderRun } from '@/orders/run';
 import { platformHost } from '@/platform/platformHost';
+import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -70,9 +71,12 @@ const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(
 export const gatewayClip = clipOrder({
   pollTask: (scopedTaskId, access) => pollAvatarEngineJob({ ...access, scopedTaskId }),
   async keepClip(url) {
-    // What can't be read now can be later, or has another address by then. Where nobody can upload, it is used as it lies.
+    // What can't be read now can be later, or has another address by then.
     const film = await readAvatarMedium(url, 'video');
-    return uploadAvatarLocalFile(film, 'video').catch(() => undefined);
+    const store = async () => (await persistMediaBytes(await film.arrayBuffer(), 'video', film.type)).url;
+    return uploadAvatarLocalFile(film, 'video')
+      .catch(store)
+      .catch(() => undefined);
   },
   measureVideoDuration: url => probeMediaSeconds(url, 'video'),
 });

@@ -8,9 +8,9 @@ export async function hostClips(
   { rehost = rehostAvatarMedia, lock = withJobLock } = {},
 ): Promise<void> {
   await lock('avatar-clips-hosting', async () => {
-    for (const { id, videoUrl, isUnhosted } of library.list()) {
-      if (!isUnhosted || !videoUrl) continue;
-      const hosted = await rehost(videoUrl, 'video').catch(() => undefined);
+    for (const { id, videoUrl, isUnhosted, ownCopy = videoUrl } of library.list()) {
+      if (!isUnhosted || !ownCopy) continue;
+      const hosted = await rehost(ownCopy, 'video').catch(() => undefined);
       if (hosted) await library.update(id, { videoUrl: hosted });
     }
   });

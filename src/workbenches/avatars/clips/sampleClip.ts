@@ -46,7 +46,7 @@ export type ClipOrder = OrderKind<OrderedClip, { url: string; audioSec: number }
 export interface ClipServices {
   /** Answers the film's address. */
   pollTask(scopedTaskId: string, access: GatewayAccess): Promise<string>;
-  /** The upstream deletes its films after a while: answers an address that stays, or nothing when there is none now. */
+  /** The upstream deletes its films after a while: answers an address that stays, or a file's where nobody can upload. */
   keepClip(url: string): Promise<string | undefined>;
   measureVideoDuration(url: string): Promise<number | undefined>;
 }
@@ -57,11 +57,12 @@ export const clipOrder = ({ pollTask, keepClip, measureVideoDuration }: ClipServ
   collect: async ({ taskId, audioSec }, access) => ({ url: await pollTask(taskId, access), audioSec }),
   async keep({ url, audioSec }) {
     const kept = await keepClip(url);
-    const videoUrl = kept ?? url;
+    const isHosted = kept !== undefined && isWebAddress(kept);
+    const videoUrl = isHosted ? kept : url;
     const videoSec = await measureVideoDuration(videoUrl);
     return {
       videoUrl,
-      ...(!kept && { isUnhosted: true }),
+      ...(!isHosted && { isUnhosted: true, ownCopy: kept }),
       ...(videoSec && videoSec > 0 && { videoSec }),
       audioSec,
     };

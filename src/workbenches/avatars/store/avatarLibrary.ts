@@ -65,7 +65,7 @@ function recordOf(input: NewAvatarInput, id: string, name: string, now: number):
       sourceKind,
       videoUrl: videoUrl.trim(),
       ...(videoSec !== undefined && { videoSec }),
-      ...(isUnhosted && { isUnhosted }),
+      ...(isUnhosted && { isUnhosted, ownCopy: input.ownCopy }),
     }),
     ...(originKind && originUrl && { originKind, originUrl: originUrl.trim() }),
     ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text)),
@@ -220,7 +220,7 @@ export function createAvatarLibrary({
           ...old,
           ...(name !== undefined && { name: normalizeAvatarName(name) }),
           ...(voiceId !== undefined && { voiceId }),
-          ...(videoUrl !== undefined && { videoUrl, isUnhosted: undefined }),
+          ...(videoUrl !== undefined && { videoUrl, isUnhosted: undefined, ownCopy: undefined }),
           updatedAt: now(),
         };
         if (!changed || !isAvatarRecord(changed)) return false;

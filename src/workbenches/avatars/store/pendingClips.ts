@@ -87,7 +87,7 @@ function avatarOf({ name, voiceId, coverUrl, input, lineage }: PendingClipReques
     voiceId,
     sourceKind: 'video',
     videoUrl: clip.videoUrl,
-    ...(clip.isUnhosted && { isUnhosted: true }),
+    ...(clip.isUnhosted && { isUnhosted: true, ownCopy: clip.ownCopy }),
     ...((clip.videoSec ?? 0) > 0 && { videoSec: clip.videoSec }),
     originKind,
     originUrl,

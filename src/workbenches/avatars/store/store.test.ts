@@ -315,12 +315,17 @@ test('a second window leaves a running job alone, and hears what became of it', 
 
 test('a clip that could not be uploaded gets its lasting address as soon as it can', async () => {
   const avatars = library(createStore());
-  await avatars.create(wish({ sourceKind: 'video', videoUrl: film, isUnhosted: true }));
+  await avatars.create(
+    wish({ sourceKind: 'video', videoUrl: film, isUnhosted: true, ownCopy: 'asset://film.mp4' }),
+  );
   const lock = <Result>(_name: string, job: () => Promise<Result>) => job();
   await hostClips(avatars, { lock, rehost: () => Promise.reject(new Error('未配置 api_key')) });
   expect(avatars.list()).toMatchObject([{ videoUrl: film, isUnhosted: true }]);
   const kept = 'https://media.test/kept.mp4';
-  await hostClips(avatars, { lock, rehost: async () => kept });
-  expect(avatars.list()).toEqual([expect.not.objectContaining({ isUnhosted: true })]);
+  // The maker has deleted it by then.
+  const rehost = (address: string) =>
+    address === film ? Promise.reject(new Error('404')) : Promise.resolve(kept);
+  await hostClips(avatars, { lock, rehost });
+  expect(avatars.list()).toEqual([expect.not.objectContaining({ ownCopy: expect.anything() })]);
   expect(avatars.list()[0]?.videoUrl).toBe(kept);
 });
