@@ -25,11 +25,11 @@ test('what full settings have no room for is there when its project opens again'
   });
   useOpenProject.setState({ project: { ...project, id: 'full' } });
   const close = startConsoleDraft();
-  useConsole.setState({ prompt: '写了很久的提示词' });
+  useConsole.setState({ prompt: '存不下的提示词' });
   close();
   useConsole.setState({ prompt: '' });
   startConsoleDraft()();
-  expect(useConsole.getState().prompt).toBe('写了很久的提示词');
+  expect(useConsole.getState().prompt).toBe('存不下的提示词');
 });
 
 test('a window that only reads the project leaves the draft of the one that has it, and takes it over with the project', async () => {
