@@ -210,6 +210,17 @@ test('a cropped or turned picture outlives a kill, with what was drawn on it and
   ]);
   again.session.settle();
   await again.unmount();
+  const third = await open();
+  expect(historyOf(third.session)).toEqual([2, 2]);
+
+  // One that is taken back after a kill doesn't return with the next.
+  await third.session.handleRotate();
+  await third.session.captureDraft();
+  const fourth = await open();
+  expect(historyOf(fourth.session)).toEqual([3, 3]);
+  fourth.session.handleHistory('undo');
+  await expect.poll(() => fourth.session.state.getState().sourceSize.width).toBe(400);
+  await fourth.session.captureDraft();
   expect(historyOf((await open()).session)).toEqual([2, 2]);
 });
 
@@ -250,10 +261,32 @@ test('undo takes back what is still written as a step of its own', async () => {
   document.querySelector('textarea')?.focus();
   await userEvent.keyboard('sea');
   session.handleHistory('undo');
-  await expect.poll(kept).toContain('输入文字');
-  expect(historyOf(session)).toEqual([2, 3]);
+  await expect.poll(kept).toBeNull();
+  expect(historyOf(session)).toEqual([1, 2]);
   session.handleHistory('redo');
   await expect.poll(kept).toContain('"sea"');
+});
+
+test('a text in which nothing is written is no part of the picture, nor a step', async () => {
+  const { session, drag, onDraftChange } = await openEditor();
+  session.addMannequin();
+  const write = async () => {
+    session.setActiveTool('text');
+    await drag([0.2, 0.5], [0.2, 0.5]);
+    await expect.poll(session.awaitsWords).toBe(true);
+  };
+  await write();
+  session.setStyle({ strokeColor: '#3b82f6' });
+  session.handleHistory('undo');
+  await write();
+  await session.exportImage();
+  await write();
+  await userEvent.keyboard('sea');
+  session.letGo();
+  expect(historyOf(session)).toEqual([3, 3]);
+  session.captureDraft();
+  const [, ...texts] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
+  expect(texts).toMatchObject([{ text: 'sea', fill: '#3b82f6' }]);
 });
 
 test('a text finds room beside the line of a long stroke', async () => {
@@ -262,7 +295,7 @@ test('a text finds room beside the line of a long stroke', async () => {
   await drag([0.1, 0.1], [0.9, 0.9]);
   session.setActiveTool('text');
   await drag([0.7, 0.3], [0.7, 0.3]);
-  expect(historyOf(session)).toEqual([3, 3]);
+  await expect.poll(session.awaitsWords).toBe(true);
 });
 
 test('a JPEG that is turned and cropped keeps each of its pixels', async () => {

@@ -2,8 +2,10 @@ import type { FabricObject, IText, TPointerEventInfo } from 'fabric';
 import type { Point } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
+import { onWritingEnd } from '../../fabric/writing';
 import { isDrawingTool, startShape } from '../scene/drawing';
 import { createMosaic } from '../scene/mosaic';
+import { isAuxiliary, marksOf } from '../scene/sceneCanvas';
 import { createMannequin } from '../scene/shapes';
 import { centreOfView } from '../scene/view';
 import type { EditorScene } from './scene';
@@ -11,8 +13,6 @@ import { showSelection, syncSelectionStyles, writtenText } from './selection';
 import { applyToolMode, setActiveTool } from './toolMode';
 
 const log = createLog('ImageEditor');
-
-const firstWords = '输入文字';
 
 /** A smaller region is taken for a slip. */
 const thinnestMosaic = 5;
@@ -29,11 +29,10 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
     canvas.add(object);
     setActiveTool(scene, 'move');
     canvas.setActiveObject(object);
-    saveHistory();
   }
 
   function addText({ x, y }: Point) {
-    newText = new fabric.IText(firstWords, {
+    newText = new fabric.IText('输入文字', {
       left: x,
       top: y,
       originX: 'center',
@@ -44,6 +43,8 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
       fontSize: 40,
     });
     addObject(newText);
+    // It is no part of the picture until something is written.
+    marksOf(newText).excludeFromHistory = true;
   }
 
   function release() {
@@ -52,6 +53,11 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
     newText?.enterEditing();
     newText?.selectAll();
     newText = undefined;
+  }
+
+  function endText(text: IText) {
+    if (isAuxiliary(text) || !text.text.trim()) canvas.remove(text);
+    saveHistory();
   }
 
   async function addMosaic({ x, y, w, h }: PixelRect) {
@@ -93,8 +99,12 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
 
   const follow = () => showSelection(scene);
   const take = () => syncSelectionStyles(scene);
+  onWritingEnd(canvas, endText);
   canvas.on({
     'path:created': saveHistory,
+    'text:changed': ({ target }) => {
+      marksOf(target).excludeFromHistory = undefined;
+    },
     'object:modified': saveHistory,
     'object:moving': follow,
     'object:scaling': follow,
@@ -112,13 +122,14 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
     /** A new text has the focus, and nothing is written yet. */
     awaitsWords() {
       const text = writtenText(scene);
-      return text?.text === firstWords && text.hiddenTextarea === document.activeElement;
+      return text !== undefined && isAuxiliary(text) && text.hiddenTextarea === document.activeElement;
     },
     addMannequin() {
       const { width, height } = canvas.sheet;
       const scale = Math.min(1.15, Math.max(0.6, height / 700));
       const { strokeColor: color } = state.getState();
       addObject(createMannequin(fabric, { left: width / 2, top: height / 2, scale, color }));
+      saveHistory();
     },
   };
 }

@@ -2,7 +2,7 @@ import type { RebuiltDraft } from '../rebuiltDraft';
 import type { BaseSource } from '../records';
 import { describeDraft, restoreDraft } from '../scene/draft';
 import { createEditorHistory } from '../scene/history';
-import { newPicture } from '../scene/sceneCanvas';
+import { isAuxiliary, newPicture } from '../scene/sceneCanvas';
 import { type EditorSnapshot, isSameState, reviveObjects, serializeState } from '../scene/snapshots';
 import type { EditorScene } from './scene';
 import { showSelection, writtenText } from './selection';
@@ -107,6 +107,8 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   if (interrupted) {
     startWith(interrupted.base);
     await drawAgain(interrupted.drawing);
+    // An undo gives it up.
+    captured = history.current;
   }
 
   return {
@@ -124,7 +126,11 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
     },
     handleHistory(direction: 'undo' | 'redo') {
       if (state.getState().busy) return;
+      const text = writtenText(scene);
+      const isUnwritten = text && isAuxiliary(text);
       endWriting();
+      // The text itself was what there was to take back.
+      if (isUnwritten && direction === 'undo') return;
       const snapshot = history.go(direction);
       if (snapshot) void applySnapshot(snapshot);
     },

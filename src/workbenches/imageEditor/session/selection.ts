@@ -1,13 +1,13 @@
 import type { FabricObject, IText } from 'fabric';
 import type { SelectedObject } from '../records';
-import { isAuxiliary, marksOf } from '../scene/sceneCanvas';
+import { marksOf } from '../scene/sceneCanvas';
 import { kindOf, styleOf } from '../scene/styles';
 import type { EditorScene } from './scene';
 
 /** Nothing while several are selected. */
 export function selectedObject({ canvas }: EditorScene): FabricObject | undefined {
   const [object, ...more] = canvas.getActiveObjects();
-  return object && more.length === 0 && !isAuxiliary(object) ? object : undefined;
+  return more.length === 0 && object !== canvas.cropFrame ? object : undefined;
 }
 
 /** The text that takes what is typed. */

@@ -1,5 +1,6 @@
 import type { FabricObject, Group, IText, TPointerEventInfo } from 'fabric';
 import type { Point } from '@/canvas/model/records';
+import { onWritingEnd } from '../../fabric/writing';
 import {
   ANNOTATION_COLORS,
   DEFAULT_STYLE,
@@ -173,7 +174,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
       const wasWhole = baseRect !== undefined && viewport.isInSight(baseRect);
       if (viewport.keepInSight(boxOf(target))) hasLeftPhoto ||= wasWhole;
     }),
-    canvas.on('text:editing:exited', ({ target }) => endWriting(target)),
+    onWritingEnd(canvas, endWriting),
     canvas.on('path:created', ({ path }) => {
       path.set({ isAnnotation: true });
       record();

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect } from '../records';
 import { openScene, type StoredMarks } from './openScene';
@@ -107,6 +108,17 @@ test('an undone move of the photo leaves its result where it was', async () => {
   scene.undo();
   await poll(() => state.getState().baseRect?.left).toBe(photo.left);
   await poll(selected).toMatchObject({ draftNodeId: 'result', rect: { left: beside } });
+});
+
+test('a text whose letters were all deleted goes, and the canvas works on', async () => {
+  const { scene, drag } = await openStage({ width: 400, height: 200 });
+  scene.setTool('text');
+  drag([400, 300], [400, 300]);
+  await poll(() => document.activeElement?.tagName).toBe('TEXTAREA');
+  await userEvent.keyboard('{Backspace}');
+  expect(scene.isWriting()).toBe(true);
+  scene.endWriting();
+  await poll(() => scene.state.getState().hasMarkup).toBe(false);
 });
 
 test('another page shows the marks on their photo, and none that were taken back', async () => {
