@@ -3,7 +3,7 @@ import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { importFiles } from '@/canvas/view/import/importFiles';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
+import { keepDerivedImage } from '@/canvas/view/results/derivedImages';
 import type { WindowEvents } from '@/common/windowEvents';
 import { updateNodeData } from '@/projects/services';
 import type { ExportedImage } from './scene/output';
@@ -23,7 +23,7 @@ export async function handleSaveEditedImage(
   const source = contentNode(nodeId);
   if (source) {
     const name = fileName === source.data.name ? undefined : fileName;
-    const added = addDerivedImageResult({
+    return keepDerivedImage({
       sourceNodeId: source.id,
       image: blob,
       suffix: '编辑',
@@ -32,7 +32,6 @@ export async function handleSaveEditedImage(
       size,
       ...(name && { data: { name } }),
     });
-    return added !== undefined;
   }
   const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });
   const point = placeInView({ block: size });

@@ -44,14 +44,15 @@ export function createImageEditApi(nodeId: string, state: ImageEditState): Image
       const src = await renderEdit(edit);
       const pixels = await readImageBlobSize(src);
       if (!current()) return;
-      cancel();
-      handleImageEditResult({
+      const isSaved = await handleImageEditResult({
         sourceNodeId: nodeId,
         src,
         pixels,
         kind: edit.editMode,
         nameSuffix: nameSuffixOf(edit),
       });
+      if (isSaved) cancel();
+      else change({ saving: false });
     } catch (error) {
       log.error('an edited picture could not be made:', error);
       if (current()) toast.failure('保存失败', error);

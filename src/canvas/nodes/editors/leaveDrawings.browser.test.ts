@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
@@ -10,7 +11,8 @@ import { drafts } from '@/kit/drafts';
 import { leaveWorkbenches, workbenchesHoldUnsaved } from '@/projects/leaving/leaveGuards';
 import { startNodes } from '../start';
 import { startMark } from './drawing/annotations';
-import { closeImageEditors, imageEditStore } from './editState';
+import { createImageEditApi } from './editApi';
+import { closeImageEditors, createImageEditState, imageEditStore } from './editState';
 import { enterSketch } from './openEditor';
 
 test('marks that nobody has saved go only when the user says so', async () => {
@@ -62,4 +64,23 @@ test('a sketch that a kill has interrupted is on its sheet again', async () => {
   for (const [key, value] of stored) localStorage.setItem(key, value);
   await enterSketch('node', { width: 300, height: 300 });
   expect(marks()).toEqual([mark]);
+});
+
+test.each(['sketch', 'annotate'] as const)('%s: marks whose picture could not be kept stay', async mode => {
+  installCanvas({ nodes: [node('node', { image: 'asset://a' })] });
+  onTestFinished(() => setProjectReadonly(false));
+  const source = document.createElement('canvas').toDataURL();
+  const annotations = [startMark('line', { x: 1, y: 1 }, { color: 'red', width: 1 })];
+  const edit = createImageEditState(mode, {
+    source,
+    sourceSize: { width: 300, height: 150 },
+    displayedWidth: 300,
+    annotations,
+  });
+  imageEditStore.setState({ node: edit });
+  const saving = createImageEditApi('node', edit).save();
+  // Another window has taken the project over meanwhile.
+  setProjectReadonly(true);
+  await saving;
+  expect(imageEditStore.getState().node).toMatchObject({ annotations, saving: false });
 });

@@ -119,16 +119,27 @@ export function addDerivedImageResult(result: DerivedImage): string | undefined 
   return id;
 }
 
-/** A sketch is drawn into its own node. */
-export async function writeSketch(nodeId: string, image: ResultImage): Promise<void> {
-  if (!contentNode(nodeId) || !isUsable(image) || isCanvasReadonly()) return;
+/** The same for an editor, which has the only other copy until the picture is saved. Answers whether it is. */
+export const keepDerivedImage = (result: DerivedImage): Promise<boolean> =>
+  new Promise(resolve => {
+    function onSaved(isSaved: boolean) {
+      if (!isSaved) toast.error(saveFailedText);
+      resolve(isSaved);
+    }
+    const id = addDerivedImageResult({ ...result, onSaved });
+    if (!id || typeof result.image === 'string') resolve(id !== undefined);
+  });
+
+/** A sketch is drawn into its own node. False when it couldn't be. */
+export async function writeSketch(nodeId: string, image: ResultImage): Promise<boolean> {
+  if (!contentNode(nodeId) || !isUsable(image) || isCanvasReadonly()) return false;
   const originId = currentProject()?.id;
   try {
     const saved =
       typeof image === 'string'
         ? { image }
         : await persistImageBlob(image, { projectId: projectId(), baseName: '草图' });
-    if (leftOriginProject(originId) || !contentNode(nodeId)) return toast.error(saveFailedText);
+    if (leftOriginProject(originId) || !contentNode(nodeId)) throw new Error('the node is gone');
     undoRouter.recordCanvasHistory();
     const former = {
       configNode: undefined,
@@ -139,9 +150,11 @@ export async function writeSketch(nodeId: string, image: ResultImage): Promise<v
     };
     updateNodeData(nodeId, { ...former, ...saved, fileName: '草图.png' }, true);
     if (typeof image === 'string') await moveIntoFile(nodeId, image, '草图', '保存草图失败:');
+    return true;
   } catch (error) {
     log.error('保存草图失败:', error);
     toast.error(saveFailedText);
+    return false;
   }
 }
 

@@ -1,6 +1,6 @@
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import type { Size } from '@/canvas/model/records';
-import { addDerivedImageResult, type ResultImage, writeSketch } from './derivedImages';
+import { addDerivedImageResult, keepDerivedImage, type ResultImage, writeSketch } from './derivedImages';
 
 const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸', compress: '压缩' };
 
@@ -54,20 +54,21 @@ export function handleImageAdjustResult({
   return addDerivedImageResult({ sourceNodeId, image, data, ...named('调色', 'adjust') }) !== undefined;
 }
 
-export function handleImageEditResult({
+/** Answers whether the picture is kept: until then only its editor has what was done. */
+export async function handleImageEditResult({
   sourceNodeId,
   src: image,
   kind,
   nameSuffix: suffix = '',
   pixels,
-}: Made & { src: ResultImage; kind: ImageEditKind; nameSuffix?: string }): void {
-  if (kind === 'sketch') void writeSketch(sourceNodeId, image);
-  else if (kind in editFeatures)
-    addDerivedImageResult({
-      sourceNodeId,
-      image,
-      ...named(editFeatures[kind], kind),
-      suffix,
-      size: sizeFor(pixels),
-    });
+}: Made & { src: ResultImage; kind: ImageEditKind; nameSuffix?: string }): Promise<boolean> {
+  if (kind === 'sketch') return writeSketch(sourceNodeId, image);
+  if (!(kind in editFeatures)) return false;
+  return keepDerivedImage({
+    sourceNodeId,
+    image,
+    ...named(editFeatures[kind], kind),
+    suffix,
+    size: sizeFor(pixels),
+  });
 }
