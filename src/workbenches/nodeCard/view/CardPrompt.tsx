@@ -105,6 +105,8 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   function leaveToCanvas(event: KeyboardEvent) {
     // A word has begun, also if its input method drops it again.
     if (isComposingKey(event)) return setTyped(true);
+    // Before the caret stands the film that the node goes on from, and not the node.
+    if (extension && event.key === 'Backspace') return;
     const writes = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));
     if (!isUntyped || writes || !action || !canvasKeys.has(action)) return;

@@ -61,3 +61,18 @@ test.each<[string, () => unknown]>([
   await userEvent.keyboard('{Delete}');
   expect(run).toHaveBeenCalledOnce();
 });
+
+test('Backspace beside the film that a new node goes on from leaves the node', async () => {
+  const run = vi.fn();
+  onTestFinished(registerCommands([{ id: 'test', label: '', shortcut: 'delete', run }]));
+  installCanvas();
+  const video = buildAddNodeItems().find(({ key }) => key === 'video');
+  const film = { workbenchTaskType: 'VIDEO_EXTEND', extendSourceVideo: 'asset://film' } as const;
+  if (video) addNode({ ...video, createData: () => ({ ...video.createData(), ...film }) });
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  await expect.element(page.getByLabelText('节点提示词')).toHaveFocus();
+  await userEvent.keyboard('{Backspace}');
+  expect(run).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Delete}');
+  expect(run).toHaveBeenCalledOnce();
+});
