@@ -4,14 +4,14 @@ import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginalit
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { createDerivedNode } from '@/canvas/view/results/createDerivedNode';
-import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
+import { keepDerivedImage } from '@/canvas/view/results/derivedImages';
 import { currentProject } from '@/projects/open/openProject';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import type { CollagePicture } from './records';
 
 const name = '拼图';
 
-/** Puts the collage onto the canvas: beside its pictures, else where the user looks. False on a read-only one. */
+/** Puts the collage onto the canvas: beside its pictures, else where the user looks. False when it isn't kept there. */
 export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<boolean> {
   const { width, height } = await readImageBlobSize(image);
   const size = fitMediaNodeSize(width, height);
@@ -19,7 +19,7 @@ export async function saveCollage(image: Blob, pictures: readonly CollagePicture
   const [sourceNodeId] = lineageSourceIds;
   if (sourceNodeId) {
     const names = { suffix: name, feature: name, baseName: name };
-    return addDerivedImageResult({ sourceNodeId, lineageSourceIds, image, size, ...names }) !== undefined;
+    return keepDerivedImage({ sourceNodeId, lineageSourceIds, image, size, ...names });
   }
   return createDerivedNode({
     image,

@@ -2,6 +2,7 @@ import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import type { CanvasNodeData, Point } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
+import { toast } from '@/kit/dialogs/toast';
 import { saveFailedText } from './derivedImages';
 import { failNode, settleNode, storePictureOf } from './pendingNodes';
 
@@ -20,16 +21,16 @@ interface DerivedNodeRequest {
 
 /**
  * For a workbench that places and names its result itself: the node is there at once, and fills when that is
- * saved. False on a read-only canvas.
+ * saved. Answers whether it is: the workbench has the only other copy.
  */
-export function createDerivedNode({
+export async function createDerivedNode({
   position,
   data,
   sources,
   image,
   persist,
   finalize,
-}: DerivedNodeRequest): boolean {
+}: DerivedNodeRequest): Promise<boolean> {
   const id = onNodeDrop(
     'UNIVERSAL',
     position,
@@ -38,11 +39,13 @@ export function createDerivedNode({
   );
   if (!id) return false;
   requestNodeFocus(id);
-  storePictureOf(id, image, persist)
-    .then(saved => settleNode(id, finalize({ ...data, ...saved })))
-    .catch(error => {
-      log.error('成品落盘失败:', error);
-      failNode(id, saveFailedText);
-    });
-  return true;
+  try {
+    settleNode(id, finalize({ ...data, ...(await storePictureOf(id, image, persist)) }));
+    return true;
+  } catch (error) {
+    log.error('成品落盘失败:', error);
+    failNode(id, saveFailedText);
+    toast.error(saveFailedText);
+    return false;
+  }
 }

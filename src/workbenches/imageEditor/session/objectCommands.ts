@@ -48,7 +48,7 @@ export function createObjectCommands(scene: EditorScene, saveHistory: () => void
     },
 
     handleDelete() {
-      const objects = canvas.getActiveObjects().filter(object => !isAuxiliary(object));
+      const objects = canvas.getActiveObjects().filter(object => object !== canvas.cropFrame);
       if (objects.length === 0) return;
       canvas.discardActiveObject();
       canvas.remove(...objects);

@@ -140,8 +140,9 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     { id: nodeId, feature: '分层', size: fitMediaNodeSize(size.width, size.height), select: false },
   );
   if (!added) return;
-  for (const draft of [boxesDraft(sourceId), `${splitDraft(sourceId)}/words`]) drafts.remove(draft);
   const isCustom = request.regions !== undefined || request.prompt !== undefined;
+  if (isCustom)
+    for (const draft of [boxesDraft(sourceId), `${splitDraft(sourceId)}/words`]) drafts.remove(draft);
   order({
     nodeId,
     channel,
