@@ -12,6 +12,7 @@ import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
+import { copyProjectsToNewRoot } from './maintenance/startMaintenance';
 import { currentProject, useOpenProject } from './open/openProject';
 import { acquireProjectTabLock, borrowProjectLock, projectLockName } from './open/tabLock';
 import type { StudioProject } from './records';
@@ -428,6 +429,12 @@ test('a page that has forgotten everything finds the projects on the disk and fo
   await healProjectList({ stored: storedProjects, index: indexMirror });
   expect(readProjectsList().map(({ name }) => name)).toEqual(['新', '留', '旧']);
   expect(useProjectLists.getState().trashed).toMatchObject([{ id: trashed }]);
+});
+
+test('a storage folder that was just chosen shows the projects that lie there', async () => {
+  disk.put('/root/projects/stray.json', JSON.stringify({ ...old, nodes: [node('a')] }));
+  expect(await copyProjectsToNewRoot()).toBe(true);
+  expect(useProjectLists.getState().projects).toMatchObject([{ id: 'stray', name: '旧' }]);
 });
 
 test('a new project’s file is on the disk before the index names it', async () => {

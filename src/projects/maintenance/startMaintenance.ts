@@ -15,13 +15,18 @@ const notePause = 5 * 60_000;
 const backfill = (options?: { isNewRoot: boolean }) =>
   backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror }, options);
 
-/** For a storage root that was just chosen. False when some projects have no file there yet. */
-export const copyProjectsToNewRoot = (): Promise<boolean> => backfill({ isNewRoot: true });
+const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
+
+/** For a storage root that was just chosen, and may hold projects of its own. False when some have no file there yet. */
+export async function copyProjectsToNewRoot(): Promise<boolean> {
+  const isWhole = await backfill({ isNewRoot: true });
+  await heal();
+  return isWhole;
+}
 
 /** Keeps the list of projects and their copies on the disk whole, in the background. Answers how to stop. */
 export function startMaintenance(): () => void {
   let healedAt = Date.now();
-  const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
   const maintenance = createBootMaintenance({
     heal: () => timeBootStep('boot-heal', heal),
     backfill: () => timeBootStep('boot-backfill', () => backfill().then(noteMediaPage)),
