@@ -3,22 +3,24 @@ import { Button, type ButtonProps } from './Button';
 
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   accept: string;
+  multiple?: boolean;
+  /** Once for each file. */
   onChoose: (file: File) => void;
 }
 
 /** A button that lets the user choose a file. */
-export function FileButton({ accept, onChoose, ...button }: FileButtonProps) {
+export function FileButton({ accept, multiple, onChoose, ...button }: FileButtonProps) {
   const picker = useRef<HTMLInputElement>(null);
   const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const [file] = target.files ?? [];
+    const files = [...(target.files ?? [])];
     // The same file can be chosen again.
     target.value = '';
-    if (file) onChoose(file);
+    for (const file of files) onChoose(file);
   };
   return (
     <>
       <Button variant="secondary" {...button} onClick={() => picker.current?.click()} />
-      <input ref={picker} type="file" accept={accept} hidden onChange={take} />
+      <input ref={picker} type="file" accept={accept} multiple={multiple} hidden onChange={take} />
     </>
   );
 }

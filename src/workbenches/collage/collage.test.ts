@@ -58,20 +58,16 @@ test('the board saves its frame, or all that its turned pictures cover, within t
 
 test('a collage that was left shows a picture as its node does by now, unless that has several', () => {
   stubSettingsStore();
-  const openWith = (alone: string, images: string[]) => {
+  const openWith = (alone: string, images: string[], selected = ['a', 'b']) => {
     installCanvas({ nodes: [node('a', { image: alone }), node('b', { images })] });
-    return startCollage(['a', 'b']);
+    return startCollage(selected);
   };
   const urlsOf = ({ state }: CollageSession) =>
     state.getState().collage.cells.map(picture => picture?.sourceUrl);
   const first = openWith('https://x/1.png', ['https://x/2.png', 'https://x/3.png']);
   first.change({ background: 'black' });
-  expect(urlsOf(openWith('https://x/4.png', ['https://x/3.png', 'https://x/5.png']))).toEqual([
-    'https://x/4.png',
-    'https://x/2.png',
-    'https://x/3.png',
-    undefined,
-  ]);
+  const again = openWith('https://x/4.png', ['https://x/3.png', 'https://x/5.png'], ['b', 'a']);
+  expect(urlsOf(again)).toEqual(['https://x/4.png', 'https://x/2.png', 'https://x/3.png', undefined]);
 });
 
 test('a picture that the board shows anew by itself is no step of the user', async () => {

@@ -21,6 +21,10 @@ export function cellToFill(cells: Collage['cells'], chosen: number | undefined):
   return empty < 0 ? undefined : empty;
 }
 
+/** How many more pictures fit. The chosen cell counts, also when another picture fills it. */
+export const roomInCells = (cells: Collage['cells'], chosen: number | undefined): number =>
+  cells.filter((picture, at) => !picture || at === chosen).length;
+
 export function gridOutputSize({ resolution, ratio }: Pick<Collage, 'resolution' | 'ratio'>): PixelSize {
   const shape = gridRatios[ratio];
   return shape >= 1

@@ -56,14 +56,25 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
   return { size: { width, height }, ops };
 }
 
-/** A picture of this size in the middle of the paper, and a little aside of the one before. */
+/** The middle first, then the corners: no picture hides the one before. */
+const spots = [
+  [0, 0],
+  [-1, -1],
+  [1, 1],
+  [1, -1],
+  [-1, 1],
+] as const;
+
+/** Where a new picture of this size stands on the paper. */
 export function placeOnPaper({ width, height }: PixelSize, collage: Collage) {
   const paper = paperOf(collage);
   const scale = Math.min(1, (paper.width * 0.45) / width, (paper.height * 0.6) / height);
-  const aside = (collage.items.length % 8) * 60;
+  const count = collage.items.length;
+  const [right, down] = spots[count % spots.length] ?? spots[0];
+  const aside = Math.floor(count / spots.length) * 60;
   return {
-    x: paper.x + paper.width / 2 + aside,
-    y: paper.y + paper.height / 2 + aside / 2,
+    x: paper.x + (paper.width * (2 + right)) / 4 + aside,
+    y: paper.y + (paper.height * (2 + down)) / 4 + aside,
     width: Math.round(width * scale),
     height: Math.round(height * scale),
   };

@@ -2,6 +2,7 @@ import { Images, Upload } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCanvasImages } from '@/canvas/nodes/canvasImages';
+import { createLimiter } from '@/common/async';
 import { createLog } from '@/common/log';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -10,6 +11,7 @@ import { SearchInput } from '@/kit/controls/SearchInput';
 import { toast } from '@/kit/dialogs/toast';
 import { MediaTile } from '@/library/pane/MediaTile';
 import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
+import { roomInCells, shownCells } from '../grid';
 import type { CollagePicture } from '../records';
 import type { CollageSession } from '../session';
 import styles from './collage.module.css';
@@ -18,13 +20,18 @@ import { startPictureDrag } from './drag';
 const log = createLog('CollageEditor');
 const pageSize = 12;
 
+/** Several files keep their order. */
+const inTurn = createLimiter(1);
+
 const matches = ({ displayName, sourceLabel, url, sourceUrl }: CollagePicture, query: string) =>
   [displayName, sourceLabel, url, sourceUrl].some(text => text.toLowerCase().includes(query));
+
+const tellFull = () => toast.info('格子已满，请先选中要替换的格子');
 
 /** Tells when a picture found no place, or couldn't be read. */
 async function tryToAdd(adding: Promise<boolean>) {
   try {
-    if (!(await adding)) toast.info('格子已满，请先选中要替换的格子');
+    if (!(await adding)) tellFull();
   } catch (error) {
     log.error('图片加载失败', error);
     toast.error('图片没能打开');
@@ -34,6 +41,9 @@ async function tryToAdd(adding: Promise<boolean>) {
 /** What can be put into the collage. */
 export function PictureList({ session }: { session: CollageSession }) {
   const uploads = useStore(session.state, state => state.uploads);
+  const room = useStore(session.state, ({ layout, collage, cell }) =>
+    layout === 'free' ? 25 : roomInCells(shownCells(collage), cell),
+  );
   const canvasImages = useCanvasImages();
   const onCanvas = useMemo(
     () => canvasImages.map(({ displayName = '画布图片', ...image }) => ({ ...image, displayName })),
@@ -56,8 +66,9 @@ export function PictureList({ session }: { session: CollageSession }) {
         <FileButton
           size="sm"
           accept="image/*"
+          multiple
           iconLeft={<Upload size={14} />}
-          onChoose={file => void tryToAdd(session.upload(file))}
+          onChoose={file => void tryToAdd(inTurn(() => session.upload(file)))}
         >
           本地上传
         </FileButton>
@@ -66,7 +77,7 @@ export function PictureList({ session }: { session: CollageSession }) {
           variant="secondary"
           iconLeft={<Images size={14} />}
           disabled={onCanvas.length === 0}
-          onClick={() => setPicking(true)}
+          onClick={() => (room > 0 ? setPicking(true) : tellFull())}
         >
           画布选择
         </Button>
@@ -106,7 +117,7 @@ export function PictureList({ session }: { session: CollageSession }) {
       {isPicking && (
         <MediaPickerDialog
           mode="canvas"
-          max={25}
+          max={room}
           choices={onCanvas.map(picture => ({ ...picture, name: picture.displayName }))}
           onPick={picked => void addAll(picked)}
           onClose={() => setPicking(false)}
