@@ -6,7 +6,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import type { OriginalityChannel } from '@/canvas/model/originality/records';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, NodeMode, Point } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
@@ -98,8 +98,11 @@ export async function importFiles(
     });
   if (jobs.length > 0) {
     const grid = jobs.map(({ node }) => node);
-    const nodes = placePastedNodes(grid, point ?? placeInView({ block: boundsOfBlock(grid) }));
+    const block = boundsOfBlock(grid);
+    const pointed = point && channel === 'upload' ? placeAtPoint(point, block) : point;
+    const nodes = placePastedNodes(grid, pointed ?? placeInView({ block }));
     if (!addToCanvas({ nodes })) return [];
+    revealRect(boundsOfBlock(nodes));
   }
 
   const imported = await Promise.all(
@@ -148,7 +151,7 @@ export async function importIntoNode(
   settleNode(nodeId, { ...formerMedium, ...imported }, isStep);
 }
 
-/** Asks the user for files, and imports them. */
+/** Asks the user for files, and imports them: where they have pointed, or beside what stands there. */
 export function chooseFilesToImport(point?: Point): void {
   const input = Object.assign(document.createElement('input'), {
     type: 'file',
