@@ -8,15 +8,18 @@ export const workbenchTitleOf = (data: CanvasNodeData): string => nodeKindFacts(
 
 const promptNameLength = 20;
 
+/** What stands above a node on the canvas; empty where only its prompt tells what it is. */
+export const getNodeTitle = ({ name, autoName, fileName }: CanvasNodeData): string =>
+  [name, autoName, fileName].find(isUsableText)?.trim() ?? '';
+
 /** What a node is called; empty for one that has nothing to be called by. */
-export const getNodeDisplayName = ({ name, autoName, fileName, prompt }: CanvasNodeData): string =>
-  [name, autoName, fileName, prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
+export const getNodeDisplayName = (data: CanvasNodeData): string =>
+  [getNodeTitle(data), data.prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
 
 /** The same for the user to read, who sees where a prompt goes on. No file or request is called by it. */
 export function getNodeCaption(data: CanvasNodeData): string {
   const name = getNodeDisplayName(data);
-  const isWhole = [data.name, data.autoName, data.fileName].some(isUsableText);
-  return name && !isWhole && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;
+  return name && !getNodeTitle(data) && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;
 }
 
 /** Whole characters, never half of a pair. */

@@ -11,7 +11,7 @@ const nodes = [
   node('text', { mode: 'TEXT', prompt: '日落' }),
   node('draft', { image: 'c.png', retouchDraftOf: 'picture' }, { hidden: true }),
   node('card', { video: 'd.mp4', name: '日落', foldedInto: 'picture' }, { hidden: true }),
-  node('sound', { audio: 'e.mp3' }),
+  node('sound', { audio: 'e.mp3', fileName: '海浪.mp3' }),
   node('songs', { nodeKind: 'music' }),
 ];
 
@@ -21,6 +21,7 @@ test.each([
   ['all', ' sunSET', ['picture']],
   ['all', '分组', ['group']],
   ['all', '图片2', ['failed']],
+  ['all', '海浪', ['sound']],
   ['image', '', ['picture']],
   ['other', '', ['config']],
   ['video', '日落', ['card']],

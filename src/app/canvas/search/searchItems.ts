@@ -1,5 +1,5 @@
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
-import { workbenchTitleOf } from '@/canvas/model/nodeNames';
+import { getNodeTitle, workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
@@ -34,7 +34,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     nodeId,
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
-    name: trimmedText(data.name) || trimmedText(data.autoName) || workbenchTitleOf(data),
+    name: getNodeTitle(data) || workbenchTitleOf(data),
     prompt: trimmedText(data.prompt),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,

@@ -1,3 +1,4 @@
+import { getNodeTitle } from '@/canvas/model/nodeNames';
 import { getNodePreview } from '@/canvas/model/nodePreview';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
@@ -21,13 +22,12 @@ export function listGenerationHistory(nodes: readonly CanvasNode[]): GenerationH
       if (!isContent(node) || isHiddenRetouchDraft(node)) return [];
       const { kind, src, media } = getNodePreview(node);
       if (kind !== 'image' && kind !== 'video' && kind !== 'audio') return [];
-      const { name, autoName, prompt } = node.data;
       return {
         nodeId: node.id,
         tab: kind,
         thumb: kind === 'audio' ? undefined : (src ?? media),
-        name: trimmedText(name) || trimmedText(autoName),
-        prompt: trimmedText(prompt),
+        name: getNodeTitle(node.data),
+        prompt: trimmedText(node.data.prompt),
       };
     })
     .reverse();

@@ -6,6 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { keepInside } from '@/kit/keepInside';
+import { takeFocus } from '@/kit/keys';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { splitDraft } from '../../requests';
 import type { LayerBox } from '../../stack/records';
@@ -69,6 +70,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
           </ul>
         )}
         <TextArea
+          ref={takeFocus}
           rows={2}
           aria-label="拆分描述"
           placeholder="描述或框选希望拆分的图层，留空将自动识别并拆分"
