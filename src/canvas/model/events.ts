@@ -58,8 +58,8 @@ declare module '@/common/windowEvents' {
       /** Keep the order of the request. */
       exactOrder?: boolean;
     };
-    /** Pans the view until this part of the canvas is visible. */
-    orvex_reveal_rect: Box;
+    /** Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away. */
+    orvex_reveal_rect: Box & { isFinished?: boolean };
     /** Centres the view on a node and marks it for a moment. Taken on by a canvas that is on screen. */
     orvex_focus_node: { nodeId: string; minZoom?: number };
     orvex_fit_group: { groupId: string };

@@ -1,6 +1,6 @@
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { placeInView, revealFinished } from '@/canvas/model/placement/placeInView';
 import { importFiles } from '@/canvas/view/import/importFiles';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { keepDerivedImage } from '@/canvas/view/results/derivedImages';
@@ -39,5 +39,6 @@ export async function handleSaveEditedImage(
   if (!id) return false;
   if (sourceTemplateId) updateNodeData(id, { fromTemplate: true, templateId: sourceTemplateId });
   requestNodeFocus(id, { select: true });
+  revealFinished(id);
   return true;
 }

@@ -11,6 +11,14 @@ export function revealRect({ x, y, width, height }: Box): void {
   sendWindowEvent('orvex_reveal_rect', { x, y, width, height });
 }
 
+/** What was finished in a workbench is seen whole by the user who comes back, if it is selected. */
+export function revealFinished(nodeId: string): void {
+  const node = openDocument.node(nodeId);
+  if (!node || !openDocument.selectedNodeIds.includes(nodeId)) return;
+  const { x, y, width, height } = nodeAbsoluteBox(node, openDocument.nodes);
+  sendWindowEvent('orvex_reveal_rect', { x, y, width, height, isFinished: true });
+}
+
 /** A free place for new nodes, shown to the user when it lies off screen. */
 export function placeInView(request: PlacementRequest): Point {
   const { position, reveal } = placeNearAnchor(request);

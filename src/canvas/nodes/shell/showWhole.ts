@@ -60,16 +60,12 @@ const isSame = (a: CanvasViewport, b: CanvasViewport) =>
 /** The view as it would be if no drawer had moved it aside. */
 const byHand = (view: CanvasViewport): CanvasViewport => ({ ...view, x: view.x - canvasViewport.aside() });
 
-/** The zoom that a panel got for lack of room, and the user's own: the next panel may leave more room. */
-let shrunk: { zoom: number; fullZoom: number } | undefined;
-
 /** The view that shows the node above its panel, too. Where the window is too low for both, the node gets smaller. */
 function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   const current = canvasViewport.current();
   const room = clearRoom('card');
   const x = shiftInto(card.left, card.right, room.left + margin, room.right - margin);
-  const fullZoom = shrunk && isSameZoom(shrunk, current) ? shrunk.fullZoom : current.zoom;
-  const fullHeight = (node.height * fullZoom) / current.zoom;
+  const fullHeight = (node.height * canvasViewport.fullZoom()) / current.zoom;
   const below = floatingGaps.below + card.height;
   const first = room.top + headHeight;
   const floor = freeFloor({ left: card.left + x, right: card.right + x });
@@ -84,7 +80,6 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   const pane = wholeCanvas();
   const anchor = { x: (node.left + node.right) / 2 - pane.left, y: node.top - pane.top };
   const zoomed = zoomedAt(current, anchor, (current.zoom * height) / node.height);
-  shrunk = height < fullHeight ? { zoom: zoomed.zoom, fullZoom } : undefined;
   return { ...zoomed, x: zoomed.x + x, y: zoomed.y + top - node.top };
 }
 
@@ -124,7 +119,7 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     const view = canvasViewport.current();
     const next = isUntouched() ? showBoth(card, node) : showPanel(card, node);
     if (isUntouched()) shown = byHand(next);
-    if (!isSame(next, view)) canvasViewport.moveTo(next, panMs);
+    if (!isSame(next, view)) canvasViewport.moveShrunk(next, panMs);
   }
   function show() {
     const wait = canvasViewport.msToArrival();

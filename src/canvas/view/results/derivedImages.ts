@@ -5,6 +5,7 @@ import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
+import { revealFinished } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
@@ -127,6 +128,7 @@ export const keepDerivedImage = (result: DerivedImage): Promise<boolean> =>
       resolve(isSaved);
     }
     const id = addDerivedImageResult({ ...result, onSaved });
+    if (id) revealFinished(id);
     if (!id || typeof result.image === 'string') resolve(id !== undefined);
   });
 

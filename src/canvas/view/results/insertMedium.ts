@@ -6,7 +6,7 @@ import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { makeOriginality, originalityFromSources } from '@/canvas/model/originality/nodeOriginality';
 import type { MediaKind, NodeOriginality } from '@/canvas/model/originality/records';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { placeInView, revealFinished } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { assetHashOf } from '@/common/assetUrl';
@@ -61,7 +61,8 @@ async function store({ medium, kind }: MediumToInsert): Promise<{ url: string; i
   }
 }
 
-async function shapeOf(kind: MediaKind, url: string): Promise<Size> {
+/** The size of the node that shows it. */
+export async function shapeOf(kind: MediaKind, url: string): Promise<Size> {
   if (kind === 'audio') return newNodeSize;
   const measure = kind === 'image' ? getImageNaturalSize : measureVideoSize;
   const pixels = await measure(toDisplayMediaUrl(url)).catch(() => undefined);
@@ -106,5 +107,6 @@ export async function insertMedium(request: MediumToInsert): Promise<InsertedMed
   const select = selectsItself();
   if (!addToCanvas({ nodes: [node], connections, select })) return undefined;
   if (select) requestNodeFocus(id);
+  revealFinished(id);
   return { nodeId: id, isStored };
 }

@@ -25,7 +25,7 @@ export interface CutPlacement {
 export interface DeliveryCollaborators {
   /** Stores the file and enters it in the library, which tells its lists. */
   persistAndSave(cut: { file: Blob; filename: string; kind: CutKind }): Promise<PersistedAsset>;
-  placeVideoNode?(placement: CutPlacement): void;
+  placeVideoNode?(placement: CutPlacement): void | Promise<void>;
   extractVideoThumbnail?(path: string): Promise<HostResult & { thumbnail?: string }>;
   writeDeviceFile(file: { filePath: string; buffer: Blob }): Promise<HostResult>;
   now?(): Date;
@@ -75,7 +75,7 @@ export async function placeCutOnCanvas(
   }
   const thumbnail = kind === 'video' ? await coverOf(stored.localPath, extractVideoThumbnail) : undefined;
   try {
-    placeVideoNode({ assetUrl: stored.url, name, kind, localFilePath: stored.localPath, thumbnail });
+    await placeVideoNode({ assetUrl: stored.url, name, kind, localFilePath: stored.localPath, thumbnail });
     return { ok: true };
   } catch (error) {
     log.error('成片落画布失败', error);

@@ -1,12 +1,12 @@
-import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
+import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
-import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { placeInView, revealFinished } from '@/canvas/model/placement/placeInView';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { selectsItself } from '@/canvas/view/results/besideSource';
+import { shapeOf } from '@/canvas/view/results/insertMedium';
 import { assetHashOf } from '@/common/assetUrl';
 import { onWindowEvent } from '@/common/windowEvents';
 import { leftOriginProject } from '@/projects/open/openProject';
@@ -22,7 +22,8 @@ onWindowEvent('orvex_record_recent_click', ({ nodeId }) => {
 export const isFinishedCut = (selection: readonly string[]): boolean => selection === ownSelection;
 
 /** Puts a finished cut where the user sees it, on the canvas of the project that it was made in. */
-export function placeCutNode(projectId: string, { assetUrl, kind, ...described }: CutPlacement): void {
+export async function placeCutNode(projectId: string, { assetUrl, kind, ...described }: CutPlacement) {
+  const size = await shapeOf(kind, assetUrl);
   if (leftOriginProject(projectId) || peekCanvasReadonly()) throw new Error('画布当前不可编辑');
   const data = withoutUndefined({
     ...described,
@@ -31,11 +32,11 @@ export function placeCutNode(projectId: string, { assetUrl, kind, ...described }
     mode: kind === 'audio' ? ('AUDIO' as const) : ('VIDEO' as const),
     status: 'success' as const,
   });
-  const size = kind === 'audio' ? newNodeSize : fitMediaNodeSize(16, 9);
   const position = placeInView({ block: size });
   const node = buildContentNode(position, tagOriginalityChannel('local-edit', data), { size });
   const select = selectsItself();
   if (!addToCanvas({ nodes: [node], select }) || !select) return;
   ownSelection = openDocument.selectedNodeIds;
   requestNodeFocus(node.id);
+  revealFinished(node.id);
 }

@@ -106,11 +106,11 @@ test('an export is written where the save dialog said, and nowhere else', async 
   expect(written).toEqual(['/films/a.mp4']);
 });
 
-test('a finished film goes into the editor again only when the user has selected it', () => {
+test('a finished film goes into the editor again only when the user has selected it', async () => {
   useOpenProject.setState({ project: { id: 'p' } as never });
   onTestFinished(() => useOpenProject.setState({ project: null }));
   installCanvas();
-  placeCutNode('p', { assetUrl: 'asset://a.mp4', name: '成片', kind: 'video' });
+  await placeCutNode('p', { assetUrl: 'asset://a.mp4', name: '成片', kind: 'video' });
   const staysOut = () => isFinishedCut(openDocument.selectedNodeIds);
   expect([openDocument.selectedNodeIds, staysOut()]).toEqual([openDocument.nodeIds, true]);
   for (const ids of [[], openDocument.nodeIds]) selectNodes(ids);

@@ -4,15 +4,15 @@ import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
-import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
-import { clearRoom, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
+import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
+import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import { centreOf } from '../boxes';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
 import { barHeight, floatingGaps, headRoom } from './aroundNode';
 import { canvasViewport } from './canvasViewport';
 import { pulseNode } from './pulse';
-import { onScreen, revealing, revealMargin, shiftInto } from './viewMath';
+import { onScreen, revealing, revealMargin, shiftInto, zoomedAt } from './viewMath';
 
 const durationMs = 500;
 
@@ -23,6 +23,14 @@ const settledMs = 1000;
 function seenAs(nodeId: string): Placed | undefined {
   const { byId } = projection.layout();
   return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
+}
+
+/** At the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
+function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
+  const height = room.height - floatingGaps.above - barHeight - revealMargin;
+  const width = room.width - 2 * revealMargin;
+  const zoom = Math.min(canvasViewport.fullZoom(), height / box.height, width / box.width);
+  return zoomedAt(viewport, centreOf(onScreen(box, viewport)), canvasViewport.allowedZoom(zoom));
 }
 
 /** With the bars that a selected node has around it, as far as there is room for them. */
@@ -40,13 +48,14 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   };
 }
 
-function reveal(box: Box) {
+function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
   const room = canvasViewport.clearBox();
   const { x, y } = revealing(box, viewport, room);
-  if (x !== viewport.x || y !== viewport.y)
-    canvasViewport.moveTo(revealing(withBars(box, viewport, room), viewport, room), durationMs);
+  if (Math.hypot(x - viewport.x, y - viewport.y) < 1) return;
+  const view = isFinished ? farEnough(box, viewport, room) : viewport;
+  canvasViewport.moveShrunk(revealing(withBars(box, view, room), view, room), durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
@@ -65,7 +74,7 @@ function leaveDrawers(): () => void {
 }
 
 /** Shows the box also when something has come to lie over it, unless the user goes elsewhere. Answers how to stop. */
-function keepInSight(box: Box): () => void {
+function keepInSight(box: WindowEvents['orvex_reveal_rect']): () => void {
   const listening = new AbortController();
   const stop = () => listening.abort();
   const { signal } = listening;
@@ -106,11 +115,10 @@ export function startCanvasFocus(): () => void {
       const seen = seenAs(nodeId);
       if (!seen) return false;
       sendWindowEvent('orvex_focus_node_applied', { nodeId });
-      canvasViewport.centreOn(
-        centreOf(seen.box),
-        durationMs,
-        Math.max(canvasViewport.current().zoom, minZoom),
-      );
+      // A card may still need the canvas to be smaller.
+      const { fullZoom, current } = canvasViewport;
+      const zoom = coverPlaces('card').length > 0 ? current().zoom : fullZoom();
+      canvasViewport.centreOn(centreOf(seen.box), durationMs, Math.max(zoom, minZoom));
       pulse(seen.id);
       return true;
     },

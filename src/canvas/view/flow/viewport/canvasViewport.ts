@@ -70,6 +70,14 @@ const destination = (): CanvasViewport => (performance.now() < heading.arrivesAt
 
 let aside = 0;
 
+/** The zoom that something got for lack of room, and the user's own: what is shown next may leave more room. */
+let shrunk = { zoom: 0, fullZoom: 0 };
+
+function fullZoom(): number {
+  const { zoom } = destination();
+  return Math.abs(zoom - shrunk.zoom) < 0.001 ? shrunk.fullZoom : zoom;
+}
+
 function allowedZoom(zoom: number): number {
   const { bounds } = projection.layout();
   const wholeCanvas = bounds ? fitted(bounds, size()).zoom : 1;
@@ -139,6 +147,13 @@ export const canvasViewport = {
   },
   /** How far the view was moved aside so far, which is nobody's hand. */
   aside: () => aside,
+  /** The user's own zoom, also while the canvas is smaller for lack of room. */
+  fullZoom,
+  /** A move that makes the canvas smaller for lack of room, or gives it its size back. */
+  moveShrunk(viewport: CanvasViewport, durationMs: number) {
+    shrunk = { zoom: viewport.zoom, fullZoom: fullZoom() };
+    moveTo(viewport, durationMs);
+  },
   /** How long the last move still takes. The user's own moves don't count. */
   msToArrival: () => Math.max(0, heading.arrivesAt - performance.now()),
   allowedZoom,
