@@ -131,6 +131,19 @@ test.each([true, false])(
   },
 );
 
+test.each<[string, string[], (editor: EditorCore) => void]>([
+  ['is deleted', ['teaser 0-2', 'b 2-12'], remove('b')],
+  ['loses the stretch that the other one shows', ['teaser 0-2', 'b 2-6'], split('b', 8, 'right')],
+])("a film's sound doesn't go to another clip of the film when its own %s", (_, expected, edit) => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: [videoClip('teaser', { length: 2, trimStart: seconds(3) }), videoClip('b', { at: 2, length: 10 })],
+  });
+  for (const id of ['teaser', 'b']) restore(id)(editor);
+  edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 test('sound that the user has moved is his own, and sound of a deleted film stays', () => {
   const editor = openSeparated();
   const [sounds] = tracksOf(editor).audio;

@@ -109,7 +109,13 @@ function carry(
   if (films.length === 0) return undefined;
   const [start, end] = [sound.startTime, elementEnd(sound)];
   const parts = traceClips(films, after)({ startTime: start, endTime: end });
-  const kept = parts.flatMap(part => part.kept);
+  const kept = parts
+    .flatMap(part => part.kept)
+    .filter(({ clip }) => {
+      // One that was there before is no new piece of these, though it may show the same.
+      const earlier = before.find(({ id }) => id === clip.id);
+      return !earlier || isInSync(sound, earlier);
+    });
   const stretches = joinStretches(kept, films);
   const [first, last] = [stretches[0], stretches.at(-1)];
   const [head, tail] = [parts[0]?.clip, parts.at(-1)?.clip];
