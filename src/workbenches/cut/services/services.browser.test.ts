@@ -116,7 +116,7 @@ test('a finished film goes into the editor again only when the user has selected
   for (const ids of [[], openDocument.nodeIds]) selectNodes(ids);
   expect(staysOut()).toBe(false);
 
-  placeCutNode('p', { assetUrl: 'asset://b.mp4', name: '成片', kind: 'video' });
+  await placeCutNode('p', { assetUrl: 'asset://b.mp4', name: '成片', kind: 'video' });
   expect(staysOut()).toBe(true);
   handleNodeClick(openDocument.selectedNodeIds[0] ?? '');
   expect(staysOut()).toBe(false);
