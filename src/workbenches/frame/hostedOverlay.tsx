@@ -53,9 +53,13 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
     if (request === undefined) return false;
     const opened = state.getState();
     if (opened && isEqual(opened.request, request)) return true;
-    turn += 1;
+    const own = ++turn;
+    /** What one has begun may end when another one is open. */
+    const closeOwn = () => {
+      if (state.getState()?.turn === own) onClose();
+    };
     const nodeId = closesWith === 'node' ? requestedNode(request) : undefined;
-    state.setState({ request, turn, ...(nodeId && { nodeId }) }, true);
+    state.setState({ request, turn, onClose: closeOwn, ...(nodeId && { nodeId }) }, true);
     return true;
   }
 
@@ -86,7 +90,7 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
     holdsCanvas,
     state,
     render(opened) {
-      const given = { request: opened.request as Request, onClose };
+      const given = { request: opened.request as Request, onClose: opened.onClose };
       return (
         <Suspense key={opened.turn} fallback={Loading && <Loading {...given} />}>
           <Loaded {...given} />

@@ -12,6 +12,7 @@ export interface OverlayProps<Request> {
 export interface OpenedOverlay {
   request: unknown;
   turn: number;
+  onClose(): void;
   /** It closes with this node. */
   nodeId?: string;
 }

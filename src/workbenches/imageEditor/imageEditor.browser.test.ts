@@ -2,6 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
+import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { useOpenProject } from '@/projects/open/openProject';
@@ -184,6 +185,24 @@ test('a project that loads anew under the editor shows the drawing that came wit
   await expect.poll(steps).toEqual([1, 1]);
   load({ imageOverlay });
   await expect.poll(steps).toEqual([2, 2]);
+});
+
+test('a picture that is saved after its editor was closed leaves the drawing in its node', async () => {
+  const image = URL.createObjectURL(await makePicture({}));
+  useOpenProject.setState({ project: { id: 'p' } as never });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  installCanvas({ nodes: [node('photo', { image })] });
+  const elements = { stage: { current: newStage() }, sheet: { current: newStage() } };
+  const { result, unmount } = await renderHook(() => useEditorSession(elements, 'photo', image));
+  await expect.poll(() => result.current.session).toBeDefined();
+  const session = result.current.session as EditorSession;
+  session.addMannequin();
+  await unmount();
+  const drawing = () => openDocument.node('photo')?.data.imageOverlay;
+  await expect.poll(drawing).toContain('Mannequin');
+  await expect.poll(() => elements.stage.current.childElementCount).toBe(0);
+  session.settle();
+  expect(drawing()).toContain('Mannequin');
 });
 
 test('a cropped or turned picture outlives a kill, with what was drawn on it and before it', async () => {

@@ -35,7 +35,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
 
   async function captureDraft() {
     clearTimeout(draftTimer);
-    if (!onDraftChange) return;
+    if (!onDraftChange || canvas.disposed) return;
     const before = captured;
     const now = serializeState(canvas, scene.base);
     if (isSameState(before, now)) return;
