@@ -56,8 +56,10 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   }
 
   function endText(text: IText) {
-    if (isAuxiliary(text) || !text.text.trim()) canvas.remove(text);
-    saveHistory();
+    const isUnwritten = isAuxiliary(text);
+    if (!isUnwritten && text.text.trim()) return;
+    canvas.remove(text);
+    if (!isUnwritten) saveHistory();
   }
 
   async function addMosaic({ x, y, w, h }: PixelRect) {
