@@ -272,7 +272,7 @@ export function KouboAvatarStep() {
       <KouboErrorBanner stage="avatar" />
       <StaleNotice
         stage="avatar"
-        what="配音或素材已更换，当前视频与之不一致。"
+        what="配音、素材或出镜方式改动过，当前视频可能与之不一致。"
         kept="旧视频仍可播放和使用，重新生成后才会覆盖。"
       />
       <Section title="出镜方式">

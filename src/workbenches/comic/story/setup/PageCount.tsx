@@ -17,6 +17,9 @@ export function PageCount() {
   const { nodeId } = useComicWorkbench();
   const mode = useComic(({ meta }) => meta.pagesMode);
   const count = useComic(({ meta }) => meta.pageCount ?? usualCount);
+  const advice = useComic(({ meta }) =>
+    meta.workMode === 'long' ? '建议多分几章' : '建议切换长篇模式，分章生成',
+  );
   const [typed, setTyped] = useState<string>();
 
   function commit() {
@@ -50,7 +53,9 @@ export function PageCount() {
         )}
       </div>
       {mode === 'custom' && count > safeCount && (
-        <p className={styles.note}>一次约能得到 {safeCount} 页。页数更多时，建议切换长篇模式，分章生成。</p>
+        <p className={styles.note}>
+          一次约能得到 {safeCount} 页。页数更多时，{advice}。
+        </p>
       )}
     </section>
   );
