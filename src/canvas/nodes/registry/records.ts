@@ -37,7 +37,7 @@ export interface NewNode extends Omit<AddNodeItem, 'key' | 'createData'> {
   /** What switches the workbench off. */
   feature?: keyof FeatureConfigs;
   /** For one that begins with more than its kind. */
-  createData?(): CanvasNodeData;
+  createData?(sources?: readonly CanvasNodeData[]): CanvasNodeData;
 }
 
 export type NodeBodyKind = NodeKind | 'depthVideo';

@@ -2,15 +2,17 @@ import { AudioLines, ImageIcon, type LucideIcon, Type, Video } from 'lucide-reac
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
+import { openDocument } from '@/canvas/model/openDocument';
 import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
-import type { CanvasNodeData, Point } from '@/canvas/model/records';
+import { type CanvasNodeData, isContent, type Point } from '@/canvas/model/records';
 import { commandNeighbours } from '../commands/neighbours';
 
 export interface AddNodeItem {
   key: string;
   icon: LucideIcon;
   label: string;
-  createData(): CanvasNodeData;
+  /** It may take over something from the nodes that it is made from. */
+  createData(sources?: readonly CanvasNodeData[]): CanvasNodeData;
 }
 
 const item = (
@@ -46,7 +48,8 @@ export function noteLastAdded(nodeId: string | undefined): void {
 /** Adds a node of that kind and selects it: where the user points, else in view, and never on another. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
   const position = point ? placeAtPoint(point, newNodeSize) : placeInView({ block: newNodeSize });
-  const data = createData();
+  const sources = openDocument.nodes.filter(node => isContent(node) && sourceIds?.includes(node.id));
+  const data = createData(sources.map(node => node.data));
   const id = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!id) return;
   noteLastAdded(id);

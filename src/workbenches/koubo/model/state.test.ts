@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
 import { mergeKouboOutcome } from '../stages/outcome';
 import { kouboStageFingerprint } from './fingerprint';
+import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
 import { changedKoubo, createKouboState, kouboFields, updateKouboState, withStage } from './state';
 import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
@@ -30,6 +31,11 @@ function madeUntil(last: KouboStageName, more: Partial<KouboState> = {}): KouboS
 const film = { overlays: [], sourceVideo: 'asset://me.mp4', sourceVideoSec: 20 };
 const speed = (state: KouboState, value: number) => ({
   params: { ...state.params, voice: { ...state.params.voice, speed: value } },
+});
+
+test('a production that is made from a picture has that one speak', () => {
+  const { koubo } = createKouboNodeData([{ audio: 'asset://a.mp3' }, { image: 'asset://me.png' }]);
+  expect(koubo.materials.portraitImage).toBe('asset://me.png');
 });
 
 test('what was made from other inputs turns stale, and all that follows from it when it is made anew', () => {
