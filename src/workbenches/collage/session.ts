@@ -1,6 +1,5 @@
 import { createStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
-import { openDocument } from '@/canvas/model/openDocument';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
@@ -62,9 +61,8 @@ function asShownNow(picture: CollagePicture): CollagePicture {
 
 /** One collage, for as long as its editor is open. Opened for the same nodes, it goes on where the user left it. */
 export function startCollage(nodeIds: readonly string[]) {
-  // In whatever order they were selected.
-  const ids = openDocument.nodes.flatMap(({ id }) => (nodeIds.includes(id) ? id : []));
-  const place = `collage/${currentProject()?.id}/${ids}`;
+  // In whatever order they were selected, or lie in the project.
+  const place = `collage/${currentProject()?.id}/${nodeIds.toSorted()}`;
   const kept = drafts.read<Kept>(place, { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] });
   const cells = kept.collage.cells.map(picture => picture && asShownNow(picture));
   const state = createStore<SessionState>(() => ({

@@ -320,6 +320,7 @@ export async function generate(): Promise<void> {
     log.error('提交失败：', error);
     toast.error('元素编辑提交失败，请重试');
   } finally {
-    patchCurrent({ isSubmitting: false });
+    // By now another picture may be open, and on its way itself.
+    patch(nodeId, session.imageUrl, { isSubmitting: false });
   }
 }
