@@ -77,6 +77,14 @@ export const drafts = {
     waiting.set(keyOf(place, accountId), { at: Date.now(), value });
     storeSoon();
   },
+  /** Who goes on in a copy of a project finds there what he has begun. */
+  copy(projectId: string, copyId: string): void {
+    for (const key of new Set([...listSettings(settingsPrefixes.draft), ...waiting.keys()])) {
+      const draft = key.includes(`/${projectId}/`) && draftAt(key);
+      if (draft) waiting.set(key.replace(`/${projectId}/`, `/${copyId}/`), draft);
+    }
+    storeSoon();
+  },
   /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */
   storeNow: store,
   /** What only this page holds. */

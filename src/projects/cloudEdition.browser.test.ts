@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { drafts } from '@/kit/drafts';
 import { platformHost } from '@/platform/platformHost';
 import type { TrashedProject } from '@/storage/projects/records';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
@@ -422,9 +423,12 @@ test('the backup of a conflict holds its own project when another one has been o
 test('who goes on in a copy keeps what he has drawn on a picture and not saved', async () => {
   const clearAll = vi.fn();
   onTestFinished(registerNodeCache({ mediaCache: true, clear() {}, clearAll }));
+  drafts.write(`tool/${projectId}/a`, '更亮');
   await forkCurrentProjectAsNew();
-  expect([useOpenProject.getState().project?.name, openDocument.nodeIds]).toEqual(['短片（副本）', ['a']]);
+  const { project } = useOpenProject.getState();
+  expect([project?.name, openDocument.nodeIds]).toEqual(['短片（副本）', ['a']]);
   expect(clearAll).not.toHaveBeenCalled();
+  expect(drafts.read(`tool/${project?.id}/a`, '')).toBe('更亮');
 });
 
 test('a backup that can’t be stored leaves no empty project behind', async () => {

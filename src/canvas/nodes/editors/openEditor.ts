@@ -17,8 +17,9 @@ const sketchLongSide = 1024;
 
 /** With the marks that an earlier page has left on the same picture: they go only when the user ends the editor. */
 function open(nodeId: string, blank: ImageEditState) {
-  const place = `drawing/${currentProject()?.id}/${nodeId}/${blank.editMode}/${fnv1a(blank.source)}`;
-  const annotations = drafts.read(place, blank.annotations);
+  // The project may give way to a copy of it, in which the drawing goes on.
+  const place = () => `drawing/${currentProject()?.id}/${nodeId}/${blank.editMode}/${fnv1a(blank.source)}`;
+  const annotations = drafts.read(place(), blank.annotations);
   // One undo leads back to the bare picture.
   const state = { ...blank, annotations, past: annotations.length > 0 ? [[]] : [] };
   imageEditStore.setState({ [nodeId]: state });
@@ -26,8 +27,8 @@ function open(nodeId: string, blank: ImageEditState) {
     if (edit?.token !== state.token) {
       stop();
       // It never had its picture, so nobody has given up what was drawn on that.
-      if (before[nodeId]?.sourceSize) drafts.remove(place);
-    } else if (edit.annotations !== before[nodeId]?.annotations) drafts.write(place, edit.annotations);
+      if (before[nodeId]?.sourceSize) drafts.remove(place());
+    } else if (edit.annotations !== before[nodeId]?.annotations) drafts.write(place(), edit.annotations);
   });
   return createImageEditApi(nodeId, state);
 }
