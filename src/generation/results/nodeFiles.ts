@@ -64,7 +64,7 @@ export const shows = (
 /** Puts a file in the place of its link, wherever the node still has that. */
 export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
   name: 'node.file',
-  reachesCopies: true,
+  reachesCopies: () => true,
   merge(data, { nodeId, url, file, thumbnail }) {
     const before = { id: nodeId, data } as CanvasNode;
     const [after] = applyMediaWriteback([before], new Map([[url, file]]));

@@ -59,16 +59,20 @@ describe('a run', () => {
     expect(page.data()).toMatchObject({ status: 'error', errorMessage: expect.stringMatching(text) });
   });
 
-  it('waits for its own project while a copy with the same node ids is open', async () => {
+  it.each<[string, CanvasNodeData]>([
+    ['has a picture', { image: 'asset:///old.png' }],
+    ['had failed before it', { status: 'error', errorMessage: '超时', loadingStartedAt: 1 }],
+  ])('waits for its own project while a copy is open whose node %s', async (_, data) => {
     const { slots, dispatch } = slowSlots(1);
     const page = openPage({}, dispatch);
     const run = page.run(picture);
-    const { openCopy, comeBack } = page.leave();
-    await openCopy();
+    const { open, comeBack } = page.leave();
+    const copied = node('n', data);
+    await open('copy', [copied]);
     slots[0]?.resolve('https://cdn.example/a.png');
     await run;
     await vi.waitFor(() => expect(disk.headers).toHaveLength(1), 10_000);
-    expect(page.data()).toEqual(node('n', { image: 'asset:///old.png' }).data);
+    expect(page.data()).toEqual(copied.data);
     await comeBack();
     await vi.waitFor(() => expect(page.data()).toMatchObject({ status: 'success', image: stored }), 10_000);
   });

@@ -67,7 +67,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
   /** Whether an outcome is for the project that is loaded, or for a copy of its own. */
   const concerns = (entry: WaitingOutcome) =>
     !isLent(entry) ||
-    (kindOf(entry.kind)?.reachesCopies === true && document.node(entry.nodeId) !== undefined);
+    (kindOf(entry.kind)?.reachesCopies !== undefined && document.node(entry.nodeId) !== undefined);
 
   function finish(outcomes: readonly WaitingOutcome[]) {
     // What a copy was lent stays for the project that it is meant for.
@@ -90,6 +90,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     const data = node.data as CanvasNodeData;
     const landed = landedIn(data);
     if (landed.includes(entry.id)) return false;
+    if (isLent(entry) && !kind.reachesCopies?.(data, entry.outcome)) return false;
     const patch = kind.merge(data, entry.outcome);
     if (!patch) {
       finish([entry]);

@@ -43,7 +43,7 @@ const doneFields = Object.fromEntries([...workingFields, ...errorFields].map(fie
 /** Whatever is written to nodes without a workbench of its own: the results of runs above all. */
 export const nodeWrites: NodeWorkKind<NodeWrite> = {
   name: 'node.write',
-  reachesCopies: true,
+  reachesCopies: ({ loadingStartedAt = 0 }, { startedAt }) => loadingStartedAt === startedAt,
   merge(data, { patch, startedAt, held }): NodePatch | undefined {
     const isSameRun = (data.loadingStartedAt ?? 0) === startedAt;
     const takesIt = isMissedWriteTarget(data, startedAt) || (held && isSameRun && isHeld(data, held));

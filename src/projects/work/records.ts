@@ -26,9 +26,9 @@ export interface NodeWorkKind<Outcome> {
   endsWith?: 'node' | 'project';
   /**
    * A copy of the project that was made during the work waits for its outcomes too, and may be all that is
-   * left of it. It is offered them as well, and `merge` tells it from a copy that doesn't wait.
+   * left of it. Tells its node from that of a copy that doesn't wait.
    */
-  reachesCopies?: boolean;
+  reachesCopies?(data: CanvasNodeData, outcome: Outcome): boolean;
   /**
    * A node was loaded, pasted or brought back by undo, or a piece of its work has ended. What it shows half-done although
    * nobody works on it ends here: as interrupted, or by starting the work again from what it has stored. So whoever adds
