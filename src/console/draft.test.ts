@@ -58,3 +58,18 @@ test('a window that only reads the project leaves the draft of the one that has 
   setProjectReadonly(false);
   await expect.poll(() => useConsole.getState().prompt).toBe('后来写的');
 });
+
+test('a quick function that was put away is not back with the draft', () => {
+  const stored = new Map<string, string>();
+  setUp((key, value) => stored.set(key, value), stored);
+  useConsole.setState({ prompt: '一只猫', activeQuickFunctionId: 'grid' });
+  const close = startConsoleDraft();
+  useConsole.setState({ prompt: '一只黑猫' });
+  close();
+  const closeAgain = startConsoleDraft();
+  useConsole.setState({ activeQuickFunctionId: null });
+  closeAgain();
+  useConsole.setState({ prompt: '' });
+  startConsoleDraft()();
+  expect(useConsole.getState()).toMatchObject({ prompt: '一只黑猫', activeQuickFunctionId: null });
+});

@@ -1,3 +1,4 @@
+import { isEqual } from '@/canvas/model/plainValues';
 import { projectReadonlyReason, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, removeSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
@@ -7,17 +8,28 @@ import type { ConsoleState } from './records';
 import { useConsole } from './store';
 
 /** What was composed and not sent, with the model that it was meant for. */
-type Draft = Pick<
-  ConsoleState,
-  'prompt' | 'mentionedAssets' | 'selectedApiProvider' | 'selectedModelId' | 'activeQuickFunctionId'
-> & { voice: Partial<ConsoleState['config']>; omniStoryboardShots?: ConsoleState['omniStoryboardShots'] };
+function draftOf(state: ConsoleState) {
+  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId } = state;
+  const { activeQuickFunctionId, omniStoryboardShots } = state;
+  return {
+    prompt,
+    mentionedAssets,
+    selectedApiProvider,
+    selectedModelId,
+    activeQuickFunctionId,
+    omniStoryboardShots,
+    voice: voiceOf(state.config),
+  };
+}
+
+type Draft = ReturnType<typeof draftOf>;
 
 const pauseMs = 300;
 
 const keyOf = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
 
 /** Voices are remembered by no model: they are chosen for a text. */
-const voiceOf = (config: ConsoleState['config']): Draft['voice'] =>
+const voiceOf = (config: ConsoleState['config']): Partial<ConsoleState['config']> =>
   Object.fromEntries(Object.entries(config).filter(([field]) => /voice/i.test(field)));
 
 const isDraft = (value: unknown): value is Draft =>
@@ -48,20 +60,9 @@ function restore(projectId: string): void {
 }
 
 function store(projectId: string): void {
-  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId, activeQuickFunctionId, ...state } =
-    useConsole.getState();
-  const { omniStoryboardShots, config } = state;
-  const draft: Draft = {
-    prompt,
-    mentionedAssets,
-    selectedApiProvider,
-    selectedModelId,
-    activeQuickFunctionId,
-    omniStoryboardShots,
-    voice: voiceOf(config),
-  };
+  const draft = draftOf(useConsole.getState());
   unstored.delete(projectId);
-  if (!prompt.trim() && omniStoryboardShots.length === 0) removeSetting(keyOf(projectId));
+  if (!draft.prompt.trim() && draft.omniStoryboardShots.length === 0) removeSetting(keyOf(projectId));
   else if (!writeJsonSetting(keyOf(projectId), draft)) unstored.set(projectId, draft);
 }
 
@@ -85,12 +86,8 @@ export function startConsoleDraft(): () => void {
     store(projectId as string);
   }
   const unsubscribe = useConsole.subscribe((now, before) => {
-    const isSame =
-      now.prompt === before.prompt &&
-      now.config === before.config &&
-      now.omniStoryboardShots === before.omniStoryboardShots;
     // The draft is that of the window which has the project.
-    if (isSame || projectReadonlyReason() === 'tab') return;
+    if (isEqual(draftOf(now), draftOf(before)) || projectReadonlyReason() === 'tab') return;
     clearTimeout(timer);
     timer = setTimeout(storeNow, pauseMs);
   });

@@ -1,4 +1,4 @@
-import { startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
+import { type ConsoleFill, startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { orderBook } from '@/orders/services';
 import { startConsoleDraft } from './draft';
 import { fillConsole, focusPrompt } from './fill';
@@ -41,9 +41,14 @@ export function startConsole(): () => void {
     startConsoleLayout(),
     startCanvasMedia(),
     startConsoleDraft(),
-    startConsoleRecipeEvents({ fill: fillConsole, focusPrompt }),
-    startPromptBarHistory(),
   ];
+  const history = startPromptBarHistory();
+  /** A prompt may come as the project opens, and take the place of the draft. */
+  function fill(values: ConsoleFill) {
+    history.arm();
+    fillConsole(values);
+  }
+  stops.push(startConsoleRecipeEvents({ fill, focusPrompt }), history.stop);
   return () => {
     for (const stop of stops) stop();
   };

@@ -40,6 +40,8 @@ export interface BurstHistory extends Readonly<UndoAvailability> {
   /** What the next undo and redo are about, where `describe` has said so. */
   readonly undoLabel: string | undefined;
   readonly redoLabel: string | undefined;
+  /** What changes from now on is an edit, also soon after the start. */
+  arm(): void;
   /** Tells that the live state may have changed. */
   notice(): void;
   /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
@@ -81,10 +83,13 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   let isApplying = false;
   let settledAt = Number.NEGATIVE_INFINITY;
   let published = summary();
-  const arming = setTimeout(() => {
+  const arming = setTimeout(arm, armMs);
+
+  function arm() {
+    if (isArmed) return;
     isArmed = true;
     rebase();
-  }, armMs);
+  }
 
   function availability(): UndoAvailability {
     const isOpen = burst !== undefined;
@@ -181,6 +186,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     get redoLabel() {
       return published.redoLabel;
     },
+    arm,
     notice() {
       if (!isArmed || isApplying) return;
       if (performance.now() < settledAt) return rebase();

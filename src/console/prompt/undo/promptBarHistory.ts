@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import type { UndoAvailability } from '@/canvas/model/events';
-import { startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { type BurstHistory, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { storeChangedChoices } from '../../options/storedChoices';
@@ -26,8 +26,8 @@ function applySnapshot(snapshot: PromptBarSnapshot) {
   settleReferences();
 }
 
-/** Records what the user composes, for the keys inside the console and for the undo router. Answers how to stop. */
-export function startPromptBarHistory(): () => void {
+/** Records what the user composes, for the keys inside the console and for the undo router. */
+export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
   function publish(availability: UndoAvailability) {
     usePromptBarHistory.setState(availability);
     sendWindowEvent('orvex_control_history_state', availability);
@@ -52,7 +52,10 @@ export function startPromptBarHistory(): () => void {
     history.stop,
     () => publish(noSteps),
   ];
-  return () => {
-    for (const stop of stops) stop();
+  return {
+    arm: history.arm,
+    stop() {
+      for (const stop of stops) stop();
+    },
   };
 }
