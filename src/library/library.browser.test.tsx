@@ -6,14 +6,17 @@ import { render } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { codedError } from '@/common/errors';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { useOpenProject } from '@/projects/open/openProject';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { cacheManager, libraryManager } from '@/storage/services';
 import { describeImport } from './assets/backup';
 import { exportFileName, exportSeveralAssets } from './assets/exportAssets';
 import { refreshAssets, useLibraryAssets } from './items/libraryAssets';
 import { LibraryLayer } from './LibraryLayer';
 import { connectLibrary } from './neighbours';
+import { applyRecipe } from './recipes/applyRecipe';
 import type { RecipeRecord, RecipeServices } from './recipes/records';
 import { startLibrary } from './start';
 import { showPane } from './window/windowState';
@@ -191,6 +194,22 @@ test('a plaza recipe is marked while its work is gone, and used once it is back'
   await expect.element(page.getByText('已失效')).not.toBeInTheDocument();
   await details.getByRole('button', { name: '使用该配方' }).click();
   await expect.poll(() => services.onInstantiateTemplate.mock.calls).toEqual([[chain, '小林', 'work']]);
+});
+
+test('a plaza recipe that arrives in another project is dropped, and the user hears of it', async () => {
+  const recipe = { ...item('雨夜', {}), templateId: 'work', mode: 'image' } as unknown as RecipeRecord;
+  const enter = (id: string) => useOpenProject.setState({ project: { id } as ProjectListEntry });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  enter('first');
+  const onInstantiateTemplate = vi.fn();
+  const fetchTemplateChain = async () => enter('second');
+  await applyRecipe(
+    recipe,
+    { fetchTemplateChain, onInstantiateTemplate } as unknown as RecipeServices,
+    () => {},
+  );
+  expect(onInstantiateTemplate).not.toHaveBeenCalled();
+  expect(toasts).toEqual(['已离开原项目，配方「雨夜」没有添加到画布']);
 });
 
 test.each([

@@ -2,6 +2,8 @@ import { errorCode, errorMessage } from '@/common/errors';
 import { getPromptOnlyTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
 import { toast } from '@/kit/dialogs/toast';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
+import { currentProject } from '@/projects/open/openProject';
 import { isLocalRecipe, type Recipe, type RecipeChain, type RecipeServices } from './records';
 
 export type LoadedRecipe =
@@ -40,9 +42,11 @@ export async function applyRecipe(
   makeWay: () => void,
 ): Promise<void> {
   if (!services.onInstantiateTemplate) return toast.error('当前无法填入画布');
+  const projectId = currentProject()?.id;
   makeWay();
   const loaded = await loadRecipe(recipe, services);
   if ('message' in loaded) return toast.error(loaded.message);
+  if (hasLeftProject(projectId, `配方「${recipe.name}」`)) return;
   try {
     await services.onInstantiateTemplate(loaded.chain, loaded.author, loaded.templateId);
   } catch (error) {
