@@ -164,6 +164,27 @@ test('what an account has begun outside of projects goes on when it is back, wha
   expect(await page.book.isBegun(place)).toBe(false);
 });
 
+test('what an account has ordered for a node waits for it, though another one had begun something there before', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown).mockReturnValue(never);
+  for (const [index, account] of ['b', 'a'].entries()) {
+    device.account = account;
+    const page = device.openPage();
+    void make(page, service, false, account);
+    await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalledTimes(index + 1));
+    page.kill();
+  }
+  vi.mocked(service.film.collect as (task: string) => unknown).mockImplementation(async task => task);
+  device.account = 'b';
+  const page = device.openPage();
+  const resumed = make(page, service, true, 'a');
+  await new Promise(done => setTimeout(done, 20));
+  page.logIn('a');
+  await expect(resumed).resolves.toBe('task-2');
+  expect(service.charged).toHaveLength(2);
+});
+
 test('a computer that slept between two questions has not looked for an hour', async () => {
   const device = orderDevice();
   const service = upstream();

@@ -80,7 +80,9 @@ export function createBook(collaborators: BookCollaborators) {
       const place = placeNow(askedPlace);
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
       const begun = options.isResumed ? await runsAt(place) : [];
-      const held = begun.findLast(run => run.accountId === accountId) ?? begun.at(-1);
+      // A node says what was wanted last, whoever has begun that.
+      const own = place.projectId === undefined && begun.findLast(run => run.accountId === accountId);
+      const held = own || begun.at(-1);
       const run: RunRecord = { place, accountId, startedAt: now(), ...held, id: crypto.randomUUID() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
