@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createDocumentStore } from '@/canvas/model/documentStore';
 import { createListeners } from '@/common/listeners';
 import { createNodeWork } from './createNodeWork';
+import { nodeWrites } from './nodeWrites';
 import { createOutcomeStore } from './outcomeStore';
 import type { NodeWorkKind, NodeWorkTools } from './records';
 
@@ -117,6 +118,19 @@ test('what fails, or comes back without its work, doesn’t stay half-done', asy
   document.setNodes(nodes => [...nodes, node('pasted', { loadingLabel: 'working' })]);
   await aMoment();
   for (const id of ['n', 'pasted']) expect(document.node(id)?.data.errorMessage).toBe('interrupted');
+});
+
+test('a file that was imported while its project was copied reaches the copy, too', async () => {
+  const page = openPage();
+  page.registerNodeWork(nodeWrites);
+  page.open('copy');
+  const left = { status: 'error', errorMessage: '上次导入未完成', loadingStartedAt: 1 } as const;
+  page.document.setNodes([node('n', left)]);
+  const write = { patch: { status: 'success', image: 'asset://a' }, startedAt: 9 };
+  await page.landOutcome(nodeWrites, { projectId: 'p', nodeId: 'n' }, write);
+  await vi.waitFor(() =>
+    expect(page.document.node('n')?.data).toMatchObject({ status: 'success', image: 'asset://a' }),
+  );
 });
 
 test('outcomes of a queue wait in order, and it goes on when its node is there', async () => {

@@ -43,7 +43,8 @@ const doneFields = Object.fromEntries([...workingFields, ...errorFields].map(fie
 /** Whatever is written to nodes without a workbench of its own: the results of runs above all. */
 export const nodeWrites: NodeWorkKind<NodeWrite> = {
   name: 'node.write',
-  reachesCopies: ({ loadingStartedAt = 0 }, { startedAt }) => loadingStartedAt === startedAt,
+  // An import comes once, and names no media that it stands in for.
+  reachesCopies: ({ loadingStartedAt = 0 }, { startedAt, held }) => !held || loadingStartedAt === startedAt,
   merge(data, { patch, startedAt, held }): NodePatch | undefined {
     const isSameRun = (data.loadingStartedAt ?? 0) === startedAt;
     const takesIt = isMissedWriteTarget(data, startedAt) || (held && isSameRun && isHeld(data, held));
