@@ -119,6 +119,13 @@ test('a line dropped anywhere on a node connects it once, and is cut by its butt
   await page.mouse.up();
   expect(await links()).toEqual(['a→b']);
 
+  // A drag that begins on the line pans, a click selects it.
+  const onLine = await at(600, 250);
+  await drag(studio, onLine, [onLine[0] + 30, onLine[1] + 20]);
+  await expect
+    .poll(async () => (await readDocument(studio)).viewport, patience)
+    .toEqual({ ...viewport, x: viewport.x + 30, y: viewport.y + 20 });
+  expect(await button(studio, '删除连线').count()).toBe(0);
   await page.mouse.click(...(await at(600, 250)));
   await screenshot(studio, 'canvas-connection');
   await button(studio, '删除连线').click();

@@ -15,6 +15,12 @@ function nodeSideCoordinate(node: InternalNode | undefined, side: 'left' | 'righ
   return node && node.internals.positionAbsolute.x + (side === 'right' ? (node.measured.width ?? 0) : 0);
 }
 
+/** The kit pans only where the bare canvas is dragged, and lines run everywhere. */
+function panFromLine({ currentTarget, nativeEvent }: MouseEvent) {
+  const pane = currentTarget.closest('.react-flow')?.querySelector('.react-flow__pane');
+  pane?.dispatchEvent(new window.MouseEvent('mousedown', nativeEvent));
+}
+
 export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
   const { id, source, target, selected, data: { emphasis = 'none', animated = false } = {} } = props;
   const { nodeLookup } = useReactFlowStoreApi().nodesStore.getState();
@@ -51,6 +57,7 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
       ref={group}
       onPointerEnter={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
+      onMouseDown={panFromLine}
       onDoubleClick={cut}
     >
       <path

@@ -2,9 +2,11 @@ import { getBezierPath, Position } from '@xyflow/react';
 import { Plus } from 'lucide-react';
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { coverPlaces } from '@/kit/covers/covers';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import { zLayers } from '@/kit/zLayers';
 import { shouldOpenConnectDropMenu } from '../../flow/edges/connectionRules';
@@ -24,7 +26,11 @@ const mostLines = 48;
 
 const besideSelection = followSelection((bounds, size) => {
   const { x, y, width, height } = onPane(bounds);
-  return { x: x + width + 16, y: y + (height - size.height) / 2 };
+  const place = { x: x + width + 16, y: y + (height - size.height) / 2 };
+  const covers = coverPlaces('rail', 'drawer').map(canvasViewport.onPane);
+  for (const cover of covers.sort((a, b) => b.x - a.x))
+    if (overlaps(cover, { ...place, ...size })) place.x = cover.x - size.width - 8;
+  return place;
 });
 
 const readSources = () => collectSelectionSources(openDocument.selectedNodeIds, openDocument.nodes);
