@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { useAuthState } from '@/account/authState';
+import type { AccountUser } from '@/account/records';
 import { settingsKeys, writeSetting } from '@/common/settings';
 import { getChatFilesDB } from '@/storage/collections/databases';
 import { removeFile, useComposer } from './composerStore';
@@ -28,9 +30,15 @@ test('each account finds its own files, whoever has used the window before', asy
   const stored = async (id: string) => names((await database.get('files', id)).files);
   const shown = () => names(useComposer.getState().files.map(({ file }) => file));
   for (const id of ['1', '2']) await database.put('files', { id, files: [textFile(`${id}.txt`)] });
-  for (const id of ['1', '2', '', '2', '1']) {
+  function logIn(id: string) {
     writeSetting(settingsKeys.accountId, id);
-    await keepComposerFiles();
+    useAuthState.setState({ currentUser: id ? ({ apiId: Number(id) } as AccountUser) : undefined });
+  }
+  logIn('1');
+  await keepComposerFiles();
+  // The chat stays open.
+  for (const id of ['1', '2', '', '2', '1']) {
+    logIn(id);
     await expect.poll(shown).toEqual([`${id || '2'}.txt`]);
   }
   addComposerFiles([textFile('more.txt')]);

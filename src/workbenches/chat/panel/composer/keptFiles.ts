@@ -1,3 +1,4 @@
+import { resetWithAccount } from '@/account/accountChange';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { getChatFilesDB } from '@/storage/collections/databases';
@@ -35,3 +36,6 @@ export async function keepComposerFiles(): Promise<void> {
     log.warn('未发送的附件没有读出', error);
   }
 }
+
+// The chat may be open meanwhile.
+resetWithAccount(() => void keepComposerFiles());
