@@ -121,13 +121,13 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     showPreview(undefined);
     if (!drawn) return;
     canvas.add(drawn);
+    record();
     if (tool === 'annotate') {
       beginWriting(createNote(fabric, drawn as Group, from, to, style()));
     } else {
       setTool('select');
       canvas.setActiveObject(drawn);
     }
-    record();
   }
 
   function release() {

@@ -119,6 +119,12 @@ test('a text whose letters were all deleted goes, and the canvas works on', asyn
   expect(scene.isWriting()).toBe(true);
   scene.endWriting();
   await poll(() => scene.state.getState().hasMarkup).toBe(false);
+  // Nor is the empty note of an arrow a step to take back.
+  scene.setTool('annotate');
+  drag([400, 300], [500, 350]);
+  await poll(() => scene.state.getState().hasMarkup).toBe(true);
+  scene.undo();
+  await poll(() => scene.state.getState()).toMatchObject({ hasMarkup: false, canRedo: true });
 });
 
 test('another page shows the marks on their photo, and none that were taken back', async () => {
