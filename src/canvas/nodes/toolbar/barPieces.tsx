@@ -29,18 +29,24 @@ const edgeMargin = 8;
 
 /**
  * Under the node and its card, where a bar above would lie on the picture, and under what stands beside it if there is
- * room. Undefined where there is none at all.
+ * room. Undefined where there is none at all, or where it would hide the head of another node.
  */
 function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   const height = bar.bottom - bar.top;
   const cards = coverPlaces('card');
-  const neighbours = canvasViewport.nodePlaces().filter(({ top }) => top < node.bottom);
+  const isBeside = ({ top }: Edges) => top < node.bottom;
+  const others = canvasViewport.nodePlaces();
+  const neighbours = others.filter(isBeside);
+  const heads = others
+    .filter(place => !isBeside(place))
+    .map(place => ({ ...place, top: place.top - floatingGaps.above, bottom: place.top + height }));
   for (const avoided of [[...cards, ...neighbours], cards]) {
     let top = node.bottom + floatingGaps.below;
     for (const place of avoided.sort((a, b) => a.top - b.top)) {
       if (overlap(place, { ...bar, top, bottom: top + height })) top = place.bottom + edgeMargin;
     }
-    if (top + height <= floor) return top;
+    const place = { ...bar, top, bottom: top + height };
+    if (place.bottom <= floor && !heads.some(head => overlap(head, place))) return top;
   }
   return undefined;
 }
@@ -59,9 +65,12 @@ function keepInView(seat: HTMLElement, bar: HTMLElement) {
   const { left, right, top, bottom } = seat.getBoundingClientRect();
   const [ceiling, floor] = [room.top + edgeMargin, room.bottom - edgeMargin];
   const x = shiftInto(left, right, room.left + edgeMargin, room.right - edgeMargin);
-  const below =
-    top < ceiling ? topBelow(node, { left: left + x, right: right + x, top, bottom }, floor) : undefined;
-  const y = below === undefined ? shiftInto(top, bottom, ceiling, floor) : below - top;
+  let y = shiftInto(top, bottom, ceiling, floor);
+  if (top < ceiling) {
+    const below = topBelow(node, { left: left + x, right: right + x, top, bottom }, floor);
+    // On the picture itself, never past its end.
+    y = below === undefined ? Math.min(y, node.bottom - bottom) : below - top;
+  }
   bar.style.translate = isInSight(node) ? `${x}px ${y}px` : '';
 }
 
