@@ -49,7 +49,9 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
   }
 
   function switchMode(mode: PanoramaMode) {
-    setViewer(inMode({ ...viewer, ...seen.current }, mode));
+    const next = inMode({ ...viewer, ...seen.current }, mode);
+    seen.current = next;
+    setViewer(next);
     toast.info(mode === 've720' ? '切到 360° 全景' : '切到 长图 · 双源节点专属切换');
   }
 
