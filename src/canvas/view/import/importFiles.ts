@@ -67,7 +67,7 @@ function describeFailure(error: unknown): string {
 }
 
 export interface ImportOptions {
-  /** On the canvas; where there is room when left out. */
+  /** On the canvas, or beside what stands there; where there is room when left out. */
   point?: Point;
   channel?: OriginalityChannel;
 }
@@ -99,8 +99,7 @@ export async function importFiles(
   if (jobs.length > 0) {
     const grid = jobs.map(({ node }) => node);
     const block = boundsOfBlock(grid);
-    const pointed = point && channel === 'upload' ? placeAtPoint(point, block) : point;
-    const nodes = placePastedNodes(grid, pointed ?? placeInView({ block }));
+    const nodes = placePastedNodes(grid, point ? placeAtPoint(point, block) : placeInView({ block }));
     if (!addToCanvas({ nodes })) return [];
     revealRect(boundsOfBlock(nodes));
   }
@@ -151,7 +150,7 @@ export async function importIntoNode(
   settleNode(nodeId, { ...formerMedium, ...imported }, isStep);
 }
 
-/** Asks the user for files, and imports them: where they have pointed, or beside what stands there. */
+/** Asks the user for files, and imports them. */
 export function chooseFilesToImport(point?: Point): void {
   const input = Object.assign(document.createElement('input'), {
     type: 'file',
