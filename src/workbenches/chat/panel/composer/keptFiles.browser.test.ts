@@ -34,9 +34,7 @@ test('each account finds its own files, whoever has used the window before', asy
     writeSetting(settingsKeys.accountId, id);
     useAuthState.setState({ currentUser: id ? ({ apiId: Number(id) } as AccountUser) : undefined });
   }
-  logIn('1');
-  await keepComposerFiles();
-  // The chat stays open.
+  // The chat was opened before anybody had logged in, and stays open.
   for (const id of ['1', '2', '', '2', '1']) {
     logIn(id);
     await expect.poll(shown).toEqual([`${id || '2'}.txt`]);

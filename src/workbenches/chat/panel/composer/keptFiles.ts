@@ -1,4 +1,4 @@
-import { resetWithAccount } from '@/account/accountChange';
+import { useAuthState } from '@/account/authState';
 import { createLog } from '@/common/log';
 import { readAccountId } from '@/platform/identity';
 import { getChatFilesDB } from '@/storage/collections/databases';
@@ -38,4 +38,4 @@ export async function keepComposerFiles(): Promise<void> {
 }
 
 // The chat may be open meanwhile.
-resetWithAccount(() => void keepComposerFiles());
+useAuthState.subscribe(() => void keepComposerFiles());
