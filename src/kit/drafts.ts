@@ -80,8 +80,8 @@ export const drafts = {
   /** Who goes on in a copy of a project finds there what he has begun. */
   copy(projectId: string, copyId: string): void {
     for (const key of new Set([...listSettings(settingsPrefixes.draft), ...waiting.keys()])) {
-      const draft = key.includes(`/${projectId}/`) && draftAt(key);
-      if (draft) waiting.set(key.replace(`/${projectId}/`, `/${copyId}/`), draft);
+      const draft = key.includes(`/${projectId}`) && draftAt(key);
+      if (draft) waiting.set(key.replace(projectId, copyId), draft);
     }
     storeSoon();
   },

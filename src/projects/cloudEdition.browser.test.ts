@@ -13,6 +13,7 @@ import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { writeEditorCut } from './cut/editorCuts';
 import { keepCut } from './cut/projectCuts';
 import { flushProjects } from './flushing';
+import { addLeaveGuard } from './leaving/leaveGuards';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, readTrashedProjects, refreshProjectLists } from './lists/projectLists';
 import { createProjectLoader } from './loadProject';
@@ -423,12 +424,16 @@ test('the backup of a conflict holds its own project when another one has been o
 test('who goes on in a copy keeps what he has drawn on a picture and not saved', async () => {
   const clearAll = vi.fn();
   onTestFinished(registerNodeCache({ mediaCache: true, clear() {}, clearAll }));
-  drafts.write(`tool/${projectId}/a`, '更亮');
+  drafts.write(`storyboard/${projectId}`, '更亮');
+  // An editor keeps its latest as its project gives way.
+  const save = async () => drafts.write(`tool/${projectId}/a`, '更亮');
+  onTestFinished(addLeaveGuard({ save, leave: async () => true }));
   await forkCurrentProjectAsNew();
   const { project } = useOpenProject.getState();
   expect([project?.name, openDocument.nodeIds]).toEqual(['短片（副本）', ['a']]);
   expect(clearAll).not.toHaveBeenCalled();
-  expect(drafts.read(`tool/${project?.id}/a`, '')).toBe('更亮');
+  for (const place of [`storyboard/${project?.id}`, `tool/${project?.id}/a`])
+    expect(drafts.read(place, '')).toBe('更亮');
 });
 
 test('a backup that can’t be stored leaves no empty project behind', async () => {

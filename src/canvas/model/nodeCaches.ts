@@ -1,4 +1,5 @@
 import { resetWithAccount } from '@/account/accountChange';
+import { drafts } from '@/kit/drafts';
 
 /** What a part of the page remembers for each node. */
 export interface NodeCache {
@@ -34,7 +35,7 @@ export function forgetAllNodeCaches(): void {
   for (const cache of caches) cache.clearAll();
 }
 
-/** The project gives way to a copy of it that is about to open: what was drawn on its pictures goes on there. */
+/** The project gives way to a copy of it that is about to open: what was begun in it goes on there. */
 export function handNodeCachesTo(copyId: string): void {
   heirId = copyId;
 }
@@ -42,6 +43,8 @@ export function handNodeCachesTo(copyId: string): void {
 /** A project opens: what is remembered of another one goes. */
 export function switchNodeCaches(projectId: string): void {
   const isSameProject = projectId === cachedProjectId || projectId === heirId;
+  // Not before: its editors have kept their latest only now.
+  if (cachedProjectId && projectId === heirId) drafts.copy(cachedProjectId, projectId);
   cachedProjectId = projectId;
   heirId = null;
   for (const cache of caches) if (!isSameProject || !cache.mediaCache) cache.clearAll();

@@ -3,7 +3,6 @@ import { handNodeCachesTo } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { drafts } from '@/kit/drafts';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { takeCutForCopy } from '../cut/projectCuts';
@@ -89,6 +88,5 @@ export async function forkCurrentProjectAsNew(): Promise<void> {
     project && (await keepCanvas(project.id, `${project.name}（副本）`, '另存为副本失败，已留在本机版本'));
   if (!copyId || leftOriginProject(project.id)) return;
   handNodeCachesTo(copyId);
-  drafts.copy(project.id, copyId);
   await projectActions.handleOpenProject(copyId);
 }
