@@ -6,7 +6,6 @@ import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { keepInside } from '@/kit/keepInside';
-import { takeFocus } from '@/kit/keys';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { splitDraft } from '../../requests';
 import type { LayerBox } from '../../stack/records';
@@ -21,6 +20,12 @@ const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
   left: `${(-100 * x1) / (x2 - x1)}%`,
   top: `${(-100 * y1) / (y2 - y1)}%`,
 });
+
+/** After what was written before. */
+function goOnWriting(field: HTMLTextAreaElement | null) {
+  field?.focus({ preventScroll: true });
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
 
 interface LayerSplitPanelProps {
   nodeId: string;
@@ -70,7 +75,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
           </ul>
         )}
         <TextArea
-          ref={takeFocus}
+          ref={goOnWriting}
           rows={2}
           aria-label="拆分描述"
           placeholder="描述或框选希望拆分的图层，留空将自动识别并拆分"
