@@ -63,7 +63,8 @@ function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) 
 export function PanoramaNode({ node }: { node: NodeView }) {
   const { id, data, lodActive } = node;
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
-  const source = ownPanorama(data);
+  // A picture that has just come is still being measured.
+  const source = ownPanorama(data) || trimmedText(data.image);
   const cover = useDisplayMediaUrl(trimmedText(data.panoramaCover) || source || undefined);
   if (data.status === 'loading') return <LoadingFace node={node} />;
   const mode = panoramaModeOf(data.panoramaMode);
