@@ -157,6 +157,9 @@ test("quick zoom keys all count, and a node's card stays clear of the rail", asy
   await page.evaluate(() => {
     for (const code of ['Equal', 'NumpadAdd'])
       dispatchEvent(new KeyboardEvent('keydown', { code, ctrlKey: true }));
+    // A busy machine shows no frame for a while.
+    const end = performance.now() + 800;
+    while (performance.now() < end);
   });
   await expect.poll(async () => (await readDocument(studio)).viewport.zoom, patience).toBeCloseTo(0.72);
 });

@@ -24,11 +24,13 @@ export interface Pane {
   element: HTMLElement;
   size(): Size;
   viewport(): CanvasViewport;
-  moveTo(viewport: CanvasViewport, durationMs: number): void;
+  /** Answers a promise that ends when the view is there, or was taken elsewhere. */
+  moveTo(viewport: CanvasViewport, durationMs: number): unknown;
 }
 
 const zoomStep = 1.2;
 const stepMs = 300;
+const frameMs = 16;
 
 let pane: Pane | undefined;
 const listeners = createListeners();
@@ -56,17 +58,20 @@ function onPane({ left, top, right, bottom }: Edges): Box {
 
 const clearBox = (): Box => (pane ? onPane(clearRoom()) : { x: 0, y: 0, ...size() });
 
-/** Where the last move leads, and when it is there. */
-let heading = { x: 0, y: 0, zoom: 1, arrivesAt: 0 };
+/** Where the move under way leads, and when it should be there: a busy page is late. */
+let heading: { view: CanvasViewport; arrivesAt: number } | undefined;
 
-function moveTo(viewport: CanvasViewport, durationMs = 0) {
-  heading = { ...viewport, arrivesAt: performance.now() + durationMs };
+function moveTo(view: CanvasViewport, durationMs = 0): void {
+  const own = { view, arrivesAt: performance.now() + durationMs };
+  heading = own;
   if (durationMs > 0) markOperation('viewport-anim');
-  pane?.moveTo(viewport, durationMs);
+  void Promise.resolve(pane?.moveTo(view, durationMs)).then(() => {
+    if (heading === own) heading = undefined;
+  });
 }
 
 /** The view once it rests. */
-const destination = (): CanvasViewport => (performance.now() < heading.arrivesAt ? heading : current());
+const destination = (): CanvasViewport => heading?.view ?? current();
 
 let aside = 0;
 
@@ -155,7 +160,7 @@ export const canvasViewport = {
     moveTo(viewport, durationMs);
   },
   /** How long the last move still takes. The user's own moves don't count. */
-  msToArrival: () => Math.max(0, heading.arrivesAt - performance.now()),
+  msToArrival: () => (heading ? Math.max(frameMs, heading.arrivesAt - performance.now()) : 0),
   allowedZoom,
   zoomTo,
   zoomIn: () => zoomBy(zoomStep),

@@ -42,9 +42,8 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       const [x, y, zoom] = kit.viewportStore.getState().transform;
       return { x, y, zoom };
     },
-    moveTo(viewport, duration) {
-      void kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' });
-    },
+    moveTo: (viewport, duration) =>
+      kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' }),
   });
 
   function followView(hasMoved: boolean) {
