@@ -209,23 +209,31 @@ test('what a tool makes of a picture at the upper edge comes out from under the 
   await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
 });
 
-test('an upright film that comes back from 口播 is seen whole, and the next node at the size from before', async () => {
-  await page.setViewportSize({ width: 1280, height: 720 });
-  const { url } = await newFilm(studio, '成片', { width: 720, height: 1280 });
-  const { url: image } = await newPicture(studio, '湾口', { width: 640, height: 320 });
-  const koubo = { stages: { final: { status: 'done', output: { videoUrl: url } } } };
-  await openProjectWith(studio, {
-    nodes: [node('koubo', { nodeKind: 'koubo', koubo }), node('next', { image }, { at: [0, 400] })],
-  });
-  const viewport = async () => (await readDocument(studio)).viewport;
-  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 100, y: 150, zoom: 0.9 }));
-  await sendEvent(studio, 'koubo-export-to-canvas', { sourceNodeId: 'koubo', kind: 'final' });
-  await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
-  const { nodes } = await readDocument(studio);
-  const film = `.react-flow__node[data-id="${nodes.at(-1)?.id}"]`;
-  await expect.poll(() => coveredShare(film), patience).toBe(0);
-  await screenshot(studio, 'room-film');
-  expect((await viewport()).zoom).toBeLessThan(0.7);
-  await sendEvent(studio, 'orvex_focus_node', { nodeId: 'next' });
-  await expect.poll(async () => (await viewport()).zoom, patience).toBeCloseTo(0.9, 3);
-});
+test.each([
+  { width: 1280, height: 720 },
+  // It would fit as it is, but for its toolbar.
+  { width: 1440, height: 900 },
+])(
+  'an upright film from 口播 is seen whole in $width × $height, and the next node at the size from before',
+  async size => {
+    await page.setViewportSize(size);
+    const { url } = await newFilm(studio, '成片', { width: 720, height: 1280 });
+    const { url: image } = await newPicture(studio, '湾口', { width: 640, height: 320 });
+    const koubo = { stages: { final: { status: 'done', output: { videoUrl: url } } } };
+    await openProjectWith(studio, {
+      nodes: [node('koubo', { nodeKind: 'koubo', koubo }), node('next', { image }, { at: [0, 400] })],
+    });
+    const viewport = async () => (await readDocument(studio)).viewport;
+    await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 100, y: 150, zoom: 0.9 }));
+    await sendEvent(studio, 'koubo-export-to-canvas', { sourceNodeId: 'koubo', kind: 'final' });
+    await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
+    const { nodes } = await readDocument(studio);
+    const film = `.react-flow__node[data-id="${nodes.at(-1)?.id}"]`;
+    await expect.poll(() => coveredShare(film), patience).toBe(0);
+    await screenshot(studio, 'room-film');
+    expect((await viewport()).zoom).toBeLessThan(0.899);
+    await page.mouse.click(1000, 300);
+    await sendEvent(studio, 'orvex_focus_node', { nodeId: 'next' });
+    await expect.poll(async () => (await viewport()).zoom, patience).toBeCloseTo(0.9, 3);
+  },
+);

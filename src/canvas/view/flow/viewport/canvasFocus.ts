@@ -25,9 +25,12 @@ function seenAs(nodeId: string): Placed | undefined {
   return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
 }
 
+/** What a selected node has above it. The selection's bar may still be on its way. */
+const headHeight = (room: Box) => Math.max(floatingGaps.above + barHeight, headRoom - room.y);
+
 /** At the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
 function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
-  const height = room.height - floatingGaps.above - barHeight - revealMargin;
+  const height = room.height - headHeight(room) - revealMargin;
   const width = room.width - 2 * revealMargin;
   const zoom = Math.min(canvasViewport.fullZoom(), height / box.height, width / box.width);
   return zoomedAt(viewport, centreOf(onScreen(box, viewport)), canvasViewport.allowedZoom(zoom));
@@ -38,8 +41,7 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   const spare = (length: 'width' | 'height', most: number) =>
     clamp(room[length] - 2 * revealMargin - box[length] * zoom, 0, most) / zoom;
   const beside = spare('width', 2 * (floatingGaps.left - revealMargin));
-  const head = Math.max(floatingGaps.above + barHeight, headRoom - room.y);
-  const above = spare('height', head - revealMargin);
+  const above = spare('height', headHeight(room) - revealMargin);
   return {
     x: box.x - beside / 2,
     y: box.y - above,
@@ -52,10 +54,11 @@ function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
   const room = canvasViewport.clearBox();
-  const { x, y } = revealing(box, viewport, room);
-  if (Math.hypot(x - viewport.x, y - viewport.y) < 1) return;
   const view = isFinished ? farEnough(box, viewport, room) : viewport;
-  canvasViewport.moveShrunk(revealing(withBars(box, view, room), view, room), durationMs);
+  const next = revealing(withBars(box, view, room), view, room);
+  // What isn't finished may lie under its own bars.
+  const { x, y } = isFinished ? next : revealing(box, viewport, room);
+  if (Math.hypot(x - viewport.x, y - viewport.y) >= 1) canvasViewport.moveShrunk(next, durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
