@@ -26,6 +26,8 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   let preview: FabricObject | undefined;
   /** A long text has moved the view away from the photo, which was in sight before. */
   let hasLeftPhoto = false;
+  /** Nothing was written in it yet. */
+  let begun: IText | undefined;
   /** The press has only ended a text. */
   let isSpent = false;
   let carried: { target: FabricObject; left: number; top: number; followers: FabricObject[] } | undefined;
@@ -101,9 +103,9 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     } else if (drags(tool)) {
       start = end = { x: scenePoint.x, y: scenePoint.y };
     } else if (tool === 'text') {
-      beginWriting(
-        createText(fabric, NEW_TEXT_PLACEHOLDER, style(), { left: scenePoint.x, top: scenePoint.y }),
-      );
+      const place = { left: scenePoint.x, top: scenePoint.y };
+      begun = createText(fabric, NEW_TEXT_PLACEHOLDER, style(), place);
+      beginWriting(begun);
     }
   }
 
@@ -140,6 +142,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   function endWriting(text: IText) {
     applyTool();
     if (isUnwritten(text)) canvas.remove(text);
+    else begun = undefined;
     if (hasLeftPhoto) viewport.fit([], closeMargin);
     hasLeftPhoto = false;
     record();
@@ -224,6 +227,12 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     deleteSelection: () => remove(canvas.getActiveObjects()),
     isWriting: () => editedText() !== undefined,
     endWriting: () => editedText()?.exitEditing(),
+    /** Takes back a text that was only begun. False when there is none. */
+    dropBegun(): boolean {
+      const text = editedText();
+      text?.exitEditing();
+      return text !== undefined && text === begun;
+    },
     onRemoved(listener: typeof onRemoved) {
       onRemoved = listener;
     },

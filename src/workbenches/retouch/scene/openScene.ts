@@ -204,8 +204,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
       return true;
     },
     undo() {
-      drawing.endWriting();
-      history.undo();
+      if (!drawing.dropBegun()) history.undo();
     },
     redo: history.redo,
 

@@ -125,6 +125,14 @@ test('a text whose letters were all deleted goes, and the canvas works on', asyn
   await poll(() => scene.state.getState().hasMarkup).toBe(true);
   scene.undo();
   await poll(() => scene.state.getState()).toMatchObject({ hasMarkup: false, canRedo: true });
+  // A text that was only begun is all that an undo takes back.
+  scene.redo();
+  await poll(() => scene.state.getState().hasMarkup).toBe(true);
+  scene.setTool('text');
+  drag([300, 200], [300, 200]);
+  await poll(scene.isWriting).toBe(true);
+  scene.undo();
+  expect(scene.state.getState()).toMatchObject({ canUndo: true, canRedo: false });
 });
 
 test('another page shows the marks on their photo, and none that were taken back', async () => {
