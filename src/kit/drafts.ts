@@ -85,6 +85,9 @@ export const drafts = {
     }
     storeSoon();
   },
+  /** The places that begin with this one and have something stored. */
+  placesBelow: (place: string): string[] =>
+    listSettings(keyOf(place)).map(key => key.slice(keyOf('').length)),
   /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */
   storeNow: store,
   /** What only this page holds. */

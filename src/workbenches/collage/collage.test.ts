@@ -103,3 +103,15 @@ test('a collage is still there after a kill, until it is on the canvas', async (
     collage: { cells: [null, null, null, null] },
   });
 });
+
+test('a collage that an earlier version kept under the order of selection is found in any, until it is on the canvas', () => {
+  stubSettingsStore();
+  const layoutOf = (...ids: string[]) => startCollage(ids).state.getState().layout;
+  drafts.write('collage/undefined/c,a,b', { layout: 'free' });
+  drafts.storeNow();
+  expect([layoutOf('b', 'c', 'a'), layoutOf('a', 'b')]).toEqual(['free', 'grid']);
+  startCollage(['a', 'b', 'c']).state.setState({ layout: 'grid' });
+  expect(layoutOf('c', 'a', 'b')).toBe('grid');
+  startCollage(['a', 'b', 'c']).settle();
+  expect([layoutOf('c', 'a', 'b'), drafts.placesBelow('collage/')]).toEqual(['grid', []]);
+});

@@ -62,8 +62,15 @@ function asShownNow(picture: CollagePicture): CollagePicture {
 /** One collage, for as long as its editor is open. Opened for the same nodes, it goes on where the user left it. */
 export function startCollage(nodeIds: readonly string[]) {
   // In whatever order they were selected, or lie in the project.
-  const place = `collage/${currentProject()?.id}/${nodeIds.toSorted()}`;
-  const kept = drafts.read<Kept>(place, { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] });
+  const project = `collage/${currentProject()?.id}/`;
+  const placeOf = (ids: readonly string[]) => `${project}${ids.toSorted()}`;
+  const place = placeOf(nodeIds);
+  // Earlier versions kept it under the order of selection.
+  const isEarlier = (other: string) =>
+    other !== place && placeOf(other.slice(project.length).split(',')) === place;
+  const earlier = drafts.placesBelow(project).find(isEarlier) ?? place;
+  const first: Kept = { layout: 'grid', collage: firstCollage(nodeIds), uploads: [] };
+  const kept = drafts.read(place, drafts.read(earlier, first));
   const cells = kept.collage.cells.map(picture => picture && asShownNow(picture));
   const state = createStore<SessionState>(() => ({
     ...kept,
@@ -176,7 +183,9 @@ export function startCollage(nodeIds: readonly string[]) {
       change(layout === 'free' ? { items: [] } : { cells: collage.cells.map(() => null) });
     },
     /** It is on the canvas. */
-    settle: () => drafts.remove(place),
+    settle() {
+      for (const settled of [place, earlier]) drafts.remove(settled);
+    },
     stop() {
       history.stop();
       previews.release();
