@@ -84,6 +84,8 @@ export const drafts = {
       if (draft) waiting.set(key.replace(projectId, copyId), draft);
     }
     storeSoon();
+    const composed = readSetting(settingsPrefixes.consoleDraft + projectId);
+    if (composed) writeSetting(settingsPrefixes.consoleDraft + copyId, composed);
   },
   /** The places that begin with this one and have something stored. */
   placesBelow: (place: string): string[] =>

@@ -2,7 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
-import { settingsKeys } from '@/common/settings';
+import { readSetting, settingsKeys, settingsPrefixes, writeSetting } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { drafts } from '@/kit/drafts';
@@ -425,6 +425,7 @@ test('who goes on in a copy keeps what he has drawn on a picture and not saved',
   const clearAll = vi.fn();
   onTestFinished(registerNodeCache({ mediaCache: true, clear() {}, clearAll }));
   drafts.write(`storyboard/${projectId}`, '更亮');
+  writeSetting(settingsPrefixes.consoleDraft + projectId, '更亮');
   // An editor keeps its latest as its project gives way.
   const save = async () => drafts.write(`tool/${projectId}/a`, '更亮');
   onTestFinished(addLeaveGuard({ save, leave: async () => true }));
@@ -434,6 +435,7 @@ test('who goes on in a copy keeps what he has drawn on a picture and not saved',
   expect(clearAll).not.toHaveBeenCalled();
   for (const place of [`storyboard/${project?.id}`, `tool/${project?.id}/a`])
     expect(drafts.read(place, '')).toBe('更亮');
+  expect(readSetting(settingsPrefixes.consoleDraft + project?.id)).toBe('更亮');
 });
 
 test('a backup that can’t be stored leaves no empty project behind', async () => {

@@ -147,7 +147,9 @@ test('a logout empties the browser but for its owner, in every tab, and the next
 
 test('a save that meets a newer version goes on in a copy, and leaving asks nothing more', async () => {
   const conflict = { status: 409, json: { success: false, code: 'REV_CONFLICT', rev: 99 } };
+  const prompt = page.getByRole('textbox', { name: '提示词', exact: true });
   async function editAndLeave() {
+    await prompt.fill('写到一半');
     await addText(web, '这边的改动');
     await button(web, '返回首页').click();
   }
@@ -170,6 +172,7 @@ test('a save that meets a newer version goes on in a copy, and leaving asks noth
   await openProject(web, '雨夜（副本）');
   for (const text of ['这边的改动', '上传时的改动'])
     await page.locator('.react-flow__node').getByText(text).waitFor();
+  await expect.poll(() => prompt.textContent()).toBe('写到一半');
 });
 
 test('the next account gets nothing of the last, also in a page that loads while it is asked about that', async () => {
