@@ -66,7 +66,7 @@ async function openEditor(wish: Wish = {}) {
 }
 
 async function exportedPixels(session: EditorSession) {
-  const { blob, width, height } = (await session.exportImage()) ?? {};
+  const { blob, width, height } = (await session.exportImage(async image => image)) ?? {};
   const bitmap = await createImageBitmap(blob as Blob);
   expect([bitmap.width, bitmap.height]).toEqual([width, height]);
   const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d');
@@ -298,7 +298,7 @@ test('a text in which nothing is written is no part of the picture, nor a step',
   session.setStyle({ strokeColor: '#3b82f6' });
   session.handleHistory('undo');
   await write();
-  await session.exportImage();
+  await session.exportImage(async () => {});
   await write();
   await userEvent.keyboard('sea');
   session.letGo();
@@ -306,6 +306,16 @@ test('a text in which nothing is written is no part of the picture, nor a step',
   session.captureDraft();
   const [, ...texts] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
   expect(texts).toMatchObject([{ text: 'sea', fill: '#3b82f6' }]);
+});
+
+test('nothing changes while the picture is being kept', async () => {
+  const { session } = await openEditor();
+  session.addMannequin();
+  const undone = session.exportImage(async () => {
+    session.handleHistory('undo');
+    return historyOf(session);
+  });
+  await expect(undone).resolves.toEqual([2, 2]);
 });
 
 test('a text finds room beside the line of a long stroke', async () => {

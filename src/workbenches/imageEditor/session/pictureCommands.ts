@@ -2,7 +2,14 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import type { BaseSource } from '../records';
 import { cropRegion } from '../scene/cropFrame';
-import { cropScene, exportImage, type Orientation, orientScene, readBaseSource } from '../scene/output';
+import {
+  cropScene,
+  type ExportedImage,
+  exportImage,
+  type Orientation,
+  orientScene,
+  readBaseSource,
+} from '../scene/output';
 import type { EditorScene } from './scene';
 import { setActiveTool } from './toolMode';
 
@@ -55,13 +62,14 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
     handleFlip: (axis: 'H' | 'V') => orient(`flip${axis}`),
     replaceBase: (file: Blob) => rebuildBase('正在打开图片…', '图片无法读取，请换一张', () => file),
 
-    /** Nothing when it fails, which the user reads. */
-    exportImage: () =>
-      whileBusy('正在导出…', '导出失败，请重试', () => {
+    /** Until it is kept: what is done meanwhile would be no part of it. Nothing when it fails, which the user reads. */
+    exportImage: <Kept>(keep: (image: ExportedImage) => Promise<Kept>) =>
+      whileBusy('正在导出…', '导出失败，请重试', async () => {
         const { exportSize } = state.getState();
         setActiveTool(scene, 'move');
         canvas.discardActiveObject();
-        return exportImage(scene, exportSize);
+        const image = await exportImage(scene, exportSize);
+        return canvas.disposed ? undefined : keep(image);
       }),
   };
 }

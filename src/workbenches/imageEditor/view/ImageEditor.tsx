@@ -88,8 +88,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
 
   async function save() {
     setSaving(true);
-    const image = await session?.exportImage();
-    if (image && (await handleSaveEditedImage(image, fileName, request))) close();
+    if (await session?.exportImage(image => handleSaveEditedImage(image, fileName, request))) close();
     setSaving(false);
   }
 
