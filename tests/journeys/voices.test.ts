@@ -14,7 +14,8 @@ test('a voice that the window has recorded is cloned once, though its answer get
   await button(studio, '配音工具').click();
   await button(studio, '声音复刻').click();
   await button(studio, '去配置').click();
-  await page.getByPlaceholder(/^sk-x/).fill(practiceKey);
+  await page.getByPlaceholder(/^sk-x/).and(page.locator(':focus')).waitFor();
+  await page.keyboard.insertText(practiceKey);
   await button(studio, '保存').click();
   await page.keyboard.press('Escape');
 

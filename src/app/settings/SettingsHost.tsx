@@ -20,6 +20,7 @@ export function SettingsHost() {
   const accountId = useAuthState(state => state.currentUser?.apiId);
   const [place, setPlace] = useState<SettingsPlace>({ tab: 'api', provider: 'parlo' });
   const [isOpen, setOpen] = useState(false);
+  const [asksForKey, setAsksForKey] = useState(false);
   // Every opening starts from what is stored: a login may have changed the keys meanwhile.
   const [openings, setOpenings] = useState(0);
   const [isPrompting, setPrompting] = useState(false);
@@ -27,7 +28,10 @@ export function SettingsHost() {
     () =>
       onWindowEvents({
         orvex_open_settings(target) {
-          setPlace(last => ({ tab: target?.tab ?? last.tab, provider: target?.provider ?? last.provider }));
+          const { provider, tab = provider && 'api' } = target ?? {};
+          setPlace(last => ({ tab: tab ?? last.tab, provider: provider ?? last.provider }));
+          // The official key is chosen from a list.
+          setAsksForKey(provider !== undefined && provider !== 'parlo');
           setOpenings(count => count + 1);
           setOpen(true);
           setPrompting(false);
@@ -50,6 +54,7 @@ export function SettingsHost() {
           key={`${accountId}-${openings}`}
           open={isOpen}
           place={place}
+          asksForKey={asksForKey}
           onGoTo={target => setPlace({ ...place, ...target })}
           onClose={() => setOpen(false)}
         />

@@ -32,6 +32,8 @@ export interface SettingsPlace {
 interface SettingsModalProps {
   open: boolean;
   place: SettingsPlace;
+  /** The user was sent here to type or paste one. */
+  asksForKey: boolean;
   onGoTo(place: Partial<SettingsPlace>): void;
   onClose(): void;
 }
@@ -47,7 +49,7 @@ function useKeyPages(): Partial<Record<ApiProvider, ReactNode>> {
   };
 }
 
-export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalProps) {
+export function SettingsModal({ open, place, asksForKey, onGoTo, onClose }: SettingsModalProps) {
   const isWeb = platformHost.kind === 'web';
   const allowed = useFeature('bottombar.providers.allowed');
   const providers = settingsProviderList.filter(
@@ -106,6 +108,7 @@ export function SettingsModal({ open, place, onGoTo, onClose }: SettingsModalPro
       width={960}
       height={640}
       scrimClosable={false}
+      initialFocus={asksForKey ? 'input' : undefined}
     >
       <div key={place.tab === 'api' ? `api-${provider}` : place.tab} className={styles.page}>
         {place.tab === 'api' ? keyPages[provider] : Page && <Page />}

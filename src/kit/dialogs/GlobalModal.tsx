@@ -11,6 +11,7 @@ export interface GlobalModalProps
     | 'height'
     | 'scrimClosable'
     | 'keepsTexts'
+    | 'initialFocus'
     | 'sub'
     | 'footer'
     | 'children'
@@ -33,14 +34,14 @@ const classNames = {
 };
 
 /** The frame of the main window's own dialogs. */
-export function GlobalModal({ nav, children, ...modal }: GlobalModalProps) {
+export function GlobalModal({
+  nav,
+  initialFocus = nav ? '[aria-current="true"]' : undefined,
+  children,
+  ...modal
+}: GlobalModalProps) {
   return (
-    <Modal
-      {...modal}
-      exitMs={180}
-      classNames={classNames}
-      initialFocus={nav ? '[aria-current="true"]' : undefined}
-    >
+    <Modal {...modal} exitMs={180} classNames={classNames} initialFocus={initialFocus}>
       {nav && <nav className="gm-nav">{nav}</nav>}
       <div className="gm-main">{children}</div>
     </Modal>
