@@ -98,7 +98,9 @@ test('a result is shared with all that it was made with, and used again by its f
   await publishing.getByLabel('标题').fill('雾中灯塔');
   await publishing.getByLabel('分类').click();
   await page.getByPlaceholder('搜索分类…').fill('自');
-  await button(studio, '自然').click();
+  // By the row that holds it to its own.
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await publishing.getByText('场景 / 自然').waitFor();
   await publishing.locator(':focus').and(publishing.getByLabel('分类')).waitFor();
   const intro = publishing.getByLabel('项目介绍');
   await intro.pressSequentially('海边拍的 #夜');

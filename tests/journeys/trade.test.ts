@@ -79,7 +79,8 @@ test('an approved work is put up for auction, and its auction opens once though 
   await publishing.getByLabel('标题').fill('雨夜霓虹');
   await publishing.getByLabel('分类').click();
   await he.page.getByPlaceholder('搜索分类…').fill('自');
-  await button(he, '自然').click();
+  await he.page.keyboard.press('Enter');
+  await publishing.getByText('场景 / 自然').waitFor();
   await publishing.getByLabel('作者寄语').fill('照草图画的');
   await publishing.getByLabel('项目介绍').fill('介绍 #夜景');
   await button(he, '提交审核').click();

@@ -1,9 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { type KeyboardEvent, useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
+import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { type CategoryRecord, categoryPath, categoryRecords } from '../plaza/lists/categories';
@@ -106,12 +107,27 @@ function CategoryTree({ categories, chosen, onSelect }: CategoryTreeProps) {
     );
   }
 
+  const leaves = categories.filter(({ id }) => matching.has(id) && childrenOf(id).length === 0);
+
+  /** The arrows go through the search and the rows. Enter in the search takes the only leaf that is left. */
+  function handleKey(event: KeyboardEvent<HTMLElement>) {
+    if (isComposingKey(event)) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, div > button')];
+    const index = stops.indexOf(event.target as HTMLElement);
+    if (step) stops.at((index + step) % stops.length)?.focus();
+    else if (event.key !== 'Enter' || index !== 0) return;
+    else if (leaves.length === 1 && leaves[0]) onSelect(leaves[0].id);
+    event.preventDefault();
+  }
+
   const isRoot = ({ parentId }: CategoryRecord) => !categories.some(({ id }) => id === parentId);
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the field and buttons in it.
+    <div className={styles.tree} onKeyDown={handleKey}>
       <SearchInput autoFocus value={query} onChange={setQuery} placeholder="搜索分类…" />
       {categories.filter(isRoot).map(category => row(category, 0))}
       {matching.size === 0 && <p className={styles.note}>没有匹配的分类</p>}
-    </>
+    </div>
   );
 }
