@@ -31,6 +31,11 @@ test('a panorama is generated, looked around in, and gives four views to the can
       ),
     ],
   });
+  const look = (zoom: number) =>
+    page.evaluate(given => TavrelDeveloper?.document.setViewport(given), { x: 100, y: 100, zoom });
+  await look(0.25);
+  await nodeOnCanvas(studio, 'pano').locator('strong').getByText('720 全景节点').waitFor();
+  await look(1);
   await nodeOnCanvas(studio, 'pano').getByRole('button', { name: '生成 VE720 全景' }).click();
   const panel = page.getByRole('dialog', { name: '生成 VE720 全景' });
   await panel.getByLabel('提示词').fill('雪山湖泊，位于中央的木屋');

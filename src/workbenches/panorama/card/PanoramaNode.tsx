@@ -6,6 +6,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { LoadingFace } from '@/canvas/nodes/body/loading/LoadingFace';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
+import { Notice } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
 import { trimmedText } from '@/common/texts';
@@ -17,6 +18,8 @@ import '../events';
 import styles from './card.module.css';
 import { PanoramaChoiceCard } from './PanoramaChoiceCard';
 
+const emptyTitle = '720 全景节点';
+
 const generate = (nodeId: string, mode: PanoramaMode) =>
   sendWindowEvent('orvex_open_panorama_generation', { nodeId, mode });
 
@@ -27,7 +30,7 @@ function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) 
     <div className={styles.empty}>
       <p>
         <Globe size={16} aria-hidden />
-        720 全景节点
+        {emptyTitle}
       </p>
       {!isReadonly && (
         <>
@@ -86,7 +89,8 @@ export function PanoramaNode({ node }: { node: NodeView }) {
       </>
     );
   }
-  if (!source) return lodActive ? null : <EmptyPanorama id={id} isReadonly={isReadonly} />;
+  if (!source && lodActive) return <Notice Icon={Globe} title={emptyTitle} />;
+  if (!source) return <EmptyPanorama id={id} isReadonly={isReadonly} />;
   const look = () => sendWindowEvent('orvex_open_panorama_viewer', { nodeId: id, source });
   const isGenerated = Boolean(data.originalPrompt && data.apiModel);
   return (
