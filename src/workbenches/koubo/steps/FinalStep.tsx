@@ -295,6 +295,7 @@ export function KouboFinalStep() {
   const nodeId = useKouboNode();
   const isRunning = useKoubo(({ stages }) => stages.final.status === 'running');
   const presetKey = useKoubo(({ presets }) => presets.finalPresetKey);
+  const presenter = useKoubo(({ stages }) => stages.avatar.status);
   const subtitles = useKoubo(({ stages }) => stages.subtitle.status);
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).finalPresets);
 
@@ -326,6 +327,11 @@ export function KouboFinalStep() {
       </Section>
       <Frame />
       <Overlays />
+      {presenter === 'stale' && (
+        <small role="status" className={styles.warning}>
+          数字人视频可能还是旧配音的，合成不会更新它。需要时请先在「数字人」里重新生成。
+        </small>
+      )}
       {subtitles === 'stale' && (
         <small role="status" className={styles.warning}>
           字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。

@@ -175,6 +175,9 @@ export function KouboScriptStep() {
           <small className={styles.wide}>
             {`${charactersOf(text)} 字 · 估算 ${formatPlayTime(seconds)}`}
           </small>
+          {!isRunning && output && text !== output.text && (
+            <small className={styles.warning}>改动未保存，后续各步骤仍用上次保存的文案</small>
+          )}
           {!isRunning && replaced.trim() && replaced !== text && (
             <Button
               variant="ghost"
