@@ -50,6 +50,7 @@ test('a node is found by search and by either history', async () => {
   await page.keyboard.type('镜头 1');
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect.poll(() => isInMiddle('p10'), patience).toBe(true);
+  await page.locator('.react-flow__node.selected[data-id="p10"]').waitFor();
 
   await button(studio, '节点目录').click();
   await search.getByRole('button', { name: '分组' }).click();

@@ -2,7 +2,6 @@ import { AudioLines, CircleAlert, Group, Image, type LucideIcon, Shapes, Type, V
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { useOpenDocument } from '@/canvas/model/hooks';
-import { openDocument } from '@/canvas/model/openDocument';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -44,10 +43,9 @@ function backToCanvas() {
 
 function choose({ nodeId, isGroup }: NodeSearchItem) {
   backToCanvas();
-  // Keys and tools mean what was found, not what is out of sight by now.
-  selectNodes(openDocument.node(nodeId)?.hidden ? [] : [nodeId]);
-  if (isGroup) sendWindowEvent('orvex_fit_group', { groupId: nodeId });
-  else showNode(nodeId);
+  if (!isGroup) return showNode(nodeId);
+  selectNodes([nodeId]);
+  sendWindowEvent('orvex_fit_group', { groupId: nodeId });
 }
 
 /** Finds nodes and groups by name or prompt, and goes to the one chosen. */
