@@ -54,6 +54,12 @@ const script =
 test('a script becomes a film in which a portrait speaks it, with subtitles', async () => {
   await newKoubo('口播', script);
   await screenshot(studio, 'koubo-script');
+  // What isn't saved isn't what the voice is paid for.
+  await page.getByLabel('口播正文').fill(`${script}再见。`);
+  await step('配音').click();
+  await page.getByText(/^文案的改动未保存/).waitFor();
+  await step('文案').click();
+  await page.getByLabel('口播正文').fill(script);
 
   await orderVoice();
   await expect.poll(() => status('voice'), patience).toBe('done');

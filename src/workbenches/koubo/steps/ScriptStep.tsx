@@ -41,7 +41,7 @@ const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
 });
 
 /** What is typed is a draft until it is saved. It gives way to what a run writes. */
-function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
+export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
   const saved = draftOf(output);
   const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
   // A title that a run has only derived doesn't outdo one that was typed meanwhile.
@@ -51,6 +51,17 @@ function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefin
     : { ...saved, ...(typedTitle && { title: typedTitle }) };
   const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
   return [draft, change] as const;
+}
+
+/** Stands where the script is written, and where it would be paid for. */
+export function UnsavedScript({ text }: { text: string }) {
+  const { status, output } = useKoubo(({ stages }) => stages.script);
+  if (status === 'running' || !output || text === output.text) return null;
+  return (
+    <small role="status" className={styles.warning}>
+      文案的改动未保存，后续各步骤仍用上次保存的文案
+    </small>
+  );
 }
 
 /** What the presenter says. All that follows is made from it. */
@@ -175,9 +186,7 @@ export function KouboScriptStep() {
           <small className={styles.wide}>
             {`${charactersOf(text)} 字 · 估算 ${formatPlayTime(seconds)}`}
           </small>
-          {!isRunning && output && text !== output.text && (
-            <small className={styles.warning}>改动未保存，后续各步骤仍用上次保存的文案</small>
-          )}
+          <UnsavedScript text={text} />
           {!isRunning && replaced.trim() && replaced !== text && (
             <Button
               variant="ghost"

@@ -16,6 +16,7 @@ import { kouboVoiceModel } from '../stages/services';
 import { patchMaterials, patchParams, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { KouboAudioPlayer } from './MediaPreview';
 import { storeVoice } from './materials';
+import { UnsavedScript, useScriptDraft } from './ScriptStep';
 import styles from './steps.module.css';
 import {
   KouboErrorBanner,
@@ -138,6 +139,10 @@ export function KouboVoiceActions() {
 function SpokenVoice() {
   const nodeId = useKouboNode();
   const { voiceId, speed, volume, emotion = '' } = useKoubo(({ params }) => params.voice);
+  const [{ text }] = useScriptDraft(
+    nodeId,
+    useKoubo(({ stages }) => stages.script.output),
+  );
   return (
     <Section title="音色与语调">
       <div className={styles.row}>
@@ -172,6 +177,7 @@ function SpokenVoice() {
           onChange={value => patchParams(nodeId, 'voice', { emotion: value || undefined })}
         />
       </div>
+      <UnsavedScript text={text} />
       <StageRun
         stage="voice"
         label="合成配音"
