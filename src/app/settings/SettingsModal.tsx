@@ -108,7 +108,7 @@ export function SettingsModal({ open, place, asksForKey, onGoTo, onClose }: Sett
       width={960}
       height={640}
       scrimClosable={false}
-      initialFocus={asksForKey ? 'input' : undefined}
+      initialFocus={asksForKey ? 'input:not([type=file])' : undefined}
     >
       <div key={place.tab === 'api' ? `api-${provider}` : place.tab} className={styles.page}>
         {place.tab === 'api' ? keyPages[provider] : Page && <Page />}

@@ -1,7 +1,7 @@
 import { AudioLines, CircleAlert, Group, Image, type LucideIcon, Shapes, Type, Video } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { useOpenDocument } from '@/canvas/model/hooks';
+import { selectFoundNode } from '@/canvas/view/flow/selecting/clicks';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -44,7 +44,7 @@ function backToCanvas() {
 function choose({ nodeId, isGroup }: NodeSearchItem) {
   backToCanvas();
   if (!isGroup) return showNode(nodeId);
-  selectNodes([nodeId]);
+  selectFoundNode(nodeId);
   sendWindowEvent('orvex_fit_group', { groupId: nodeId });
 }
 

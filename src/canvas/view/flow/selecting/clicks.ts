@@ -31,6 +31,13 @@ function backUpSelection(exceptId?: string) {
   if (nodeIds.length > 0) sendWindowEvent('orvex_move_selection_to_backup', { nodeIds });
 }
 
+/** What the user was looking for is selected when it is shown: keys and tools would else mean what is out of sight by then. */
+export function selectFoundNode(nodeId: string): void {
+  if (referencePickStore.getState().active || focusEditorStore.getState().active) return;
+  backUpSelection(nodeId);
+  selectNodes(openDocument.node(nodeId)?.hidden ? [] : [nodeId]);
+}
+
 const tellConsole = (additive: boolean) =>
   viewNeighbours.updateControlPanelVisibility(additive, openDocument.selectedNodeIds.length);
 
