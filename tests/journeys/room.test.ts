@@ -229,9 +229,9 @@ test.each([
     await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
     const { nodes } = await readDocument(studio);
     const film = `.react-flow__node[data-id="${nodes.at(-1)?.id}"]`;
+    await expect.poll(async () => (await viewport()).zoom, patience).toBeLessThan(0.895);
     await expect.poll(() => coveredShare(film), patience).toBe(0);
     await screenshot(studio, 'room-film');
-    expect((await viewport()).zoom).toBeLessThan(0.899);
     await page.mouse.click(1000, 300);
     await sendEvent(studio, 'orvex_focus_node', { nodeId: 'next' });
     await expect.poll(async () => (await viewport()).zoom, patience).toBeCloseTo(0.9, 3);
