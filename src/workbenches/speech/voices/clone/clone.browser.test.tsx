@@ -7,6 +7,7 @@ import { qwenTTSProvider } from '@/models/providers/registry';
 import { writePending } from '@/projects/leaving/pendingWrites';
 import { getSpeechDB } from '@/storage/collections/databases';
 import { loadMyVoices } from '@/storage/voices/myVoices';
+import { voiceRoleService } from '@/storage/voices/voiceRoles';
 import { type CloneSource, cloneDocument, useCloneSource } from '../sample/cloneSource';
 import { cloneVoice } from './cloneVoice';
 import { VoiceCloneStage } from './VoiceCloneStage';
@@ -79,6 +80,18 @@ test('a clone that comes late takes away no voice that was recorded since, and i
     writeSetting(settingsKeys.accountId, '5');
     return 'qwen-tts-vc-b';
   });
-  await cloneVoice(cloneDocument.read().source as CloneSource, 'key');
-  expect(loadMyVoices()).toHaveLength(1);
+  const listed = async () => [
+    loadMyVoices().map(({ id }) => id),
+    (await voiceRoleService.getAllVoiceRoles()).map(({ voiceId }) => voiceId),
+  ];
+  const source = cloneDocument.read().source as CloneSource;
+  await cloneVoice(source, 'key');
+  expect(await listed()).toEqual([['qwen-tts-vc-a'], ['qwen-tts-vc-a']]);
+  // Its own account finds it without another order.
+  writeSetting(settingsKeys.accountId, '4');
+  await cloneVoice(source, 'key');
+  expect(await listed()).toEqual([
+    ['qwen-tts-vc-b', 'qwen-tts-vc-a'],
+    ['qwen-tts-vc-a', 'qwen-tts-vc-b'],
+  ]);
 });

@@ -93,6 +93,8 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
     wish: wishOf([await sha256Hex(source.blob), denoise, language]),
     send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order), audioUrl: '' }),
   });
+  // Its own account gets it from the book, for the same sample.
+  if (readAccountId() !== accountId) throw new Error('账号已变，请重新登录');
   const audioUrl = await orLog('参考音频保存失败', () => storeSample(sample));
   const createdAt = Date.now();
   const name = newVoiceName();
@@ -104,9 +106,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       ...(audioUrl && { referenceAudioUrl: audioUrl }),
     }),
   );
-  await orLog('我的音色保存失败', () => {
-    // These voices are the account's, and another one may have logged in.
-    if (readAccountId() !== accountId) return;
+  await orLog('我的音色保存失败', () =>
     addMyVoice({
       id: voiceId,
       name,
@@ -114,9 +114,9 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
       provider: 'qwen',
       createdAt,
       ...(audioUrl && { previewUrl: audioUrl }),
-    });
-  });
-  // Another voice may have been recorded meanwhile, also for another account.
+    }),
+  );
+  // Another voice may have been recorded meanwhile.
   if (cloneDocument.read().source?.blob === source.blob) {
     void forgetRecording();
     cloneDocument.change({ agreed: false, shownVoice: voiceId });
