@@ -9,6 +9,7 @@ import { isSamePicture } from '../../pictureRuns/samePicture';
 import { offeredBackdrop } from '../document/offeredBackdrop';
 import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
 import { director, useDirectorStore } from './director';
+import { capturesTaken } from './takeCaptures';
 
 const log = createLog('DirectorDesk');
 
@@ -40,16 +41,15 @@ export function useDeskNode(nodeId: string, onClose: () => void): boolean {
     }
     setIsOpen(true);
     takeOfferedBackdrop(node).catch(error => log.warn('画布图片没能作为背景', error));
-    const withdraw = addLeaveGuard({
-      save: async () => node.save(),
-      async leave() {
-        node.save();
-        return true;
-      },
-    });
+    async function save() {
+      node?.save();
+      await capturesTaken();
+      node?.save();
+    }
+    const withdraw = addLeaveGuard({ save, leave: () => save().then(() => true) });
     return () => {
-      withdraw();
       node.release();
+      void capturesTaken().then(withdraw);
     };
   }, [nodeId, canvas]);
   return isOpen;

@@ -10,6 +10,7 @@ import { objectAnchorPoint } from '../../scene/anchors';
 import { transformSliderRanges } from '../../scene/values';
 import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
+import { takeCaptures } from '../../store/takeCaptures';
 import {
   AxisGroup,
   InspectorPanel,
@@ -21,7 +22,6 @@ import inspector from '../inspector/inspector.module.css';
 import { CaptureGrid } from './CaptureGrid';
 import styles from './captures.module.css';
 import { captureFile, sendCapturesToCanvas } from './sendCaptures';
-import { takeCaptures } from './takeCaptures';
 
 const fovRange = { min: 10, max: 120, step: 1 };
 

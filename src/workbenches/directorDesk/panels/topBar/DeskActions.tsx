@@ -8,8 +8,8 @@ import { toast } from '@/kit/dialogs/toast';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
+import { capturesTaken, takeCaptures } from '../../store/takeCaptures';
 import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
-import { capturesTaken, takeCaptures } from '../captures/takeCaptures';
 
 const viewModes: { value: ViewMode; label: string }[] = [
   { value: 'director', label: '导演视角' },

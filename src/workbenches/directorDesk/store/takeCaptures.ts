@@ -1,0 +1,47 @@
+import { toast } from '@/kit/dialogs/toast';
+import { changeWorkbench } from '@/projects/nodeWork';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { readDirectorScene } from '../document/readScene';
+import { addCameraCaptures } from '../scene/cameras';
+import { captureViewport, type ViewportCaptureRequest } from './bindings';
+import { activeDirectorNode } from './deskNode';
+import { director, useDirectorStore } from './director';
+import { storedSceneOf } from './storedScene';
+
+const underWay = new Set<Promise<void>>();
+
+/** Takes pictures of what the viewport shows, for a camera or the active one. */
+export function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
+  const taking = take(request).finally(() => underWay.delete(taking));
+  underWay.add(taking);
+  return taking;
+}
+
+/** Whoever sends the pictures or leaves the project means also those that were just taken. */
+export const capturesTaken = () => Promise.all(underWay);
+
+/** Into a scene that the desk doesn't show any more. False when its node is gone. */
+const addToNode = (nodeId: string, cameraId: string | null, urls: readonly string[]): boolean =>
+  changeWorkbench(nodeId, data => {
+    const desk = readDirectorScene(storedSceneOf(data));
+    return desk && { directorDeskProject: JSON.stringify(addCameraCaptures(desk, cameraId, urls)) };
+  });
+
+async function take(request: ViewportCaptureRequest): Promise<void> {
+  const [nodeId, projectId] = [activeDirectorNode()?.nodeId, currentProject()?.id];
+  if (useDirectorStore.getState().project.cameras.length === 0) return toast.error('请先新建机位');
+  try {
+    const shots = await captureViewport(request);
+    const urls = shots.map(({ dataUrl }) => dataUrl).filter(Boolean);
+    if (urls.length === 0) return toast.error('截图失败：未生成图像');
+    // A copy of the project has a node with the same id.
+    if (leftOriginProject(projectId)) return;
+    const { cameraId = null } = request;
+    if (activeDirectorNode()?.nodeId === nodeId) director.addCameraCaptures(cameraId, urls);
+    else if (!nodeId || !addToNode(nodeId, cameraId, urls)) return;
+    const shown = request.preset === 'current' ? '当前视角' : `${urls.length} 个方位`;
+    toast.success(`已截图：${shown} → 相机截图列表`);
+  } catch (error) {
+    toast.failure('截图失败', error);
+  }
+}
