@@ -2,11 +2,13 @@ import { node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { wait } from '@/common/async';
+import { keysOf } from '@/common/keysOf';
 import { drafts } from '@/kit/drafts';
-import { cropOf, paperOf, planBoard } from './board/geometry';
+import { cropOf, paperOf, placeOnPaper, planBoard } from './board/geometry';
 import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
-import type { BoardItem, CollagePicture } from './records';
+import { type BoardItem, type CollagePicture, frameModes } from './records';
 import { type CollageSession, startCollage } from './session';
 
 vi.mock('./board/previews', () => ({
@@ -54,6 +56,50 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });
   expect(wide.size).toEqual({ width: 8192, height: 200 });
   expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
+});
+
+const shapes = {
+  wide: [3840, 2160],
+  photo: [900, 600],
+  upright: [2000, 3000],
+  square: [2048, 2048],
+} as const;
+const papers = keysOf(frameModes).flatMap(frame => keysOf(shapes).map(shape => [frame, shape] as const));
+
+test.each(papers)('on the paper "%s", new pictures (%s) lie beside what is there', (frame, shape) => {
+  const [width, height] = shapes[shape];
+  const addTo = (items: BoardItem[], count: number): BoardItem[] =>
+    count === 0
+      ? items
+      : addTo(
+          [...items, item(placeOnPaper({ width, height }, { frame, frameSize: 1920, items }))],
+          count - 1,
+        );
+  const boxOf = (place: BoardItem) => cropOf({ frame: 'none', frameSize: 0, items: [place] });
+  const covering = (items: BoardItem[]) =>
+    items.filter((one, at) => items.slice(0, at).some(other => overlaps(boxOf(one), boxOf(other))));
+  const paper = paperOf({ frame, frameSize: 1920 });
+
+  const six = addTo([], 6);
+  expect(six[0]).toMatchObject({ x: 2000, y: 1500 });
+  expect(covering(six)).toEqual([]);
+  expect(
+    cropOf({ frame: 'none', frameSize: 0, items: [...six, item({ ...paper, x: 2000, y: 1500 })] }),
+  ).toEqual(paper);
+
+  // One was deleted, one turned and one moved.
+  const [first, , third] = six as [BoardItem, BoardItem, BoardItem];
+  const changed = [
+    { ...first, angle: 90 },
+    { ...third, x: third.x - 100 },
+  ];
+  expect(covering(addTo(changed, 2)).length).toBe(covering(changed).length);
+
+  // One fills the paper, and still the others keep off each other.
+  const ground = item({ ...paper, x: 2000, y: 1500 });
+  expect(covering(addTo([ground], 5).slice(1))).toEqual([]);
+  const places = addTo([], 30).map(({ x, y }) => `${x} ${y}`);
+  expect(new Set(places).size).toBe(30);
 });
 
 test('a collage that was left shows a picture as its node does by now, unless that has several', () => {

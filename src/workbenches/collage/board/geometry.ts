@@ -1,7 +1,8 @@
+import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { fitOutputSize } from '@/storage/media/output/imagePlan';
 import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
-import type { PixelBounds } from '@/storage/media/pixels/geometry';
+import { type PixelBounds, rectContainment } from '@/storage/media/pixels/geometry';
 import type { BoardItem, Collage } from '../records';
 
 export const boardSize = { width: 4000, height: 3000 };
@@ -18,24 +19,24 @@ export function paperOf(collage: Pick<Collage, 'frame' | 'frameSize'>): PixelBou
   return { x: (boardSize.width - width) / 2, y: (boardSize.height - height) / 2, width, height };
 }
 
-function boundsOf({ x, y, width, height, angle }: BoardItem) {
+function boundsOf({ x, y, width, height, angle }: BoardItem): PixelBounds {
   const turn = (angle * Math.PI) / 180;
   const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
-  const [halfWidth, halfHeight] = [(width * cos + height * sin) / 2, (width * sin + height * cos) / 2];
-  return { left: x - halfWidth, right: x + halfWidth, top: y - halfHeight, bottom: y + halfHeight };
+  const turned = { width: width * cos + height * sin, height: width * sin + height * cos };
+  return { x: x - turned.width / 2, y: y - turned.height / 2, ...turned };
 }
 
 /** The part of the board that is saved: the frame, else what the pictures cover. */
 export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>): PixelBounds {
   if (collage.frame !== 'none') return paperOf(collage);
   const bounds = collage.items.map(boundsOf);
-  const x = Math.min(...bounds.map(({ left }) => left));
-  const y = Math.min(...bounds.map(({ top }) => top));
+  const x = Math.min(...bounds.map(({ x }) => x));
+  const y = Math.min(...bounds.map(({ y }) => y));
   return {
     x,
     y,
-    width: Math.max(...bounds.map(({ right }) => right)) - x,
-    height: Math.max(...bounds.map(({ bottom }) => bottom)) - y,
+    width: Math.max(...bounds.map(({ x, width }) => x + width)) - x,
+    height: Math.max(...bounds.map(({ y, height }) => y + height)) - y,
   };
 }
 
@@ -56,26 +57,37 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
   return { size: { width, height }, ops };
 }
 
-/** The middle first, then the corners: no picture hides the one before. */
-const spots = [
-  [0, 0],
-  [-1, -1],
-  [1, 1],
-  [1, -1],
-  [-1, 1],
-] as const;
+/** Where the middle of a new picture may lie, in halves of the paper: in its own, then about that of each quarter. */
+const spots = Array.from({ length: 25 * 25 }, (_, at) => {
+  const [right, down] = [(at % 25) / 12 - 1, Math.floor(at / 25) / 12 - 1];
+  const fromQuarter = Math.hypot(Math.abs(right) - 0.5, Math.abs(down) - 0.5);
+  // Opposite quarters follow each other.
+  return { right, down, turn: right || down ? fromQuarter - 0.001 * Math.sign(right * down) : -1 };
+}).sort((a, b) => a.turn - b.turn);
 
-/** Where a new picture of this size stands on the paper. */
-export function placeOnPaper({ width, height }: PixelSize, collage: Collage) {
+/** Where a new picture of this size stands on the paper: it covers as little of the others as it can, then it is as large as it can be. */
+export function placeOnPaper(
+  { width, height }: PixelSize,
+  collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>,
+) {
   const paper = paperOf(collage);
-  const scale = Math.min(1, (paper.width * 0.45) / width, (paper.height * 0.6) / height);
-  const count = collage.items.length;
-  const [right, down] = spots[count % spots.length] ?? spots[0];
-  const aside = Math.floor(count / spots.length) * 60;
-  return {
-    x: paper.x + (paper.width * (2 + right)) / 4 + aside,
-    y: paper.y + (paper.height * (2 + down)) / 4 + aside,
-    width: Math.round(width * scale),
-    height: Math.round(height * scale),
-  };
+  const others = collage.items.map(boundsOf);
+  const gap = 0.012 * Math.min(paper.width, paper.height);
+  const largest = Math.min(1, (paper.width * 0.45) / width, (paper.height * 0.6) / height);
+  let place = { x: 0, y: 0, width, height };
+  let least = Number.POSITIVE_INFINITY;
+  for (let scale = largest; scale > largest * 0.3 && least > 0; scale *= 0.95) {
+    const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
+    const [halfWidth, halfHeight] = [size.width / 2 + gap, size.height / 2 + gap];
+    for (const { right, down } of spots) {
+      const x = clamp(((1 + right) * paper.width) / 2, halfWidth, paper.width - halfWidth) + paper.x;
+      const y = clamp(((1 + down) * paper.height) / 2, halfHeight, paper.height - halfHeight) + paper.y;
+      const room = { x: x - halfWidth, y: y - halfHeight, width: 2 * halfWidth, height: 2 * halfHeight };
+      const covered = others.reduce((sum, other) => sum + rectContainment(room, other), 0);
+      if (covered > least - 0.001) continue;
+      least = covered;
+      place = { x, y, ...size };
+    }
+  }
+  return place;
 }
