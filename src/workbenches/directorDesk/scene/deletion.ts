@@ -149,5 +149,29 @@ export function restoreRecycleEntry(desk: Desk, entryId: string): Desk {
   };
 }
 
+/**
+ * There is no redo: cameras with pictures that a step back has lost wait in the recycle bin. Answers how to put them there,
+ * which is for all earlier steps, too.
+ */
+export function keepLostCaptures({ project: back }: Desk, { project: present }: Desk): (desk: Desk) => Desk {
+  const urlsOf = ({ captures }: DirectorCamera) => captures.map(({ dataUrl }) => dataUrl);
+  const known = new Set([back, ...back.recycleBin].flatMap(({ cameras }) => cameras.flatMap(urlsOf)));
+  const cameras = present.cameras.filter(camera => urlsOf(camera).some(url => !known.has(url)));
+  if (cameras.length === 0) return desk => desk;
+  const ids = new Set(idsOf(cameras));
+  const entry: DirectorRecycleEntry = {
+    id: `bin_${crypto.randomUUID()}`,
+    deletedAt: Date.now(),
+    objects: present.objects.filter(({ linkedCameraId = '' }) => ids.has(linkedCameraId)),
+    cameras,
+    assets: [],
+  };
+  return desk =>
+    withProject(desk, {
+      ...desk.project,
+      recycleBin: [...desk.project.recycleBin, entry].slice(-mostEntries),
+    });
+}
+
 export const clearRecycleBin = (desk: Desk): Desk =>
   desk.project.recycleBin.length === 0 ? desk : withProject(desk, { ...desk.project, recycleBin: [] });

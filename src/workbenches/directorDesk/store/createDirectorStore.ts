@@ -3,6 +3,7 @@ import { createDefaultDirectorProject, showProject } from '../document/defaults'
 import { mergeLocalModels, withUsedAssets } from '../document/modelLibrary';
 import { normalizeProject, readDirectorScene } from '../document/readScene';
 import type { DirectorDeskProject, DirectorProject } from '../records';
+import { keepLostCaptures } from '../scene/deletion';
 import type { CommitOptions, DirectorSceneState, DirectorStorageAdapter, Recipe } from './records';
 import { deskOf, isSameScene, withPresentCaptures } from './snapshots';
 
@@ -128,13 +129,15 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
     },
 
     undo(): void {
-      const { undoStack, project } = getState();
-      const step = undoStack.at(-1);
+      const present = getState();
+      const step = present.undoStack.at(-1);
       if (!step) return;
+      const back = withPresentCaptures(step, present.project);
+      const keepLost = keepLostCaptures(back, present);
       setState({
-        ...withPresentCaptures(step, project),
+        ...keepLost(back),
         ...closedBatch,
-        undoStack: undoStack.slice(0, -1),
+        undoStack: present.undoStack.slice(0, -1).map(keepLost),
       });
       persistDirectorState(getState());
     },

@@ -3,9 +3,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createDefaultDirectorProject, showProject } from '../document/defaults';
 import { readDirectorScene } from '../document/readScene';
 import type { DirectorAsset } from '../records';
+import { addCameraShot } from '../scene/adding';
 import { addObjectFromAsset } from '../scene/assets';
 import { addCameraCaptures } from '../scene/cameras';
-import { clearRecycleBin, deleteObjectsByIds } from '../scene/deletion';
+import { clearRecycleBin, deleteObjectsByIds, restoreRecycleEntry } from '../scene/deletion';
 import { updateObjectName } from '../scene/objects';
 import { selectObject } from '../scene/selection';
 import { createDirectorStore } from './createDirectorStore';
@@ -108,6 +109,38 @@ test('looks and captures are stored and are no steps; undo leaves captures alone
   expect(desk.store.getState().project.cameras).toEqual([]);
   desk.undo();
   expect(desk.store.getState().project.cameras[0]?.captures).toHaveLength(1);
+});
+
+test('pictures of a camera that undo takes away wait in the recycle bin, however far it goes back', () => {
+  const desk = openDesk();
+  const project = () => desk.store.getState().project;
+  const take = (url: string) =>
+    desk.commitMutation(scene => addCameraCaptures(scene, null, [url]), { trackUndo: false });
+  /** The cameras that the scene has, and the pictures in the bin. */
+  const left = () => [
+    project().cameras.length,
+    project().recycleBin.map(({ cameras }) => cameras.map(({ captures }) => captures.length)),
+  ];
+  desk.rename('甲');
+  desk.commitMutation(scene => addCameraShot(scene));
+  desk.rename('乙');
+  take('asset://one');
+  const undone = [3, 2, 1].map(() => {
+    desk.undo();
+    return left();
+  });
+  expect(undone).toEqual([
+    [2, []],
+    [1, [[1]]],
+    [1, [[1]]],
+  ]);
+
+  const restore = () =>
+    desk.commitMutation(scene => restoreRecycleEntry(scene, project().recycleBin[0]?.id ?? ''));
+  restore();
+  expect(project().cameras[1]?.captures).toMatchObject([{ dataUrl: 'asset://one' }]);
+  desk.undo();
+  expect(left()).toEqual([1, [[1]]]);
 });
 
 test('undo in the middle of a gesture ends it', () => {
