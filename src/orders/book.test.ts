@@ -164,11 +164,12 @@ test('what an account has begun outside of projects goes on when it is back, wha
   expect(await page.book.isBegun(place)).toBe(false);
 });
 
-test('what an account has ordered for a node waits for it, though another one had begun something there before', async () => {
+/** Each account orders something for the same node, and is killed over it. */
+async function leaveBehind(accounts: readonly string[]) {
   const device = orderDevice();
   const service = upstream();
   vi.mocked(service.film.collect as () => unknown).mockReturnValue(never);
-  for (const [index, account] of ['b', 'a'].entries()) {
+  for (const [index, account] of accounts.entries()) {
     device.account = account;
     const page = device.openPage();
     void make(page, service, false, account);
@@ -176,6 +177,11 @@ test('what an account has ordered for a node waits for it, though another one ha
     page.kill();
   }
   vi.mocked(service.film.collect as (task: string) => unknown).mockImplementation(async task => task);
+  return { device, service };
+}
+
+test('what an account has ordered for a node waits for it, though another one had begun something there before', async () => {
+  const { device, service } = await leaveBehind(['b', 'a']);
   device.account = 'b';
   const page = device.openPage();
   const resumed = make(page, service, true, 'a');
@@ -183,6 +189,17 @@ test('what an account has ordered for a node waits for it, though another one ha
   page.logIn('a');
   await expect(resumed).resolves.toBe('task-2');
   expect(service.charged).toHaveLength(2);
+});
+
+test('an account gets what its node waits for, though another one has begun something there since', async () => {
+  const { device, service } = await leaveBehind(['a', 'b']);
+  device.account = 'a';
+  const resumed = device
+    .openPage()
+    .book.during(somePlace, { signal: signal(), isResumed: true }, run =>
+      run.collect(service.film, 'task-1'),
+    );
+  await expect(resumed).resolves.toBe('task-1');
 });
 
 test('a computer that slept between two questions has not looked for an hour', async () => {

@@ -216,19 +216,19 @@ export function createRuns(
       order,
       async collect(kind, known) {
         followRun(run);
-        const records = (await all())
+        const key = taskKey(known);
+        // A document may mean another task than the latest: one of another device, or of an earlier version of its node.
+        const isMeant = ({ task, accountId }: OrderRecord) =>
+          known === undefined ? accountId === run.accountId : taskKey(task) === key;
+        // One that nobody has answered is only good for saying so.
+        const [open] = (await all())
           .filter(
-            record =>
-              placeId(record.place) === placeId(run.place) &&
-              record.accountId === run.accountId &&
-              isUnderWay(record),
+            record => placeId(record.place) === placeId(run.place) && isUnderWay(record) && isMeant(record),
           )
           .sort((a, b) => b.notedAt - a.notedAt);
-        // One that nobody has answered is only good for saying so.
-        // A document may mean another task than the latest: one of another device, or of an earlier version of its node.
-        const key = taskKey(known);
-        const open = known === undefined ? records[0] : records.find(({ task }) => taskKey(task) === key);
         if (!open && known === undefined) throw new NotOrderedHereError();
+        // Another account may have begun something here since.
+        if (open) run.accountId = open.accountId;
         const send = () => Promise.reject(new NotOrderedHereError());
         return order(kind, { wish: open ? open.wish : `known ${key}`, known, send });
       },
