@@ -44,8 +44,12 @@ export const nodeWork = createPageNodeWork(saveSoon);
 nodeWork.registerNodeWork(nodeWrites);
 
 /** Keeps a finished result for a node that can't be written now. Without its project, any that has the node counts. */
-export function recordMissedWrite(nodeId: string, patch: NodeWrite['patch'], projectId = ''): void {
-  void nodeWork.landOutcome(nodeWrites, { projectId, nodeId }, { patch, startedAt: Date.now() });
+export function recordMissedWrite(
+  nodeId: string,
+  patch: NodeWrite['patch'],
+  { projectId = '', startedAt = Date.now() } = {},
+): void {
+  void nodeWork.landOutcome(nodeWrites, { projectId, nodeId }, { patch, startedAt });
 }
 
 /** For whoever has something new for a node, wherever its project is. */

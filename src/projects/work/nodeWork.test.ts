@@ -126,7 +126,7 @@ test('a file that was imported while its project was copied reaches the copy, to
   page.open('copy');
   const left = { status: 'error', errorMessage: '上次导入未完成', loadingStartedAt: 1 } as const;
   page.document.setNodes([node('n', left)]);
-  const write = { patch: { status: 'success', image: 'asset://a' }, startedAt: 9 };
+  const write = { patch: { status: 'success', image: 'asset://a' }, startedAt: 1 };
   await page.landOutcome(nodeWrites, { projectId: 'p', nodeId: 'n' }, write);
   await vi.waitFor(() =>
     expect(page.document.node('n')?.data).toMatchObject({ status: 'success', image: 'asset://a' }),

@@ -8,7 +8,7 @@ import type { NodePatch, NodeWorkKind } from './records';
 export interface NodeWrite {
   /** Node data to set. A key with dots reaches into a field, and a field given as undefined is removed. */
   patch: Readonly<Record<string, unknown>>;
-  /** When its run was started; for what isn't a run's, when it came. A node that was started later doesn't take it. */
+  /** When its run or import was started; for anything else, when it came. A node that was started later doesn't take it. */
   startedAt: number;
   /**
    * The media that it stands in for. A node that shows its result already takes a better one, a file in place of a link
@@ -43,8 +43,7 @@ const doneFields = Object.fromEntries([...workingFields, ...errorFields].map(fie
 /** Whatever is written to nodes without a workbench of its own: the results of runs above all. */
 export const nodeWrites: NodeWorkKind<NodeWrite> = {
   name: 'node.write',
-  // An import comes once, and names no media that it stands in for.
-  reachesCopies: ({ loadingStartedAt = 0 }, { startedAt, held }) => !held || loadingStartedAt === startedAt,
+  reachesCopies: ({ loadingStartedAt = 0 }, { startedAt }) => loadingStartedAt === startedAt,
   merge(data, { patch, startedAt, held }): NodePatch | undefined {
     const isSameRun = (data.loadingStartedAt ?? 0) === startedAt;
     const takesIt = isMissedWriteTarget(data, startedAt) || (held && isSameRun && isHeld(data, held));

@@ -171,32 +171,52 @@ test('a reference that is uploaded is one undo step with its connection', async 
   expect([openDocument.nodeIds, openDocument.connections]).toEqual([['target'], []]);
 });
 
-test('an import goes on while its project is closed, and reaches no copy with the same node', async () => {
-  onTestFinished(nodeWork.start());
-  const { handleCloseProject, handleCreateProject, handleOpenProject } = projectActions;
-  handleCloseProject();
-  const [home, copy] = [await handleCreateProject('片'), await handleCreateProject('副本')] as string[];
-  await handleOpenProject(home as string);
-  let finish = (_answer: { success: true }) => {};
-  saveAssetCache.mockReturnValue(new Promise(resolve => (finish = resolve)));
-  const importing = importFiles([picture]);
-  await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(1), 10_000);
-  await saveCurrentProject();
-  const { nodes } = openDocument;
-  await projectManager.saveProjectLocal(copy as string, { nodes, connections: [], projectName: '副本' });
+test.each([
+  ['before it began', 'error'],
+  ['meanwhile', 'success'],
+])(
+  'an import goes on while its project is closed; a copy that was made %s shows: %s',
+  async (made, shown) => {
+    onTestFinished(nodeWork.start());
+    const { handleCloseProject, handleCreateProject, handleOpenProject } = projectActions;
+    handleCloseProject();
+    const [home, copy] = [await handleCreateProject('片'), await handleCreateProject('副本')] as [
+      string,
+      string,
+    ];
+    const saveCopy = () =>
+      projectManager.saveProjectLocal(copy, {
+        nodes: openDocument.nodes,
+        connections: [],
+        projectName: '副本',
+      });
+    const status = () => openDocument.node('failed')?.data.status;
+    await handleOpenProject(home);
+    installCanvas({
+      nodes: [node('failed', { status: 'error', errorMessage: '超时', loadingStartedAt: 1 })],
+    });
+    if (made !== 'meanwhile') await saveCopy();
+    let finish = (_answer: { success: true }) => {};
+    saveAssetCache.mockReturnValue(new Promise(resolve => (finish = resolve)));
+    const importing = importIntoNode('failed', picture);
+    await vi.waitFor(() => expect(status()).toBe('loading'), 10_000);
+    await saveCurrentProject();
+    if (made === 'meanwhile') await saveCopy();
 
-  const shown = () => openDocument.nodes.map(({ data }) => [data.status, data.errorMessage]);
-  handleCloseProject();
-  await handleOpenProject(home as string);
-  expect(shown()).toEqual([['loading', undefined]]);
-  await handleOpenProject(copy as string);
-  finish({ success: true });
-  await importing;
-  expect(shown()).toEqual([['error', expect.stringContaining('上次导入未完成')]]);
-  await handleOpenProject(home as string);
-  await expect.poll(shown).toEqual([['success', undefined]]);
-  handleCloseProject();
-});
+    handleCloseProject();
+    await handleOpenProject(home);
+    expect(status()).toBe('loading');
+    await handleOpenProject(copy);
+    expect(status()).toBe('error');
+    await nodeWork.whenDelivered();
+    finish({ success: true });
+    await importing;
+    expect(status()).toBe(shown);
+    await handleOpenProject(home);
+    await expect.poll(status).toBe('success');
+    handleCloseProject();
+  },
+);
 
 test('a download that ends in another project is dropped', async () => {
   proxyFetch.mockImplementation(async () => {

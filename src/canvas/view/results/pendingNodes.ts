@@ -51,9 +51,9 @@ export function settleNode(nodeId: string, data: CanvasNodeData, isStep = false)
   const patch = { ...workEnded, ...data };
   const projectId = leftImportProject(nodeId);
   if (projectId) {
-    endLeftImport(projectId, nodeId);
+    const startedAt = endLeftImport(projectId, nodeId);
     const result = { ...patch, status: patch.status ?? 'success' };
-    if (isFinishedResult(result)) recordMissedWrite(nodeId, result, projectId);
+    if (isFinishedResult(result)) recordMissedWrite(nodeId, result, { projectId, startedAt });
     return;
   }
   const isHere = openDocument.node(nodeId) !== undefined;
