@@ -35,11 +35,13 @@ test('each account finds its own files, whoever has used the window before', asy
     useAuthState.setState({ currentUser: id ? ({ apiId: Number(id) } as AccountUser) : undefined });
   }
   // The chat was opened before anybody had logged in, and stays open.
+  addComposerFiles([textFile('first.txt')]);
+  await expect.poll(() => stored('')).toEqual(['first.txt']);
   for (const id of ['1', '2', '', '2', '1']) {
     logIn(id);
-    await expect.poll(shown).toEqual([`${id || '2'}.txt`]);
+    await expect.poll(shown).toEqual(id === '1' ? ['first.txt', '1.txt'] : ['2.txt']);
   }
   addComposerFiles([textFile('more.txt')]);
-  await expect.poll(() => stored('1')).toEqual(['1.txt', 'more.txt']);
-  expect(await stored('2')).toEqual(['2.txt']);
+  await expect.poll(() => stored('1')).toEqual(['first.txt', '1.txt', 'more.txt']);
+  expect([await stored('2'), await database.get('files', '')]).toEqual([['2.txt'], undefined]);
 });

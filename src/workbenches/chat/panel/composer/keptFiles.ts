@@ -13,6 +13,18 @@ async function store(id: string, files: readonly PendingFile[]): Promise<void> {
   await database.put('files', { id, files: files.map(({ file }) => file) });
 }
 
+/** An account's own files, and those that were attached before anybody had logged in: they are its own from then on. */
+async function take(id: string): Promise<[own: File[], first: File[]]> {
+  const { store: files } = (await getChatFilesDB()).transaction('files', 'readwrite');
+  const own = (await files.get(id))?.files ?? [];
+  const first = (id && (await files.get(''))?.files) || [];
+  if (first.length > 0) {
+    await files.put({ id, files: [...first, ...own] });
+    await files.delete('');
+  }
+  return [own, first];
+}
+
 /** The account whose files the composer holds. */
 let owner: string | undefined;
 let stopKeeping = () => {};
@@ -24,14 +36,16 @@ export async function keepComposerFiles(): Promise<void> {
   if (id === owner || (owner && !id)) return;
   stopKeeping();
   if (owner) useComposer.setState({ files: [], mentions: [] });
+  const holdsFirst = owner === '';
   owner = id;
   try {
-    const kept = (await getChatFilesDB()).get('files', id);
+    const taken = take(id);
     stopKeeping = useComposer.subscribe(({ files }, before) => {
       if (files !== before.files) store(id, files).catch(error => log.warn('未发送的附件没有存下', error));
     });
     // No model judges them again: one took them before, and the chat's may not be known yet.
-    addComposerFiles((await kept)?.files ?? [], '');
+    const [own, first] = await taken;
+    addComposerFiles(holdsFirst ? own : [...first, ...own], '');
   } catch (error) {
     log.warn('未发送的附件没有读出', error);
   }
