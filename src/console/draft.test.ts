@@ -19,10 +19,11 @@ function setUp(setItem: (key: string, value: string) => unknown, stored = new Ma
   useOpenProject.setState({ project });
 }
 
-test('what full settings have no room for is there when its project opens again', () => {
+test('what full settings have no room for is there when its project opens again, until another window has stored more', () => {
+  const stored = new Map<string, string>();
   setUp(() => {
     throw new DOMException('', 'QuotaExceededError');
-  });
+  }, stored);
   useOpenProject.setState({ project: { ...project, id: 'full' } });
   const close = startConsoleDraft();
   useConsole.setState({ prompt: '存不下的提示词' });
@@ -30,6 +31,10 @@ test('what full settings have no room for is there when its project opens again'
   useConsole.setState({ prompt: '' });
   startConsoleDraft()();
   expect(useConsole.getState().prompt).toBe('存不下的提示词');
+  const later = { prompt: '另一个窗口后来写的', mentionedAssets: [], voice: {} };
+  stored.set(`${settingsPrefixes.consoleDraft}full`, JSON.stringify(later));
+  startConsoleDraft()();
+  expect(useConsole.getState().prompt).toBe(later.prompt);
 });
 
 test('a window that only reads the project leaves the draft of the one that has it, and takes it over with the project', async () => {

@@ -1,7 +1,13 @@
 import { isEqual } from '@/canvas/model/plainValues';
 import { projectReadonlyReason, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, removeSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
+import {
+  readJsonSetting,
+  readSetting,
+  removeSetting,
+  settingsPrefixes,
+  writeJsonSetting,
+} from '@/common/settings';
 import { currentProject } from '@/projects/open/openProject';
 import { choiceOfModel } from './model/modelState';
 import type { ConsoleState } from './records';
@@ -39,12 +45,14 @@ const isDraft = (value: unknown): value is Draft =>
   value.mentionedAssets.every(isRecord) &&
   isRecord(value.voice);
 
-/** What full settings have no room for lasts as long as the page. */
-const unstored = new Map<string, Draft>();
+/** What full settings have no room for lasts as long as the page, or until another window has stored something newer. */
+const unstored = new Map<string, { draft: Draft; stored: string | null }>();
 
 function restore(projectId: string): void {
-  const draft =
-    unstored.get(projectId) ?? readJsonSetting<Draft | undefined>(keyOf(projectId), isDraft, undefined);
+  const key = keyOf(projectId);
+  const own = unstored.get(projectId);
+  const isLatest = own?.stored === readSetting(key);
+  const draft = isLatest ? own?.draft : readJsonSetting<Draft | undefined>(key, isDraft, undefined);
   if (!draft) return;
   const choice = choiceOfModel(draft.selectedModelId, draft.selectedApiProvider);
   if (choice) useConsole.setState(choice);
@@ -61,9 +69,10 @@ function restore(projectId: string): void {
 
 function store(projectId: string): void {
   const draft = draftOf(useConsole.getState());
+  const key = keyOf(projectId);
   unstored.delete(projectId);
-  if (!draft.prompt.trim() && draft.omniStoryboardShots.length === 0) removeSetting(keyOf(projectId));
-  else if (!writeJsonSetting(keyOf(projectId), draft)) unstored.set(projectId, draft);
+  if (!draft.prompt.trim() && draft.omniStoryboardShots.length === 0) removeSetting(key);
+  else if (!writeJsonSetting(key, draft)) unstored.set(projectId, { draft, stored: readSetting(key) });
 }
 
 /** Keeps what is composed with its project, over the home, a reload and a restart. Answers how to stop. */
