@@ -6,6 +6,7 @@ import { openStudio } from './studio';
 test('a login brings its key; a typed key is proven first, and outlives the next login', async () => {
   const studio = await openStudio();
   const { page } = studio;
+  await studio.context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const shows = (text: string) => page.getByText(text).first().waitFor();
   async function logOut() {
     await page.getByTitle('用户信息').click();
@@ -27,7 +28,9 @@ test('a login brings its key; a typed key is proven first, and outlives the next
   await page.getByLabel('API Key').fill('sk-unknown');
   await button(studio, '保存 Key').click();
   await shows('无法保存');
-  await page.getByLabel('API Key').fill(practiceKey);
+  await page.evaluate(key => navigator.clipboard.writeText(key), practiceKey);
+  await page.getByLabel('API Key').click();
+  await page.keyboard.press('Control+v');
   await button(studio, '保存 Key').click();
   await shows('已保存并验证通过');
 

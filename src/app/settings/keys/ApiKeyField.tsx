@@ -1,5 +1,5 @@
 import { Check, KeyRound, PlugZap, Save } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ClipboardEvent, type ReactNode, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Banner } from '@/kit/status/Banner';
@@ -43,6 +43,11 @@ export function KeyTitle({ children }: { children: ReactNode }) {
   );
 }
 
+/** A pasted key is whole: joined to the one that stands there, refused or saved, it would only be refused again. */
+function replaceKey({ currentTarget: field }: ClipboardEvent<HTMLInputElement>) {
+  if (field.selectionStart === field.selectionEnd) field.select();
+}
+
 interface ApiKeyFieldProps extends KeyButtonsProps {
   title: ReactNode;
   value: string;
@@ -82,6 +87,7 @@ export function ApiKeyField({
         data-guarded={value === kept ? 'saved' : 'unsaved'}
         value={value}
         onChange={onChange}
+        onPaste={replaceKey}
         placeholder={placeholder}
         disabled={disabled}
         suffix={
