@@ -68,6 +68,8 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   const { x, y, width, height } = (await board.boundingBox()) as Box;
   const zoom = Math.min((width - 100) / 1920, (height - 100) / 1080, 0.5);
   const [middle, centre] = [x + width / 2, y + height / 2];
+  await drag(studio, [middle, centre], [middle + 200, centre]);
+  await page.keyboard.press('Control+z');
   // The handle that turns it stands above the picture, which is 576 pixels high.
   const handle = 288 * zoom + 40;
   await drag(studio, [middle, centre - handle], [middle + handle, centre - handle / 2]);

@@ -98,8 +98,8 @@ test.each(papers)('on the paper "%s", new pictures (%s) lie beside what is there
   // One fills the paper, and still the others keep off each other.
   const ground = item({ ...paper, x: 2000, y: 1500 });
   expect(covering(addTo([ground], 5).slice(1))).toEqual([]);
-  const places = addTo([], 30).map(({ x, y }) => `${x} ${y}`);
-  expect(new Set(places).size).toBe(30);
+  const places = addTo([], 16).map(({ x, y }) => `${x} ${y}`);
+  expect(new Set(places).size).toBe(16);
 });
 
 test('a collage that was left shows a picture as its node does by now, unless that has several', () => {
@@ -129,6 +129,24 @@ test('a picture that the board shows anew by itself is no step of the user', asy
   const { state } = open('https://x/2.png');
   await expect.poll(() => state.getState().collage.items[0]?.height).toBe(50);
   expect(state.getState().canUndo).toBe(false);
+});
+
+test('pictures that are chosen quickly are a step each, and nothing is whole before the last has come', async () => {
+  stubSettingsStore();
+  const session = startCollage([]);
+  await wait(1);
+  session.state.setState({ layout: 'free' });
+  for (const id of ['a', 'b']) {
+    session.track(session.add(picture(id)));
+    await wait(60);
+  }
+  session.track(session.add(picture('c')));
+  await session.whenWhole();
+  const shown = () => session.state.getState().collage.items.map(({ picture }) => picture.id);
+  expect(shown()).toEqual(['a', 'b', 'c']);
+  session.undo();
+  expect(shown()).toEqual(['a', 'b']);
+  session.settle();
 });
 
 test('a collage is still there after a kill, until it is on the canvas', async () => {

@@ -89,8 +89,21 @@ export function startCollage(nodeIds: readonly string[]) {
     read: () => getState().collage,
     apply: collage => setState({ collage }),
     armMs: 0,
+    // Pictures may follow each other quickly, and each is a step. What a slider goes through is one.
+    describe: (before, after) => ({
+      group: before.items === after.items && before.cells === after.cells ? 'sheet' : newId(),
+      label: '',
+    }),
     onAvailability: ({ canUndo }) => setState({ canUndo }),
   });
+
+  /** Pictures that the user has chosen and that are still being read. */
+  const arriving = new Set<Promise<unknown>>();
+
+  function track(arrival: Promise<unknown>) {
+    arriving.add(arrival);
+    void arrival.finally(() => arriving.delete(arrival));
+  }
 
   function change(patch: Partial<Collage>) {
     setState(({ collage }) => ({ collage: { ...collage, ...patch } }));
@@ -143,7 +156,7 @@ export function startCollage(nodeIds: readonly string[]) {
       setItem(id, { id: newId(), picture: now, height: (width * size.height) / size.width });
       history.adopt();
     }
-    if (now !== picture) previews.load(now).then(renew, () => {});
+    if (now !== picture) track(previews.load(now).then(renew, () => {}));
   }
 
   return {
@@ -154,6 +167,10 @@ export function startCollage(nodeIds: readonly string[]) {
     changeItem,
     putOnBoard,
     add,
+    track,
+    async whenWhole() {
+      while (arriving.size > 0) await Promise.allSettled(arriving);
+    },
     undo: history.undo,
     redo: history.redo,
     setGridSize(gridSize: number) {

@@ -10,6 +10,8 @@ import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
+import { currentProject } from '@/projects/open/openProject';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { exportCollage, picturesOf } from '../exportCollage';
@@ -22,6 +24,7 @@ import { GridBoard } from './GridBoard';
 import { PictureList } from './PictureList';
 
 const log = createLog('CollageEditor');
+const title = '拼图';
 
 function listenToKeys(session: CollageSession): () => void {
   function press(event: KeyboardEvent) {
@@ -30,7 +33,7 @@ function listenToKeys(session: CollageSession): () => void {
     event.preventDefault();
     session.removeChosen();
   }
-  const stopUndo = listenToUndoKeys('[data-collage]', session);
+  const stopUndo = listenToUndoKeys(`[aria-label="${title}"]`, session);
   window.addEventListener('keydown', press);
   return () => {
     stopUndo();
@@ -45,11 +48,7 @@ function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
   useEffect(() => {
     const started = startCollage(names.split('\n'));
     setSession(started);
-    const stopKeys = listenToKeys(started);
-    return () => {
-      stopKeys();
-      started.stop();
-    };
+    return started.stop;
   }, [names]);
   return session;
 }
@@ -57,14 +56,18 @@ function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
 function Editor({ session, onClose }: { session: CollageSession; onClose(): void }) {
   const { layout, collage } = useStore(session.state);
   const [isSaving, setSaving] = useState(false);
-  const pictures = picturesOf(collage, layout);
+  // What is done while it is being saved would be no part of it.
+  useEffect(() => (isSaving ? undefined : listenToKeys(session)), [session, isSaving]);
 
   async function save() {
     setSaving(true);
+    const projectId = currentProject()?.id;
     try {
+      await session.whenWhole();
+      const { collage, layout } = session.state.getState();
       const image = await exportCollage(collage, layout);
-      if (!image) return;
-      if (!(await saveCollage(image, pictures))) return;
+      if (!image || hasLeftProject(projectId, title)) return;
+      if (!(await saveCollage(image, picturesOf(collage, layout)))) return;
       session.settle();
       onClose();
     } catch (error) {
@@ -77,7 +80,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
 
   return (
     <WorkbenchFrame
-      title="拼图"
+      title={title}
       icon={<LayoutDashboard size={15} />}
       subject={
         <SegmentedControl
@@ -92,13 +95,18 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
         />
       }
       actions={
-        <Button size="sm" loading={isSaving} disabled={pictures.length === 0} onClick={save}>
+        <Button
+          size="sm"
+          loading={isSaving}
+          disabled={picturesOf(collage, layout).length === 0}
+          onClick={save}
+        >
           保存到画布
         </Button>
       }
       onClose={onClose}
     >
-      <div className={styles.editor} data-collage>
+      <div className={styles.editor} inert={isSaving}>
         <PictureList session={session} />
         <div className={styles.work}>
           <CollageToolbar session={session} />

@@ -42,8 +42,9 @@ export function FreeBoard({ session }: { session: CollageSession }) {
       onDrop={event => {
         event.preventDefault();
         const picture = readPictureDrop(event);
-        if (picture)
-          void session.putOnBoard(picture, board?.pointAt(event)).catch(() => toast.error('图片没能打开'));
+        if (!picture) return;
+        const landing = session.putOnBoard(picture, board?.pointAt(event));
+        session.track(landing.catch(() => toast.error('图片没能打开')));
       }}
     >
       <div ref={stage} className={styles.board} />

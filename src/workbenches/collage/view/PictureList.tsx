@@ -68,7 +68,7 @@ export function PictureList({ session }: { session: CollageSession }) {
           accept="image/*"
           multiple
           iconLeft={<Upload size={14} />}
-          onChoose={file => void tryToAdd(inTurn(() => session.upload(file)))}
+          onChoose={file => session.track(tryToAdd(inTurn(() => session.upload(file))))}
         >
           本地上传
         </FileButton>
@@ -103,7 +103,7 @@ export function PictureList({ session }: { session: CollageSession }) {
               aria-label={picture.displayName}
               draggable
               onDragStart={event => startPictureDrag(event, picture)}
-              onClick={() => void tryToAdd(session.add(picture))}
+              onClick={() => session.track(tryToAdd(session.add(picture)))}
             >
               <MediaTile type="image" url={picture.url} />
               <span className={styles.tag}>{picture.displayName || picture.sourceLabel}</span>
@@ -119,7 +119,7 @@ export function PictureList({ session }: { session: CollageSession }) {
           mode="canvas"
           max={room}
           choices={onCanvas.map(picture => ({ ...picture, name: picture.displayName }))}
-          onPick={picked => void addAll(picked)}
+          onPick={picked => session.track(addAll(picked))}
           onClose={() => setPicking(false)}
         />
       )}
