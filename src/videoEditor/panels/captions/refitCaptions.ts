@@ -3,6 +3,7 @@ import type { TimelineElement } from '../../model/elements';
 import type { ElementParams } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
 import { mapTrackElements, type SceneTracks } from '../../model/tracks';
+import { lineStep, listShownTexts, standClear } from '../../timeline/placement/standClear';
 import { layOut, usualFontSize } from './captionElements';
 
 const places = ['bottom', 'middle', 'top'] as const;
@@ -17,26 +18,44 @@ const unwrap = (content: string) =>
 
 const shrink = ({ width, height }: CanvasSize) => Math.min(1, width / height);
 
-function refit(params: ElementParams, from: CanvasSize, to: CanvasSize): ElementParams {
+/** Undefined for a caption that lies elsewhere than where it was put, or where it stood clear of another text. */
+function refit(params: ElementParams, from: CanvasSize, to: CanvasSize): ElementParams | undefined {
   const shown = String(params.content ?? '');
-  for (const content of new Set([unwrap(shown), shown]))
-    for (const verticalAlign of places) {
-      const before = layOut({ ...params, content }, from, { verticalAlign });
-      if (Object.entries(before).some(([name, value]) => params[name] !== value)) continue;
-      const size = Number(params.fontSize);
-      const fontSize = size === usualFontSize(from) ? usualFontSize(to) : (size * shrink(to)) / shrink(from);
-      const resized = { ...params, content, fontSize };
-      return { ...resized, ...layOut(resized, to, { verticalAlign }) };
-    }
-  return params;
+  const step = lineStep(params, from);
+  const [nearest] = [unwrap(shown), shown]
+    .flatMap(content =>
+      places.map(verticalAlign => {
+        const { 'transform.positionY': y, ...rest } = layOut({ ...params, content }, from, { verticalAlign });
+        const isOwn = Object.entries(rest).every(([name, value]) => params[name] === value);
+        const aside = isOwn ? Math.abs(Number(y) - Number(params['transform.positionY'])) : Number.NaN;
+        return { content, verticalAlign, aside };
+      }),
+    )
+    .filter(({ aside }) => aside % step === 0)
+    .sort((a, b) => a.aside - b.aside);
+  if (!nearest) return undefined;
+  const size = Number(params.fontSize);
+  const fontSize = size === usualFontSize(from) ? usualFontSize(to) : (size * shrink(to)) / shrink(from);
+  const resized = { ...params, content: nearest.content, fontSize };
+  return { ...resized, ...layOut(resized, to, nearest) };
 }
 
 /** Captions that lie where they were put are laid out anew for another canvas. What the user has moved or sized stays. */
 export function refitCaptions(tracks: SceneTracks, from: CanvasSize, to: CanvasSize): SceneTracks {
+  const refitted = new Map<TimelineElement, TimelineElement>();
+  for (const caption of tracks.overlay.flatMap(track => track.elements)) {
+    const params = isCaption(caption) && !caption.animations && refit(caption.params, from, to);
+    if (params) refitted.set(caption, { ...caption, params });
+  }
+  const settled = listShownTexts(tracks).filter(text => !refitted.has(text));
   const update = (element: TimelineElement): TimelineElement => {
-    if (!isCaption(element) || element.animations) return element;
-    const params = refit(element.params, from, to);
-    return params === element.params ? element : { ...element, params };
+    const caption = refitted.get(element);
+    if (!caption) return element;
+    const clear = standClear(caption, settled, to);
+    settled.push(clear);
+    return clear;
   };
-  return { ...tracks, overlay: tracks.overlay.map(track => mapTrackElements({ track, update })) };
+  // The lowest track first, as the captions came.
+  const overlay = tracks.overlay.toReversed().map(track => mapTrackElements({ track, update }));
+  return { ...tracks, overlay: overlay.toReversed() };
 }

@@ -18,6 +18,7 @@ import {
   resolveTrackPlacement,
   validateElementForTrack,
 } from '../placement/placement';
+import { listShownTexts, standClear } from '../placement/standClear';
 
 type Lengths = 'trimStart' | 'trimEnd' | 'duration';
 
@@ -108,7 +109,11 @@ export class InsertElementCommand extends TracksCommand {
       trimEnd = ZERO_TIME,
       duration = DEFAULT_ELEMENT_DURATION,
     } = this.input.element;
-    const element = { ...this.input.element, id: this.elementId, trimStart, trimEnd, duration };
+    const element = standClear(
+      { ...this.input.element, id: this.elementId, trimStart, trimEnd, duration },
+      listShownTexts(tracks),
+      this.editor.project.getActive().settings.canvasSize,
+    );
     const fault = findFault(element) ?? findPlacementFault(tracks, element, this.input.placement);
     const placed = fault ? null : this.place(tracks, element);
     if (!placed) {

@@ -10,6 +10,7 @@ import {
   type TrackType,
   updateTrackInTracks,
 } from '../../model/tracks';
+import { listShownTexts, standClear } from '../placement/standClear';
 import { defaultTrackSlot, insertTrack } from '../placement/trackSlots';
 
 interface NewTrack {
@@ -35,7 +36,10 @@ export class AddTrackCommand extends TracksCommand {
 
   protected edit(tracks: SceneTracks): TracksEdit {
     const { type, index = defaultTrackSlot({ tracks, trackType: type }) } = this.input;
-    const { name, elements = [] }: Partial<NewTrack> = type === 'text' ? this.input : {};
+    const { name, elements: given = [] }: Partial<NewTrack> = type === 'text' ? this.input : {};
+    const texts = listShownTexts(tracks);
+    const { canvasSize } = this.editor.project.getActive().settings;
+    const elements = given.map(element => standClear(element, texts, canvasSize));
     const track = { ...createTrack({ id: this.trackId, type, name }), elements };
     const last = elements.at(-1);
     return {
