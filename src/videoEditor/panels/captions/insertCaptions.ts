@@ -1,6 +1,7 @@
 import { BatchCommand } from '../../core/commands/BatchCommand';
 import type { EditorCore } from '../../core/EditorCore';
-import { mediaTimeToSeconds } from '../../model/time';
+import type { TimelineElement } from '../../model/elements';
+import { mediaTimeToSeconds, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { InsertElementCommand } from '../../timeline/edits/insertElement';
 import { AddTrackCommand } from '../../timeline/edits/trackCommands';
@@ -11,6 +12,15 @@ import type { Caption } from './records';
 
 const captionTrack = { type: 'text', index: 0, name: '字幕' } as const;
 const canvasSizeOf = (editor: EditorCore) => editor.project.getActive().settings.canvasSize;
+
+/** The caption of the last words doesn't make the film longer, unless too little of it would be left to read. */
+function endWithCut<Element extends Pick<TimelineElement, 'startTime' | 'duration'>>(
+  { timeline }: EditorCore,
+  caption: Element,
+): Element {
+  const rest = timeline.getTotalDuration() - caption.startTime;
+  return rest < TICKS_PER_SECOND / 2 ? caption : { ...caption, duration: Math.min(caption.duration, rest) };
+}
 
 /** All on a new track, in one step. Null when none is left. `heardIn` is the cut as it was when they were spoken. */
 export function insertCaptions({
@@ -25,7 +35,9 @@ export function insertCaptions({
   const built = buildCaptionElements({ captions, canvasSize: canvasSizeOf(editor) });
   const tracks = editor.timeline.getTracks();
   const elements =
-    heardIn && tracks ? followEdits({ captions: built.elements, heardIn, tracks }) : built.elements;
+    heardIn && tracks
+      ? followEdits({ captions: built.elements, heardIn, tracks }).map(caption => endWithCut(editor, caption))
+      : built.elements;
   if (elements.length === 0) return null;
   editor.command.execute({ command: new AddTrackCommand({ ...captionTrack, elements }) });
   return built;
@@ -35,7 +47,8 @@ export function insertCaptions({
 export function insertManualCaption({ editor }: { editor: EditorCore }): void {
   const startTime = mediaTimeToSeconds({ time: editor.playback.getCurrentTime() });
   const caption = { text: '请输入字幕', startTime, duration: 3 };
-  const element = buildCaptionElement({ index: 0, caption, canvasSize: canvasSizeOf(editor) });
+  const canvasSize = canvasSizeOf(editor);
+  const element = endWithCut(editor, buildCaptionElement({ index: 0, caption, canvasSize }));
   const usable = (editor.timeline.getTracks()?.overlay ?? []).filter(
     track =>
       track.type === 'text' &&
