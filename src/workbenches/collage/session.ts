@@ -5,7 +5,7 @@ import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
-import type { PixelSize } from '@/storage/media/naturalSize';
+import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { storePicture } from '../pictureRuns/pictures';
 import { placeOnPaper } from './board/geometry';
 import { createPreviews } from './board/previews';
@@ -179,6 +179,8 @@ export function startCollage(nodeIds: readonly string[]) {
     },
     moveCell: (from: number, to: number) => change({ cells: moveCell(getState().collage.cells, from, to) }),
     async upload(file: File) {
+      // One that can't be read would lie in a cell, and the collage couldn't be saved.
+      await readImageBlobSize(file);
       const url = await storePicture(await toBitmapFile(file));
       const picture = {
         id: newId(),

@@ -35,6 +35,20 @@ function checkers(): CanvasPattern | string {
   return context.createPattern(canvas, 'repeat') ?? '#222222';
 }
 
+/** Stands for a picture that can't be read: unseen, it would be saved with the others, and nobody could take it away. */
+function unreadable({ width, height }: BoardItem): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d');
+  if (!context) return canvas;
+  context.fillStyle = '#808080';
+  context.fillRect(0, 0, width, height);
+  context.fillStyle = '#ffffff';
+  context.font = `${width / 12}px sans-serif`;
+  context.textAlign = 'center';
+  context.fillText('图片没能打开', width / 2, height / 2);
+  return canvas;
+}
+
 export const zoomBy = (zoom: number, delta: number) =>
   Math.min(mostZoom, Math.max(leastZoom, zoom * (1 - 0.001 * delta)));
 
@@ -103,7 +117,10 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
   }
 
   async function show(item: BoardItem) {
-    const { element: picture } = await previews.load(item.picture);
+    const picture = await previews.load(item.picture).then(
+      ({ element }) => element,
+      () => unreadable(item),
+    );
     const current = state.getState().collage.items.find(({ id }) => id === item.id);
     if (gone.aborted || !current || shown.has(item.id)) return;
     const image = new fabric.FabricImage(picture, handles);
@@ -127,7 +144,7 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
     for (const item of collage.items) {
       const image = shown.get(item.id);
       if (!image) {
-        void show(item).catch(() => {});
+        void show(item);
         continue;
       }
       place(image, item);
