@@ -10,13 +10,13 @@ interface Preview {
   height: number;
 }
 
-/** Pictures as the board draws them: no larger than the board itself. */
+/** Pictures as the board draws them: no longer than the board itself. What was made in 4K shows at once. */
 export function createPreviews() {
   const known = new Map<string, Promise<Preview>>();
   const releases: (() => void)[] = [];
 
   async function read(src: string): Promise<Preview> {
-    const held = acquireDownscaledImage(src, boardSize.height);
+    const held = acquireDownscaledImage(src, boardSize.width);
     releases.push(held.release);
     const { url, sourceWidth, sourceHeight } = await held.image;
     const { img, revoke }: LoadedImage = await loadCanvasSafeImage(url);
