@@ -277,6 +277,13 @@ export async function fillDisk({ userData }: { userData: string }): Promise<() =
   };
 }
 
+/** Whether an order has left, and nobody knows yet what came of it. */
+export const isOrderInTheAir = ({ page }: OnPage) =>
+  page.evaluate(async () => {
+    const { held = [] } = await navigator.locks.query();
+    return held.some(({ name }) => name?.endsWith('order-in-the-air'));
+  });
+
 export const setFault = (studio: OnSandbox, fault: Fault) =>
   askSandbox(studio, 'faults', { method: 'POST', body: JSON.stringify(fault) });
 

@@ -13,6 +13,7 @@ import {
   addText,
   button,
   clearFaults,
+  isOrderInTheAir,
   logIn,
   nodeOnCanvas,
   openProject,
@@ -98,11 +99,7 @@ test('an unpacked release finds a newer one and restarts into it, with login and
   await addText({ page }, '还在');
   await setFault(device, { kind: 'hang', path: '/runninghub' });
   await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
-  const inTheAir = async () => {
-    const { held } = await navigator.locks.query();
-    return held?.some(({ name }) => name?.endsWith('order-in-the-air'));
-  };
-  await expect.poll(() => page.evaluate(inTheAir), patience).toBe(true);
+  await expect.poll(() => isOrderInTheAir({ page }), patience).toBe(true);
   await button({ page }, '返回首页').click();
   const pill = page.getByRole('button', { name: '新版本就绪 · 点击重启更新' });
   await pill.waitFor(slowly);
