@@ -140,6 +140,8 @@ test('many videos play and seek at once, and pictures still load beside them', a
       videos.map((video, index) => {
         const sought = new Promise(resolve => video.addEventListener('seeked', resolve, { once: true }));
         video.currentTime = 5 + index;
+        // The first would play on until the last is there.
+        video.pause();
         return sought;
       }),
     );

@@ -12,6 +12,7 @@ import {
   readNode,
   screenshot,
   sendEvent,
+  viewAtRest,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -174,6 +175,7 @@ test('the view that goes to a node is not drawn back by a selected one that it p
   await sendEvent(studio, 'orvex_focus_node', { nodeId: 'b' });
   const glow = page.locator('.orvex-focus-overlay');
   await glow.waitFor();
+  await viewAtRest(studio);
   const place = await nodeOnCanvas(studio, 'b').boundingBox();
   await card.waitFor();
   await glow.waitFor({ state: 'detached' });
@@ -210,7 +212,7 @@ test('among thousands of nodes one is picked from far away, found again by the f
 
   await page.getByRole('img', { name: '小地图' }).dblclick();
   await button(studio, '当前缩放 100%，点击调整缩放').waitFor();
-  expect(await page.locator('[data-overview]').isVisible()).toBe(false);
+  await page.locator('[data-overview]').waitFor({ state: 'hidden' });
   await page.mouse.move(700, 300);
   await page.mouse.wheel(0, 40_000);
   await button(studio, '返回节点').click();

@@ -26,6 +26,8 @@ const path = '/v1/chat/completions';
 const askedTimes = async () => (await sandboxRequests(studio, path)).length;
 
 async function ask(question: string) {
+  // Enter asks nothing while an answer is still being written.
+  await page.locator('[role=log][aria-busy=false]').waitFor(patience);
   await page.getByLabel('输入消息').fill(question);
   await page.keyboard.press('Enter');
 }
@@ -102,7 +104,8 @@ test('what was paid is on the disk while it still arrives, through a cut line an
   // Said in the conversation, and not in its title.
   await page.getByPlaceholder('搜索标题 + 内容…').fill('升格镜头');
   await page.getByRole('button', { name: /^为选中的「山谷」/ }).click();
-  const answers = page.getByText('并看了 4 个附件');
+  // The canvas shows the same words.
+  const answers = page.getByRole('log').getByText('并看了 4 个附件');
   await answers.first().waitFor();
   const known = await answers.count();
   await ask('还记得那些文件吗？');

@@ -193,9 +193,9 @@ test('an MP3 becomes a sound on the canvas; a film that reaches no destination i
   await press('当前画布', 'switch');
   const download = page.waitForEvent('download');
   await exportNow();
+  await cutToast(editor, '保存到本机失败').waitFor();
   expect((await download).suggestedFilename()).toBe('片头.mp4');
   expect((await probe(await (await download).path())).seconds).toBeCloseTo(2, 0);
-  await cutToast(editor, '保存到本机失败').waitFor();
 });
 
 test('a draft agrees with the cut, and lists what it could not carry', async () => {

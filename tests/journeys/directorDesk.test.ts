@@ -60,15 +60,17 @@ test('a figure is dragged, a crowd joins it, and the framed shot lands on the ca
   const name = await openProjectWith(studio, { nodes: [deskNode()] });
   await button(studio, '打开').click();
   const chest = await placeOn(page.getByRole('region', { name: '3D视口', exact: true }));
+  const undo = button(studio, '撤销 ⌘Z');
   const push = async () => {
     await drag(studio, chest, [chest[0] + 60, chest[1]]);
-    return (await placeOfFigure())[0] ?? 0;
+    return undo.isEnabled();
   };
   // The figure's file may still be on its way.
-  await expect.poll(push, patience).toBeGreaterThan(0.2);
+  await expect.poll(push, patience).toBe(true);
+  await expect.poll(async () => (await placeOfFigure())[0], patience).toBeGreaterThan(0.2);
   const [, height0, depth = 0] = await placeOfFigure();
   expect([height0, Math.abs(depth) < 0.5]).toEqual([0, true]);
-  await button(studio, '撤销 ⌘Z').click();
+  await undo.click();
   await expect.poll(placeOfFigure, patience).toEqual([0, 0, 0]);
 
   await tool('添加群众').click();

@@ -207,6 +207,9 @@ export async function pressRun(studio: OnPage): Promise<void> {
   lastRunAt.set(studio.page, Date.now());
 }
 
+/** Waits until the view stands still: what was measured before lies elsewhere by then. */
+export const viewAtRest = ({ page }: OnPage) => page.locator('body:not(.canvas-interacting)').waitFor();
+
 /** What the open project holds now. */
 export function readDocument({ page }: OnPage) {
   return page.evaluate(() => {
