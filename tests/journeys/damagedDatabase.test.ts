@@ -3,13 +3,19 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { markRoot } from '@/host/storage/rootPresence';
 import { findChromium } from '@/host/systemPrograms.mjs';
 import { textClip, track } from '../builders/cut';
 import { closeCut, fillCut, openCut, readCut } from './cutSteps';
 import { button } from './steps';
 import { newDevice, watchForErrors } from './studio';
 
-const { folder, startHost } = await newDevice();
+const { folder, userData, startHost } = await newDevice();
+const root = join(folder, 'A#1 100%');
+for (const path of [root, userData]) await mkdir(path, { recursive: true });
+// A studio without a root settles on one of its own while it starts, and several times over.
+await writeFile(join(userData, 'storage-config.json'), JSON.stringify({ rootPath: root }));
+await markRoot(root);
 const profile = join(folder, 'profile');
 const address = await startHost(['--no-window']).address();
 
@@ -51,8 +57,6 @@ async function openProject(page: Page) {
 }
 
 test('projects, their pictures and cuts outlive a database that the browser can not open any more, and it can be reset', async () => {
-  const root = join(folder, 'A#1 100%');
-  await mkdir(root, { recursive: true });
   const picture = await sharp({ create: { width: 320, height: 200, channels: 3, background: '#3a7' } })
     .png()
     .toBuffer();
@@ -63,7 +67,6 @@ test('projects, their pictures and cuts outlive a database that the browser can 
 
   await visit(async page => {
     await page.getByText('还没有项目').waitFor();
-    await page.evaluate(rootPath => DesktopBridge?.setStorageConfig?.({ rootPath }), root);
     const dialog = page.waitForEvent('filechooser');
     await page.getByRole('button', { name: '导入', exact: true }).click();
     await (await dialog).setFiles(file);
