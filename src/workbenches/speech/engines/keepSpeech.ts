@@ -1,7 +1,6 @@
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import type { PaidOrder } from '@/models/transport/paidOrder';
-import type { OrderKind } from '@/orders/records';
+import type { OrderKind, OrderPayment } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
 import { wishOf } from '@/orders/wishOf';
 import { readAccountId } from '@/platform/identity';
@@ -82,12 +81,8 @@ export const speechOrder: OrderKind<never, MadeSpeech, SpeechResult> = {
 export const orderSpeech = <Result extends SpeechResult>(
   orders: OrderRun,
   wish: unknown,
-  make: (order: PaidOrder) => Promise<MadeSpeech<Result>>,
-): Promise<Result> =>
-  orders.order(speechOrder, {
-    wish: wishOf(wish),
-    send: ({ order }) => make(order),
-  }) as Promise<Result>;
+  make: (payment: OrderPayment<never>) => Promise<MadeSpeech<Result>>,
+): Promise<Result> => orders.order(speechOrder, { wish: wishOf(wish), send: make }) as Promise<Result>;
 
 /** "2026-05-01T10-20-30" */
 export const fileTime = () => new Date().toISOString().slice(0, 19).replaceAll(':', '-');

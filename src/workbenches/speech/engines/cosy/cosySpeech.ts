@@ -98,7 +98,7 @@ function createCosySpeech(model: CosyVoiceModel) {
           ssmlParams: doc.ssmlParams,
         };
         const entry = { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, config } as const;
-        return orderSpeech(orders, params, async order => ({
+        return orderSpeech(orders, params, async ({ order }) => ({
           result: {
             audioUrl: (await cosyVoiceProvider.generateSpeech({ ...params, apiKey, order })).audioUrl,
           },

@@ -63,7 +63,7 @@ export async function generateQwenSpeech(): Promise<void> {
       const entry = { text, voiceName: voice, provider: 'qwen', seg, page: 'audio-gen' } as const;
       const config = { subMode: mode, languageType, ...(hasInstruction && { instruction }) };
       const metadata = { provider: 'qwen', model: seg, voiceId: voice, voiceName: voice, text, languageType };
-      return orderSpeech(orders, params, async order => ({
+      return orderSpeech(orders, params, async ({ order }) => ({
         result: { audioUrl: (await qwenTTSProvider.generateSpeech({ ...params, apiKey, order })).audioUrl },
         entry: { ...newEntry(), ...entry, config },
         file: { filename, metadata: { ...metadata, createdAt: Date.now() } },

@@ -1,12 +1,10 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { persistSeedAudio } from '@/generation/families/audio/seedAudio';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { makerBase } from '@/models/contract/endpoints';
 import { hostReferenceMedia } from '@/models/media/hosting';
 import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
 import { mayBeCharged } from '@/models/transport/failure';
-import type { PaidOrder } from '@/models/transport/paidOrder';
+import type { OrderPayment } from '@/orders/records';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import type { SpeechFailure } from '../../failure/records';
 import { countScriptChars } from '../../script/plainScript';
@@ -43,13 +41,13 @@ async function hostReferences(items: readonly ReferenceItem[]): Promise<Map<Refe
   return hosted;
 }
 
-async function makeSpeech(input: SeedGenerationInput, order: PaidOrder) {
+async function makeSpeech(input: SeedGenerationInput, { baseUrl, apiKey, order }: OrderPayment<never>) {
   const { page, mode, refItems, text, historyExtra, ...settings } = input;
   const hosted = await hostReferences(refItems);
   const answer = await runTrackedSpeechTask(page === 'speech' ? 'speech' : 'audio-gen', seedModelId, () =>
     synthesizeSeedAudio({
-      baseUrl: makerBase(getParloEndpoint()),
-      apiKey: getParloApiKey() ?? '',
+      baseUrl,
+      apiKey,
       params: seedParams(input, item => hosted.get(item)),
       order,
     }),
@@ -139,7 +137,7 @@ export async function generateSeedSpeech(
   }
   const startedAt = Date.now();
   await run.start(
-    orders => orderSpeech<SeedSpeech>(orders, input, order => makeSpeech(input, order)),
+    orders => orderSpeech<SeedSpeech>(orders, input, payment => makeSpeech(input, payment)),
     error => describeFailure(error, input, startedAt),
   );
 }
