@@ -202,6 +202,24 @@ test('an account gets what its node waits for, though another one has begun some
   await expect(resumed).resolves.toBe('task-1');
 });
 
+test('what is added to an account’s own things waits until that one is back', async () => {
+  const device = orderDevice();
+  const page = device.openPage();
+  const voice = { name: 'test.voice', isForAccount: true, keep: vi.fn(async () => device.account) };
+  const send = ({ order }: OrderPayment) =>
+    submitPaid(order, async () => {
+      device.account = 'b';
+      return 'voice';
+    });
+  const made = page.book.during(somePlace, { signal: signal() }, run =>
+    run.order(voice, { wish: 'voice', send }),
+  );
+  await new Promise(done => setTimeout(done, 20));
+  expect(voice.keep).not.toHaveBeenCalled();
+  page.logIn('a');
+  await expect(made).resolves.toBe('a');
+});
+
 test('a computer that slept between two questions has not looked for an hour', async () => {
   const device = orderDevice();
   const service = upstream();

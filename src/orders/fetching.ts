@@ -87,6 +87,7 @@ export function createFetching(
             : record.task;
           await advance(record, { state: 'made', made });
         }
+        if (kind.isForAccount) await accessFor(record, signal);
         const kept = kind.keep
           ? kind.keep(record.made, record.place, record.task)
           : Promise.resolve(record.made);

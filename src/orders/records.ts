@@ -75,6 +75,8 @@ export interface OrderKind<Task, Made, Product = Made> {
   collect?(task: Task, access: GatewayAccess, expired?: Made): Promise<Made>;
   /** Turns links into files. It is tried until it succeeds. Absent where there is nothing to fetch. */
   keep?(made: Made, place: OrderPlace, task?: unknown): Promise<Product>;
+  /** `keep` adds to what belongs to an account: it waits until the one that has paid is logged in. */
+  isForAccount?: boolean;
   /** For how long what was made can be used, where the upstream forgets it. */
   lastsMs?: number;
 }

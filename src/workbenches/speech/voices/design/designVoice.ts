@@ -1,4 +1,3 @@
-import { getParloApiKey, getParloEndpoint } from '@/account/apiConfig';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -83,6 +82,7 @@ function describeSeedFailure(error: unknown, prompt: string): SpeechFailure {
 /** A voice that was designed becomes one of the user's own also when the studio was closed over it. */
 export const seedVoiceOrder: OrderKind<never, VoiceDesignResult, DesignedVoice> = {
   name: 'voices.seedDesign',
+  isForAccount: true,
   async keep({ speakerId, outcome, demoAudio, availableTrainingTimes: left }) {
     const isTraining = outcome === 'training';
     const previewUrl = demoAudio && (await storeDemo(demoAudio));
@@ -125,14 +125,9 @@ export async function designSeedVoice(): Promise<void> {
       orders =>
         orders.order(seedVoiceOrder, {
           wish: wishOf(params),
-          send: ({ order }) =>
+          send: ({ apiEndpoint: baseUrl, apiKey, order }) =>
             runTrackedSpeechTask('voice-design', 'seed-voice-design', () =>
-              voiceDesignRequest({
-                baseUrl: getParloEndpoint(),
-                apiKey: getParloApiKey() ?? '',
-                order,
-                params,
-              }),
+              voiceDesignRequest({ baseUrl, apiKey, order, params }),
             ),
         }),
       error => describeSeedFailure(error, voicePrompt),

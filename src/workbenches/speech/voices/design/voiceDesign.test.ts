@@ -8,9 +8,11 @@ import { order } from '../../../../../tests/builders/paidOrder';
 import { designDocument, designSeedVoice, seedDesignRun } from './designVoice';
 import { checkVoiceDesign, noSlotText, usedUpCode, voiceDesignRequest } from './voiceDesignRequest';
 
-vi.mock('@/orders/services', () => ({ orderBook: orderDevice().openPage().book }));
-
 const gateways = startGateways();
+vi.mock('@/orders/services', () => {
+  const accessOf = async () => ({ apiKey: gateways.key, apiEndpoint: gateways.address, baseUrl: '' });
+  return { orderBook: orderDevice().openPage({ accessOf }).book };
+});
 const params = { speakerId: ' S_1 ', textPrompt: '低沉的男声', previewText: ' ', language: 0 };
 const design = () =>
   voiceDesignRequest({ baseUrl: `${gateways.address}//`, apiKey: gateways.key, order, params });
