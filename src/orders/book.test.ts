@@ -191,16 +191,17 @@ test('what an account has ordered for a node waits for it, though another one ha
   expect(service.charged).toHaveLength(2);
 });
 
-test('an account gets what its node waits for, though another one has begun something there since', async () => {
-  const { device, service } = await leaveBehind(['a', 'b']);
-  device.account = 'a';
-  const resumed = device
-    .openPage()
-    .book.during(somePlace, { signal: signal(), isResumed: true }, run =>
-      run.collect(service.film, 'task-1'),
-    );
-  await expect(resumed).resolves.toBe('task-1');
-});
+test.each(['task-1', 'task of another device'])(
+  'an account gets what its node waits for, though another one has begun something there since: %s',
+  async task => {
+    const { device, service } = await leaveBehind(['a', 'b']);
+    device.account = 'a';
+    const resumed = device
+      .openPage()
+      .book.during(somePlace, { signal: signal(), isResumed: true }, run => run.collect(service.film, task));
+    await expect(resumed).resolves.toBe(task);
+  },
+);
 
 test('what is added to an account’s own things waits until that one is back', async () => {
   const device = orderDevice();

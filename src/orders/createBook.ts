@@ -15,8 +15,6 @@ const deliveredMs = 60_000;
 export interface BookCollaborators extends LedgerCollaborators, FetchingCollaborators, RunCollaborators {
   /** Does the job only if the name is free now. */
   unlessHeld(name: string, job: () => Promise<void>): Promise<void>;
-  /** The account that is logged in. Who has only a key needs none. */
-  accountId(): string | undefined;
   follow(place: OrderPlace): Presence;
   /** Tells all windows that a run is at work, until it is let go or its window ends. */
   holdRun(id: string): () => void;
@@ -81,7 +79,9 @@ export function createBook(collaborators: BookCollaborators) {
       const accountId = options.isOwnKey ? undefined : collaborators.accountId();
       const begun = options.isResumed ? await runsAt(place) : [];
       // A node says what was wanted last, whoever has begun that.
-      const own = place.projectId === undefined && begun.findLast(run => run.accountId === accountId);
+      const own =
+        place.projectId === undefined &&
+        begun.findLast(({ accountId: payer = accountId }) => payer === accountId);
       const held = own || begun.at(-1);
       const run: RunRecord = { place, accountId, startedAt: now(), ...held, id: crypto.randomUUID() };
       const mayOrder = !options.isResumed || held !== undefined;
@@ -129,9 +129,9 @@ export function createBook(collaborators: BookCollaborators) {
       }
     },
 
-    /** Whether an earlier page has begun something for this place since then, and not ended it. */
-    isBegun: async (owner: OrderPlace, since = 0): Promise<boolean> =>
-      (await runs.loadAll()).some(({ place, startedAt }) => isOf(place, owner) && startedAt >= since),
+    /** Whether an earlier page has begun something for this place, and not ended it. */
+    isBegun: async (owner: OrderPlace, isMeant = (_: RunRecord) => true): Promise<boolean> =>
+      (await runs.loadAll()).some(run => isOf(run.place, owner) && isMeant(run)),
 
     /** The parts of a node for which an earlier page has begun something and not ended it. */
     begunParts: async (owner: OrderPlace): Promise<string[]> =>

@@ -72,6 +72,8 @@ export interface RunCollaborators {
   requireAccess(): void;
   /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
   mayOrderAgain(place: OrderPlace): Promise<boolean>;
+  /** The account that is logged in. Who has only a key needs none. */
+  accountId(): string | undefined;
   inTheAir: Set<string>;
   now(): number;
 }
@@ -80,7 +82,7 @@ export interface RunCollaborators {
 export function createRuns(
   { all, find, followRun, newRecord, note, advance, forget }: Ledger,
   { accessFor, judge, bring, fetchUnawaited, endPauses }: Fetching,
-  { runs, hold, requireAccess, mayOrderAgain, inTheAir, now }: RunCollaborators,
+  { runs, hold, requireAccess, mayOrderAgain, accountId, inTheAir, now }: RunCollaborators,
 ) {
   async function place<Task, Made>(
     run: RunRecord,
@@ -229,6 +231,7 @@ export function createRuns(
         if (!open && known === undefined) throw new NotOrderedHereError();
         // Another account may have begun something here since.
         if (open) run.accountId = open.accountId;
+        else if (!isOwnKey) run.accountId = accountId();
         const send = () => Promise.reject(new NotOrderedHereError());
         return order(kind, { wish: open ? open.wish : `known ${key}`, known, send });
       },

@@ -193,8 +193,8 @@ export function createResumer(collaborators: Collaborators) {
     );
     if (!isLeftBehind && ofRun.length === 0) return;
     // Whatever leaves this device stands in its book, if that can be read.
-    const isUnsent =
-      orderedFor?.length === 0 && (await orders.isBegun(place, loadingStartedAt).catch(() => false));
+    const isBegun = () => orders.isBegun(place, ({ startedAt }) => startedAt >= loadingStartedAt);
+    const isUnsent = orderedFor?.length === 0 && (await isBegun().catch(() => false));
     const node = document.node(id);
     const isSame = node && isContent(node) && (node.data.loadingStartedAt ?? 0) === loadingStartedAt;
     if (!isSame || hasRunningTask(id)) return;

@@ -67,8 +67,9 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
 
   async function goOn(kind: OrderKind<never, unknown, SpeechResult>) {
     const place = speechPlace(name);
-    const isOwn = ({ accountId = readAccountId() }: OrderRecord) => accountId === readAccountId();
-    if (!(await orderBook.isBegun(place)) || !(await orderBook.openOrders(place)).some(isOwn)) return;
+    const isOwn = ({ accountId = readAccountId() }: Pick<OrderRecord, 'accountId'>) =>
+      accountId === readAccountId();
+    if (!(await orderBook.isBegun(place, isOwn)) || !(await orderBook.openOrders(place)).some(isOwn)) return;
     await run.start(
       orders => orders.collect(kind) as Promise<Result>,
       error => describeSpeechFailure(error, 'generate', { page: 'audio-gen', action: 'generate' }),
