@@ -62,16 +62,19 @@ interface Reference {
 function ReferenceGuide({
   reference,
   mode,
+  isImporting,
+  setImporting,
   onReference,
   onMode,
 }: {
   reference: Reference | undefined;
   mode: keyof typeof referenceModes;
+  isImporting: boolean;
+  setImporting(isImporting: boolean): void;
   onReference(reference: Reference | undefined): void;
   onMode(mode: keyof typeof referenceModes): void;
 }) {
   const [isOpen, setOpen] = useState(Boolean(reference));
-  const [isImporting, setImporting] = useState(false);
   const preview = useDisplayMediaUrl(reference?.url);
   async function importPanoramaReference(file: File) {
     setImporting(true);
@@ -142,7 +145,9 @@ export function PanoramaGeneratePanel({
 }: OverlayProps<WindowEvents['orvex_open_panorama_generation']>) {
   const [stored] = useState(() => openDocument.node(nodeId)?.data ?? {});
   const place = `panorama/${currentProject()?.id}/${nodeId}/${mode}`;
-  const [prompt, setPrompt, settle] = useDraft(place, trimmedText(stored.originalPrompt));
+  // After a failed run the node tells of the panorama that it has kept.
+  const asked = trimmedText(stored.draftPrompt) || trimmedText(stored.originalPrompt);
+  const [prompt, setPrompt, settle] = useDraft(place, asked);
   const [groups] = useState(() => listPanoramaModelGroups(mode));
   const options = groups.flatMap(group => group.options);
   const best = options.find(({ ratios }) => ratios[0] === (mode === 've720' ? '2:1' : '4:1')) ?? options[0];
@@ -156,6 +161,8 @@ export function PanoramaGeneratePanel({
     return url ? { url, name: trimmedText(stored.panoramaReferenceName) } : undefined;
   });
   const [referenceMode, setReferenceMode] = useState(referenceModeOf(stored.panoramaReferenceMode));
+  // Ordered before that ends, the panorama would be made without it.
+  const [isImporting, setImporting] = useState(false);
   const [isPreviewOpen, setPreviewOpen] = useState(false);
   const apiProvider = useApiConfigStore(config => config.currentApiProvider);
 
@@ -217,7 +224,7 @@ export function PanoramaGeneratePanel({
               resolution="4K"
             />
           )}
-          <Button disabled={!prompt.trim() || !model} onClick={start}>
+          <Button disabled={!prompt.trim() || !model || isImporting} onClick={start}>
             {text.title}
           </Button>
         </>
@@ -241,6 +248,8 @@ export function PanoramaGeneratePanel({
           <ReferenceGuide
             reference={reference}
             mode={referenceMode}
+            isImporting={isImporting}
+            setImporting={setImporting}
             onReference={setReference}
             onMode={setReferenceMode}
           />

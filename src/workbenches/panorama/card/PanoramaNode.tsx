@@ -3,10 +3,11 @@ import { useSyncExternalStore } from 'react';
 import { useOpenGraphValue } from '@/canvas/model/hooks';
 import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
 import { openDocument } from '@/canvas/model/openDocument';
+import { rerunFailureOf } from '@/canvas/model/previousResult';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { LoadingFace } from '@/canvas/nodes/body/loading/LoadingFace';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
-import { Notice } from '@/canvas/nodes/body/placeholders';
+import { Notice, RerunFailure } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
 import { trimmedText } from '@/common/texts';
@@ -104,6 +105,11 @@ export function PanoramaNode({ node }: { node: NodeView }) {
             <span className={styles.notice} title="环视时上下可能变形，接缝可能可见">
               不是 2:1 全景图
             </span>
+          )}
+          {rerunFailureOf(data) && (
+            <div className={styles.failure}>
+              <RerunFailure nodeId={id} data={data} />
+            </div>
           )}
           <div className={`nodrag ${styles.actions}`}>
             <Button size="sm" iconLeft={<Eye />} onClick={look}>
