@@ -58,3 +58,21 @@ test('arrow keys walk through the tree, and a name can be typed over', async () 
   const { cameras, objects } = useDirectorStore.getState().project;
   expect([cameras[0]?.name, objects.find(({ kind }) => kind === 'camera')?.name]).toEqual(['全景', '全景']);
 });
+
+test('a picture of a camera from the recycle bin is deleted alone, also when a newer camera has had its number', async () => {
+  for (const url of ['asset://old', 'asset://new']) {
+    director.addCameraShot();
+    director.addCameraCaptures(null, [url]);
+    if (url === 'asset://old') director.deleteSelectedObject();
+  }
+  director.restoreRecycleEntry('bin_1');
+  const remove = page.getByRole('button', { name: '删除截图 机位02-截图01' });
+  await expect.element(remove).toBeInTheDocument();
+  (remove.element() as HTMLElement).click();
+  const { cameras } = useDirectorStore.getState().project;
+  expect(cameras.map(({ captures }) => captures.map(({ dataUrl }) => dataUrl))).toEqual([
+    [],
+    ['asset://new'],
+    [],
+  ]);
+});

@@ -28,11 +28,12 @@ const withCaptures = (camera: DirectorCamera, captures: DirectorCapture[]): Dire
   lastCaptureUrl: captures.at(-1)?.dataUrl ?? null,
 });
 
-/** Adds pictures to a camera; without one, to the active or the first. */
+/** Adds pictures to a camera; without it, to the active or the first. */
 export function addCameraCaptures(desk: Desk, cameraId: string | null, images: readonly string[]): Desk {
   if (images.length === 0) return desk;
   const { activeCameraId, cameras } = desk.project;
-  return changeCamera(desk, cameraId ?? activeCameraId ?? cameras[0]?.id ?? '', camera => {
+  const wanted = [cameraId, activeCameraId].find(wanted => cameras.some(({ id }) => id === wanted));
+  return changeCamera(desk, wanted ?? cameras[0]?.id ?? '', camera => {
     const last = Math.max(0, ...camera.captures.map(({ index }) => index));
     const added = images.map((dataUrl, place): DirectorCapture => {
       const index = last + place + 1;

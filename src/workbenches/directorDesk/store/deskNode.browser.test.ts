@@ -33,7 +33,7 @@ test('a project that loads anew under the open desk keeps the scene that came wi
   expect(stored()?.name).toBe('另一台设备');
 });
 
-test('a picture that is still being stored when the desk closes reaches its camera', async () => {
+test('a picture that is still being stored when the desk closes, or another camera is active, reaches its own', async () => {
   const shots: ((shots: ViewportCaptureShot[]) => void)[] = [];
   onTestFinished(provideViewportCapture(() => new Promise(resolve => shots.push(resolve))));
   const pictures = () => stored()?.cameras[0]?.captures.map(({ dataUrl }) => dataUrl);
@@ -48,6 +48,7 @@ test('a picture that is still being stored when the desk closes reaches its came
   expect(pictures()).toEqual(['asset://closed']);
 
   const second = await open();
+  director.addCameraShot();
   shots[1]?.([{ dataUrl: 'asset://reopened' } as ViewportCaptureShot]);
   await taken[1];
   await second.unmount();

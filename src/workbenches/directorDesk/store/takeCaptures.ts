@@ -29,14 +29,16 @@ const addToNode = (nodeId: string, cameraId: string | null, urls: readonly strin
 
 async function take(request: ViewportCaptureRequest): Promise<void> {
   const [nodeId, projectId] = [activeDirectorNode()?.nodeId, currentProject()?.id];
-  if (useDirectorStore.getState().project.cameras.length === 0) return toast.error('请先新建机位');
+  const { cameras, activeCameraId } = useDirectorStore.getState().project;
+  if (cameras.length === 0) return toast.error('请先新建机位');
+  // By the time that it is stored, the user may look through another one.
+  const cameraId = request.cameraId ?? activeCameraId;
   try {
     const shots = await captureViewport(request);
     const urls = shots.map(({ dataUrl }) => dataUrl).filter(Boolean);
     if (urls.length === 0) return toast.error('截图失败：未生成图像');
     // A copy of the project has a node with the same id.
     if (leftOriginProject(projectId)) return;
-    const { cameraId = null } = request;
     if (activeDirectorNode()?.nodeId === nodeId) director.addCameraCaptures(cameraId, urls);
     else if (!nodeId || !addToNode(nodeId, cameraId, urls)) return;
     const shown = request.preset === 'current' ? '当前视角' : `${urls.length} 个方位`;

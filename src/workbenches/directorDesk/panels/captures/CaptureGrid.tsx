@@ -9,13 +9,14 @@ import { CaptureViewer } from './CaptureViewer';
 import styles from './captures.module.css';
 import { captureFile, sendCapturesToCanvas } from './sendCaptures';
 
-function removeCapture({ id }: DirectorCapture) {
+/** A camera from the recycle bin brings captures along whose ids another camera has given meanwhile. */
+function removeCapture(capture: DirectorCapture) {
   const { cameras } = useDirectorStore.getState().project;
-  const camera = cameras.find(({ captures }) => captures.some(capture => capture.id === id));
+  const camera = cameras.find(({ captures }) => captures.includes(capture));
   if (camera)
     director.updateCameraCaptures(
       camera.id,
-      camera.captures.filter(capture => capture.id !== id),
+      camera.captures.filter(other => other !== capture),
     );
 }
 
