@@ -79,6 +79,10 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await button(studio, '合成成片').click();
   await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   await screenshot(studio, 'koubo-final');
+  // The film takes a moment to get there: pressed twice, it comes once.
+  await button(studio, '把成片送回画布').dblclick();
+  await page.getByText('成片已添加至画布').waitFor();
+  expect((await readDocument(studio)).nodes).toHaveLength(2);
   await button(studio, '关闭口播').click();
   await goHome(studio);
 });

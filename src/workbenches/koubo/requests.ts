@@ -17,6 +17,6 @@ export const listenForRequests = (): (() => void) =>
       (await pipeline()).cancelKouboStage(nodeId, stage);
     },
     async 'koubo-export-to-canvas'(detail) {
-      if (!isCanvasReadonly()) await (await import('./canvasExport/exportProduct')).exportToCanvas(detail);
+      await (await import('./canvasExport/exportProduct')).exportToCanvas(detail);
     },
   });

@@ -25,14 +25,16 @@ beforeEach(() => {
   installCanvas({ nodes: [node('source', { name: '口播', image: 'asset://a' })] });
 });
 
-test('a medium becomes a stored, named and connected node, which one undo takes back', async () => {
-  const inserted = await insertMedium({
+test('a medium becomes a stored, named and connected node, also when asked for twice, and one undo takes it back', async () => {
+  const request = {
     kind: 'image',
     medium: picture,
     feature: '封面',
     sourceId: 'source',
     size: { width: 533, height: 300 },
-  });
+  } as const;
+  const [inserted] = await Promise.all([insertMedium(request), insertMedium(request)]);
+  expect(openDocument.nodes).toHaveLength(2);
   expect(inserted?.isStored).toBe(true);
   expect(openDocument.node(inserted?.nodeId ?? '')).toMatchObject({
     width: 533,

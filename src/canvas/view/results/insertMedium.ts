@@ -10,6 +10,7 @@ import { placeInView, revealFinished } from '@/canvas/model/placement/placeInVie
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { assetHashOf } from '@/common/assetUrl';
+import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
 import { measureVideoSize } from '@/models/media/probes';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
@@ -71,12 +72,21 @@ export async function shapeOf(kind: MediaKind, url: string): Promise<Size> {
 
 const modes = { image: 'IMAGE', video: 'VIDEO', audio: 'AUDIO' } as const;
 
+const underWay = createSingleFlight<string | Blob, InsertedMedium | undefined>();
+
 /**
- * Stores a medium and puts it on the canvas as one undo step, where the user sees it. Answers nothing when the project
- * was left meanwhile or can't be changed. Throws when the medium can't be read or kept.
+ * Stores a medium and puts it on the canvas as one undo step, where the user sees it. Asked for again meanwhile, it
+ * comes once. Answers nothing when the project was left meanwhile or can't be changed. Throws when the medium can't be
+ * read or kept.
  */
-export async function insertMedium(request: MediumToInsert): Promise<InsertedMedium | undefined> {
-  const { kind, feature, sourceId, projectId = currentProject()?.id, origin, data } = request;
+export function insertMedium(request: MediumToInsert): Promise<InsertedMedium | undefined> {
+  const { medium, sourceId, projectId = currentProject()?.id } = request;
+  const key = typeof medium === 'string' ? `${projectId} ${sourceId} ${medium}` : medium;
+  return underWay.run(key, () => insert({ ...request, projectId }));
+}
+
+async function insert(request: MediumToInsert): Promise<InsertedMedium | undefined> {
+  const { kind, feature, sourceId, projectId, origin, data } = request;
   if (leftOriginProject(projectId) || isCanvasReadonly()) return undefined;
   const { url, isStored } = await store(request);
   const size = request.size ?? (await shapeOf(kind, url));

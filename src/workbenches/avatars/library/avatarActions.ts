@@ -1,3 +1,4 @@
+import type { MediaKind } from '@/canvas/model/originality/records';
 import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
@@ -17,7 +18,8 @@ export const mediumOf = ({ videoUrl, imageUrl }: AvatarRecord) =>
   videoUrl ? ({ kind: 'video', url: videoUrl } as const) : ({ kind: 'image', url: imageUrl } as const);
 
 /** Stores a medium and puts it on the canvas. False when the canvas takes nothing now, which it says itself. */
-export async function placeOnCanvas(kind: 'image' | 'video', url: string, name: string): Promise<boolean> {
+export async function placeOnCanvas(kind: MediaKind, url: string, name: string): Promise<boolean> {
+  toast.info('正在放到画布…');
   const inserted = await insertMedium({
     kind,
     medium: url,

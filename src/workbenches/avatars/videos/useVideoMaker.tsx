@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
@@ -7,6 +6,7 @@ import { confirmGivingUp } from '@/orders/confirmGivingUp';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import type { KouboStage } from '../../koubo/records';
+import { placeOnCanvas } from '../library/avatarActions';
 import type { AvatarRecord } from '../records';
 import type { VideoJob, VideoJobAsset } from './jobs/records';
 import { useVideoAssets, useVideoJobs, videoAssets, videoJobRunner, videoJobs } from './jobs/services';
@@ -69,14 +69,7 @@ export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOption
   async function place(asset: VideoJobAsset) {
     const { type, url, name } = mediumOf(asset);
     try {
-      const inserted = await insertMedium({
-        kind: type,
-        medium: url,
-        feature: '数字人',
-        origin: { origin: 'generated', channel: 'generate' },
-        data: { name },
-      });
-      if (inserted) notify('已放到画布', 'success');
+      if (await placeOnCanvas(type, url, name)) notify('已放到画布', 'success');
     } catch (error) {
       notify(`放到画布失败：${reasonOf(error)}`);
     }

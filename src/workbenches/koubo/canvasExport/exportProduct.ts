@@ -1,4 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { readonlyWarning } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
@@ -36,6 +37,8 @@ export function checkKouboExport(state: KouboState, product: KouboProduct): Koub
 /** Puts a product beside its node, as one undo step. */
 async function exportProduct(nodeId: string, product: KouboProduct): Promise<KouboExportFeedback> {
   const { label, kind, urlOf } = products[product];
+  const warning = readonlyWarning();
+  if (warning) return { type: 'warning', message: warning };
   const node = openDocument.node(nodeId);
   if (!node) return { type: 'error', message: '导出失败：这个口播节点已经不在画布上了' };
   const state = readKoubo(node.data as CanvasNodeData);

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { CatalogVoiceSelect } from '@/console/model/voices/CatalogVoiceSelect';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -11,9 +10,9 @@ import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
 import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { libraryManager } from '@/storage/services';
-import { checkKouboExport } from '../canvasExport/exportProduct';
+import { PlaceButton } from '../canvasExport/PlaceButton';
 import { kouboVoiceModel } from '../stages/services';
-import { patchMaterials, patchParams, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
+import { patchMaterials, patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { KouboAudioPlayer } from './MediaPreview';
 import { storeVoice } from './materials';
 import { UnsavedScript, useScriptDraft } from './ScriptStep';
@@ -104,30 +103,23 @@ function KouboAudioSourcePickers({
 
 /** The ways of a finished voice out of the workbench. */
 export function KouboVoiceActions() {
-  const nodeId = useKouboNode();
-  const state = useKoubo(wholeKoubo);
+  const { script, voice } = useKoubo(({ stages }) => stages);
   const { open, dialog } = useSaveToLibraryDialog({
     onDone: ({ error }) =>
       error ? toast.error(`存到资产库失败：${error}`) : toast.success('配音已存到资产库'),
   });
-  const url = state.stages.voice.output?.audioUrl;
+  const url = voice.output?.audioUrl;
 
-  function place() {
-    const { type, message } = checkKouboExport(state, 'voice');
-    if (type === 'success')
-      sendWindowEvent('koubo-export-to-canvas', { sourceNodeId: nodeId, kind: 'voice' });
-    else toast[type](message);
-  }
   function save() {
     if (!url) return toast.error('尚未生成配音，无法保存');
-    const name = dubbingNameFromText(state.stages.script.output?.text ?? '', Date.now());
+    const name = dubbingNameFromText(script.output?.text ?? '', Date.now());
     open({ url, type: 'audio', name });
   }
   return (
     <>
-      <Button variant="secondary" size="sm" onClick={place}>
+      <PlaceButton product="voice" variant="secondary" size="sm">
         插入画布
-      </Button>
+      </PlaceButton>
       <Button variant="secondary" size="sm" onClick={save}>
         存到资产库
       </Button>

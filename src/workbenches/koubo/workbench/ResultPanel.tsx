@@ -1,15 +1,12 @@
 import { Clapperboard } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
 import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
-import { sendWindowEvent } from '@/common/windowEvents';
-import { Button } from '@/kit/controls/Button';
-import { toast } from '@/kit/dialogs/toast';
 import { Badge } from '@/kit/status/Badge';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
-import { checkKouboExport, type KouboProduct } from '../canvasExport/exportProduct';
+import { PlaceButton } from '../canvasExport/PlaceButton';
 import { FinalVideoPlayer } from './FinalVideoPlayer';
-import { useKoubo, useKouboNode, wholeKoubo } from './kouboState';
+import { useKoubo, wholeKoubo } from './kouboState';
 import styles from './workbench.module.css';
 
 interface Shape {
@@ -60,18 +57,11 @@ function Cover({ image }: { image: string }) {
 
 /** What has come of the production, and the way onto the canvas. */
 export function KouboResultPanel() {
-  const nodeId = useKouboNode();
-  const state = useKoubo(wholeKoubo);
-  const { final, cover } = state.stages;
-  const { outputWidth: width, outputHeight: height } = state.params.final;
+  const { stages, params } = useKoubo(wholeKoubo);
+  const { final, cover } = stages;
+  const { outputWidth: width, outputHeight: height } = params.final;
   const videoUrl = final.output?.videoUrl;
   const image = cover.output?.image;
-
-  function place(kind: KouboProduct) {
-    const { type, message } = checkKouboExport(state, kind);
-    if (type === 'success') sendWindowEvent('koubo-export-to-canvas', { sourceNodeId: nodeId, kind });
-    else toast[type](message);
-  }
 
   return (
     <aside className={styles.results}>
@@ -86,12 +76,12 @@ export function KouboResultPanel() {
       <FinalVideoFrame key={videoUrl} videoUrl={videoUrl} fallbackRatio={{ width, height }} />
       {image && <Cover image={image} />}
       <footer>
-        <Button disabled={!videoUrl} onClick={() => place('final')}>
+        <PlaceButton product="final" disabled={!videoUrl}>
           把成片送回画布
-        </Button>
-        <Button variant="secondary" disabled={!image} onClick={() => place('cover')}>
+        </PlaceButton>
+        <PlaceButton product="cover" variant="secondary" disabled={!image}>
           把封面送回画布
-        </Button>
+        </PlaceButton>
         <small>导出将在画布上新建一个节点，可撤销。</small>
       </footer>
     </aside>

@@ -1,5 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { addCaptures } from '@/canvas/view/results/captures';
+import { createSingleFlight } from '@/common/async';
 import { toast } from '@/kit/dialogs/toast';
 import type { DirectorCapture } from '../../records';
 import { activeDirectorNode } from '../../store/deskNode';
@@ -9,9 +10,11 @@ export interface CaptureToSend {
   fileName?: string;
 }
 
+const underWay = createSingleFlight<string, boolean>();
+
 /**
  * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are
- * there. False when there was nothing to send, or no way.
+ * there. Pressed again meanwhile, they come once. False when there was nothing to send, or no way.
  */
 export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: string): boolean {
   const sourceNodeId = activeDirectorNode()?.nodeId;
@@ -25,7 +28,10 @@ export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: stri
     imageUrl: dataUrl,
     title: fileName || `导演台截图 ${index + 1}`,
   }));
-  void addCaptures({ sourceNodeId, captures }).then(isThere => isThere && toast.success(sent));
+  const key = [sourceNodeId, ...captures.map(({ imageUrl }) => imageUrl)].join();
+  void underWay
+    .run(key, () => addCaptures({ sourceNodeId, captures }))
+    .then(isThere => isThere && toast.success(sent));
   return true;
 }
 
