@@ -2,6 +2,7 @@ import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
@@ -97,6 +98,7 @@ function keepInSight(box: WindowEvents['orvex_reveal_rect']): () => void {
 export function startCanvasFocus(): () => void {
   let stopPulse = () => {};
   let stopShowing = () => {};
+  let shown: Box | undefined;
 
   function pulse(nodeId: string) {
     stopPulse();
@@ -117,6 +119,7 @@ export function startCanvasFocus(): () => void {
     orvex_focus_node({ nodeId, minZoom = 0 }) {
       const seen = seenAs(nodeId);
       if (!seen) return false;
+      if (shown && !overlaps(shown, seen.box)) stopShowing();
       sendWindowEvent('orvex_focus_node_applied', { nodeId });
       // A card may still need the canvas to be smaller.
       const { fullZoom, current } = canvasViewport;
@@ -129,6 +132,7 @@ export function startCanvasFocus(): () => void {
     orvex_reveal_rect(box) {
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
+      shown = box;
       stopShowing = keepInSight(box);
     },
   });

@@ -3,8 +3,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { CanvasViewport } from '@/canvas/model/records';
-import { canvasGround, coversCanvas } from '@/kit/covers/covers';
+import { sendWindowEvent } from '@/common/windowEvents';
+import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
 import { projection } from '../projection/projection';
+import { startCanvasFocus } from './canvasFocus';
 import { attachPane, canvasViewport } from './canvasViewport';
 
 function place(cover: typeof canvasGround, top: number, height: number) {
@@ -24,10 +26,8 @@ function place(cover: typeof canvasGround, top: number, height: number) {
   });
 }
 
-test.each([
-  ['with room for the card that hangs from its lowest node', 200, 0.2, 500],
-  ['no smaller than half the window allows, however tall that card is', 690, 0.19, 350],
-])('the whole canvas is shown %s', async (_, cardHeight, leastZoom, floor) => {
+/** Two nodes, one far below the other. Answers how to read the view. */
+async function openView(): Promise<() => CanvasViewport> {
   await page.viewport(1000, 700);
   let viewport: CanvasViewport = { x: 0, y: 0, zoom: 1 };
   const { detach } = attachPane({
@@ -43,8 +43,29 @@ test.each([
   installCanvas({ nodes, selectedNodeIds: [], viewport });
   onTestFinished(projection.start(canvasViewport.visibleBox(), 1));
   place(canvasGround, 0, 700);
+  return () => viewport;
+}
+
+test.each([
+  ['with room for the card that hangs from its lowest node', 200, 0.2, 500],
+  ['no smaller than half the window allows, however tall that card is', 690, 0.19, 350],
+])('the whole canvas is shown %s', async (_, cardHeight, leastZoom, floor) => {
+  const view = await openView();
   place(coversCanvas('card'), 650, cardHeight);
   canvasViewport.fitView();
+  const viewport = view();
   expect(viewport.zoom).toBeGreaterThan(leastZoom);
   expect(1500 * viewport.zoom + viewport.y).toBeLessThan(floor);
+});
+
+test('a node that is asked for right after a film has come stays in sight', async () => {
+  const view = await openView();
+  onTestFinished(startCanvasFocus());
+  sendWindowEvent('orvex_reveal_rect', { x: 0, y: 0, width: 300, height: 300, isFinished: true });
+  sendWindowEvent('orvex_focus_node', { nodeId: 'at 1200' });
+  const asked = view();
+  const moved = new Promise<void>(resolve => onTestFinished(onCoversMoved(resolve)));
+  coversMoved();
+  await moved;
+  expect(view()).toEqual(asked);
 });
