@@ -1,6 +1,6 @@
 import { primaryMediaFields } from './mediaFields';
 import type { CanvasNodeData } from './records';
-import { errorFields, workingFields } from './runFields';
+import { clearedErrorFields, errorFields, workingFields } from './runFields';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -58,6 +58,10 @@ export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fi
     errorMessage: `${failedRerun}${patch.errorMessage ?? '生成失败'}`,
   };
 }
+
+/** What a node that was made again in its place had before, as if nobody had asked for more; nothing for any other. */
+export const beforeRerun = (data: CanvasNodeData): Partial<CanvasNodeData> | undefined =>
+  data.previousResult && { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields };
 
 /** Why a node shows its previous result, and not the one that was asked for last. */
 export const rerunFailureOf = ({ status, errorMessage }: CanvasNodeData): string | undefined =>

@@ -3,7 +3,7 @@ import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
-import { settlePreviousResult } from '../previousResult';
+import { beforeRerun } from '../previousResult';
 import { isCanvasReadonly } from '../readonlyState';
 import type { CanvasNode, CanvasNodeData } from '../records';
 import { clearedErrorFields } from '../runFields';
@@ -31,11 +31,8 @@ export function changeNodes(nodes: CanvasNode[]): boolean {
   return true;
 }
 
-/** A node that was made again in its place shows what it had before. */
 const restingData = (data: CanvasNodeData) =>
-  data.previousResult
-    ? { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields }
-    : { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
+  beforeRerun(data) ?? { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
 
 /** Lets failed nodes rest again, unless what they have paid for can still be fetched. False when there are none. */
 export function clearAllNodeErrors(): boolean {

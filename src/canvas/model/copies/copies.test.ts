@@ -32,6 +32,14 @@ describe('duplicating a node', () => {
     expect(canvas.find(copy).data).not.toHaveProperty('slotsPending');
   });
 
+  it('that is being made again takes what it had before', () => {
+    const previousResult = { image: 'asset://a', apiModel: 'm', video: null };
+    const canvas = openCanvas([node('run', { status: 'loading', apiModel: 'n', previousResult })]);
+    const [copy] = canvas.duplicate('run') as [string];
+    expect(canvas.find(copy).data).toMatchObject({ status: 'success', image: 'asset://a', apiModel: 'm' });
+    expect(canvas.find(copy).data).not.toHaveProperty('previousResult');
+  });
+
   it('alone forgets its references and what was hosted for them', () => {
     const canvas = openRun();
     const [copy] = canvas.duplicate('run', { scope: 'self' }) as [string];

@@ -1,6 +1,7 @@
 import { shifted } from '../geometry';
 import { withoutUndefined } from '../nodeData';
 import { resolveNodeOriginality } from '../originality/nodeOriginality';
+import { beforeRerun } from '../previousResult';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
 import { type DataLookup, type IdMap, remapNodeReferences } from './remapReferences';
 
@@ -28,7 +29,12 @@ export function copyNodeData(
   lookup: DataLookup,
   changes: Partial<CanvasNodeData> = {},
 ): CanvasNodeData {
-  const data = remapNodeReferences(node.data as CanvasNodeData, idMap, lookup);
+  const own = node.data as CanvasNodeData;
+  const data = remapNodeReferences(
+    own.status === 'loading' ? { ...own, ...beforeRerun(own) } : own,
+    idMap,
+    lookup,
+  );
   const shared = Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.has(field)));
   const originality = resolveNodeOriginality(node) ?? undefined;
   const status = data.status === 'loading' ? 'idle' : data.status;
