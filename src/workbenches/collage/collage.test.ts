@@ -161,11 +161,39 @@ test('a collage is still there after a kill, until it is on the canvas', async (
     layout: 'free',
     collage: { cells: [{ id: 'a' }, null, null, null] },
   });
+  await again.add(picture('b'));
   again.settle();
+  // The free board is on the canvas, the grid isn't.
+  const grid = startCollage([]);
+  expect(grid.state.getState()).toMatchObject({
+    layout: 'grid',
+    collage: { cells: [{ id: 'a' }, null, null, null], items: [] },
+  });
+  grid.settle();
   expect(startCollage([]).state.getState()).toMatchObject({
     layout: 'grid',
     collage: { cells: [null, null, null, null] },
   });
+});
+
+test('undo shows the layout in which it takes something back', async () => {
+  stubSettingsStore();
+  const session = startCollage([]);
+  await wait(1);
+  session.setCell(0, picture('a'));
+  session.state.setState({ layout: 'free' });
+  await wait(60);
+  await session.add(picture('b'));
+  const shown = [1, 2].map(() => {
+    session.undo();
+    const { layout, collage } = session.state.getState();
+    return [layout, collage.items.length, collage.cells[0]?.id];
+  });
+  expect(shown).toEqual([
+    ['free', 0, 'a'],
+    ['grid', 0, undefined],
+  ]);
+  session.settle();
 });
 
 test('a collage that an earlier version kept under the order of selection is found in any, until it is on the canvas', () => {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
+import { isEqual } from '@/canvas/model/plainValues';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { toast } from '@/kit/dialogs/toast';
@@ -87,7 +88,12 @@ export function startCollage(nodeIds: readonly string[]) {
   const { getState, setState } = state;
   const history = startBurstHistory<Collage>({
     read: () => getState().collage,
-    apply: collage => setState({ collage }),
+    // The user sees what is taken back.
+    apply: collage =>
+      setState(({ collage: { items, cells }, layout }) => ({
+        collage,
+        layout: collage.items !== items ? 'free' : collage.cells !== cells ? 'grid' : layout,
+      })),
     armMs: 0,
     // Pictures may follow each other quickly, and each is a step. What a slider goes through is one.
     describe: (before, after) => ({
@@ -201,9 +207,17 @@ export function startCollage(nodeIds: readonly string[]) {
       const { layout, collage } = getState();
       change(layout === 'free' ? { items: [] } : { cells: collage.cells.map(() => null) });
     },
-    /** It is on the canvas. */
+    /** The shown layout is on the canvas. What was made in the other one stays. */
     settle() {
       for (const settled of [place, earlier]) drafts.remove(settled);
+      const { layout, collage, uploads } = getState();
+      const { cells, items } = first.collage;
+      const [left, other] =
+        layout === 'free'
+          ? [{ cells: collage.cells, items }, 'grid' as const]
+          : [{ cells, items: collage.items }, 'free' as const];
+      if (!isEqual(left, { cells, items }))
+        drafts.write(place, { layout: other, collage: { ...collage, ...left }, uploads } satisfies Kept);
     },
     stop() {
       history.stop();

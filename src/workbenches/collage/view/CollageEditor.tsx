@@ -88,8 +88,8 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
           aria-label="布局"
           value={layout}
           options={[
-            { value: 'grid', label: '宫格' },
-            { value: 'free', label: '自由' },
+            { value: 'grid', label: '宫格', disabled: isSaving },
+            { value: 'free', label: '自由', disabled: isSaving },
           ]}
           onChange={next => session.state.setState({ layout: next })}
         />
