@@ -6,6 +6,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { classNames } from '@/kit/classNames';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
@@ -38,6 +39,7 @@ import {
 import { extractAudioTrack, measureFilm, storeMaterial, storePresenterFilm } from './materials';
 import styles from './steps.module.css';
 import {
+  EarlierVoice,
   KouboErrorBanner,
   KouboMediaField,
   KouboStepHeader,
@@ -88,6 +90,7 @@ function VoiceOfFilm({ sourceVideo }: { sourceVideo: string }) {
         materials: { ...materials, uploadedAudio },
         params: { ...params, voice: { ...params.voice, origin: 'upload' } },
       }));
+      toast.success('原声已取出，请在「配音」里确认这段音频');
     } catch (failure) {
       setError(errorMessage(failure, '提取失败'));
     } finally {
@@ -308,6 +311,7 @@ export function KouboAvatarStep() {
           />
         </Section>
       )}
+      <EarlierVoice />
       <StageRun
         stage="avatar"
         label="生成数字人视频"

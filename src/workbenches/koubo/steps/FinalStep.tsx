@@ -337,6 +337,11 @@ export function KouboFinalStep() {
           字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。
         </small>
       )}
+      {subtitles === 'running' && (
+        <small role="status" className={styles.warning}>
+          字幕正在识别。请等它完成再合成，否则成片里没有新字幕。
+        </small>
+      )}
       <StageRun stage="final" label="合成成片" againLabel="重新合成" runningLabel="合成中…" />
     </>
   );

@@ -5,7 +5,7 @@ import { patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { CommittedField } from './CommittedField';
 import { clampSubtitleEdit } from './clampSubtitleEdit';
 import styles from './steps.module.css';
-import { KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
+import { EarlierVoice, KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
 
 function Line({
   line,
@@ -68,6 +68,7 @@ export function KouboSubtitleStep() {
       />
       <Section title="识别">
         <small>引擎：模力方舟 whisper-large</small>
+        <EarlierVoice />
         <StageRun
           stage="subtitle"
           label="识别字幕"

@@ -117,6 +117,17 @@ export function StaleNotice({ stage, what, kept }: { stage: KouboStageName; what
   );
 }
 
+/** Stands where the voice is used for something that is paid for. */
+export function EarlierVoice() {
+  const { status, output } = useKoubo(({ stages }) => stages.voice);
+  if (!output || (status !== 'stale' && status !== 'error')) return null;
+  return (
+    <small role="status" className={styles.warning}>
+      这一步会用上一次的配音。文案、音色或音频有改动时，请先在「配音」里重新生成。
+    </small>
+  );
+}
+
 export function KouboRunButton({
   running,
   disabled = false,
