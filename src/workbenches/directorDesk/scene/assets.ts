@@ -101,5 +101,15 @@ export function removeImportedAsset(desk: Desk, assetId: string): Desk {
   };
 }
 
-export const noteTakenBackdrop = (desk: DirectorDeskProject, takenBackdrop: string): DirectorDeskProject =>
-  withProject(desk, { ...desk.project, takenBackdrop });
+/** A scene without a backdrop takes the picture that is connected to its node. `url` is the file that was made of it. */
+export function takeBackdrop(desk: Desk, { url, name }: Pick<DirectorAsset, 'url' | 'name'>, source: string) {
+  if (desk.project.panoramaAssetId) return desk;
+  const noted = withProject(desk, { ...desk.project, takenBackdrop: source });
+  return addImportedAsset(noted, {
+    kind: 'panorama',
+    name,
+    fileName: name,
+    url,
+    projectionMode: 'backdrop',
+  });
+}

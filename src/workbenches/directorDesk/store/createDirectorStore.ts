@@ -105,6 +105,17 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
     /** For what changes only how the scene is looked at: stored, and no step. */
     commitUiMutation: (recipe: Recipe) => commitMutation(recipe, { trackUndo: false }),
 
+    /** For what comes by itself: it is part of all earlier steps, and no undo takes it away. */
+    adopt(recipe: Recipe): void {
+      const state = getState();
+      setState({
+        ...deskOf(recipe(state)),
+        undoStack: state.undoStack.map(recipe),
+        undoBatchSnapshot: state.undoBatchSnapshot && recipe(state.undoBatchSnapshot),
+      });
+      persistDirectorState(getState());
+    },
+
     /** Until the batch ends, all changes make one step and are stored once. Batches nest. */
     beginUndoBatch(): void {
       const state = getState();

@@ -21,7 +21,6 @@ import {
   addImportedAsset,
   addObjectFromAsset,
   type ImportedAsset,
-  noteTakenBackdrop,
   removeImportedAsset,
   removePanoramaAsset,
 } from '../scene/assets';
@@ -99,7 +98,6 @@ const actionsOf = <Given extends Recipes>(recipes: Given, options?: CommitOption
 /** Stored, and no steps of the history. */
 const viewActions = actionsOf(
   {
-    noteTakenBackdrop,
     openSceneInspector,
     selectCrowd,
     selectObject,

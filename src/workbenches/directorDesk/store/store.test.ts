@@ -4,7 +4,7 @@ import { createDefaultDirectorProject, showProject } from '../document/defaults'
 import { readDirectorScene } from '../document/readScene';
 import type { DirectorAsset } from '../records';
 import { addCameraShot } from '../scene/adding';
-import { addObjectFromAsset } from '../scene/assets';
+import { addObjectFromAsset, takeBackdrop } from '../scene/assets';
 import { addCameraCaptures } from '../scene/cameras';
 import { clearRecycleBin, deleteObjectsByIds, restoreRecycleEntry } from '../scene/deletion';
 import { updateObjectName } from '../scene/objects';
@@ -141,6 +141,17 @@ test('pictures of a camera that undo takes away wait in the recycle bin, however
   expect(project().cameras[1]?.captures).toMatchObject([{ dataUrl: 'asset://one' }]);
   desk.undo();
   expect(left()).toEqual([1, [[1]]]);
+});
+
+test('undo takes back what the hand did, and not the backdrop that has come by itself', () => {
+  const desk = openDesk();
+  desk.rename('甲');
+  desk.adopt(scene => takeBackdrop(scene, { url: 'asset://sky', name: '天空' }, 'https://x/sky.png'));
+  expect(desk.steps()).toBe(1);
+  desk.undo();
+  const { assets, panoramaAssetId, takenBackdrop } = desk.store.getState().project;
+  expect([desk.name(), takenBackdrop]).toEqual(['角色01', 'https://x/sky.png']);
+  expect(assets).toMatchObject([{ id: panoramaAssetId, url: 'asset://sky', projectionMode: 'backdrop' }]);
 });
 
 test('undo in the middle of a gesture ends it', () => {

@@ -7,6 +7,7 @@ import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { isSamePicture } from '../../pictureRuns/samePicture';
 import { offeredBackdrop } from '../document/offeredBackdrop';
+import { takeBackdrop } from '../scene/assets';
 import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
 import { director, useDirectorStore } from './director';
 import { capturesTaken } from './takeCaptures';
@@ -20,9 +21,7 @@ async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   if (!offered || panoramaAssetId || isSamePicture(offered.url, takenBackdrop)) return;
   const { url: source, name } = offered;
   const url = await persistLibraryMedia(source, 'image');
-  if (activeDirectorNode() !== node || useDirectorStore.getState().project.panoramaAssetId) return;
-  director.noteTakenBackdrop(source);
-  director.addImportedAsset({ kind: 'panorama', name, fileName: name, url, projectionMode: 'backdrop' });
+  if (activeDirectorNode() === node) director.adopt(desk => takeBackdrop(desk, { url, name }, source));
 }
 
 /** Binds the desk to a node for as long as its window is open. False until the scene is there. */
