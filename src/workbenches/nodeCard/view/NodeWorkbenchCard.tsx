@@ -4,8 +4,7 @@ import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
-import { isJustMade } from '@/canvas/nodes/shell/isJustMade';
-import { isLastAdded } from '@/canvas/view/menus/addNodeItems';
+import { isLastAdded, noteLastAdded } from '@/canvas/view/menus/addNodeItems';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
@@ -56,7 +55,9 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const { run, isSubmitting } = useCardRun(card, inputRef);
   // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
   const isBlank = !node.data.apiModel && !hasNodeContent(node.data);
-  const [isNew] = useState(() => isBlank && isLastAdded(node.id) && isJustMade(node.id));
+  const [isNew] = useState(() => isBlank && isLastAdded(node.id));
+  // Its first card was the one, however late a busy page has brought it.
+  useEffect(() => noteLastAdded(undefined), []);
   const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
   const [storedSize, setStoredSize] = useState(readCardSize);
   const [scale, setScale] = useState(readCardScale);

@@ -76,3 +76,17 @@ test('Backspace beside the film that a new node goes on from leaves the node', a
   await userEvent.keyboard('{Delete}');
   expect(run).toHaveBeenCalledOnce();
 });
+
+test('the prompt of a new node has the focus, however late its card comes, and an older node leaves it to the canvas', async () => {
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000);
+  onTestFinished(() => clock.mockRestore());
+  const card = await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  await expect.element(page.getByLabelText('节点提示词')).toHaveFocus();
+  await card.unmount();
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  await new Promise(resolve => setTimeout(resolve));
+  await expect.element(page.getByLabelText('节点提示词')).not.toHaveFocus();
+});
