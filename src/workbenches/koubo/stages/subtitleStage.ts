@@ -30,6 +30,12 @@ export const subtitlesOf = (segments: KouboCaption[]) => ({ srt: buildSrt(segmen
 /** The answer is what was heard. */
 const hearingOrder: OrderKind<never, KouboCaption[]> = { name: 'koubo.subtitle' };
 
+/** What was heard in this voice before, if it was: that costs nothing more. */
+export function heardBefore({ subtitle, voice }: KouboState['stages']): KouboCaption[] | undefined {
+  const { asrAudioUrl, rawSegments = [] } = subtitle.output ?? {};
+  return asrAudioUrl === voice.output?.audioUrl && rawSegments.length > 0 ? rawSegments : undefined;
+}
+
 async function makeSubtitles(
   { stages }: KouboState,
   task: StageTask,
@@ -37,17 +43,15 @@ async function makeSubtitles(
 ): Promise<KouboOutputs['subtitle']> {
   const { audioUrl, durationSec = 0 } = stages.voice.output ?? {};
   if (!audioUrl) throw new Error('尚未完成配音，无法识别字幕');
-  const earlier = stages.subtitle.output;
-  const isHeard = earlier?.asrAudioUrl === audioUrl && earlier.rawSegments.length > 0;
-  const rawSegments = isHeard
-    ? earlier.rawSegments
-    : await task.orderPart(hearingOrder, {
-        wish: audioUrl,
-        async send(payment) {
-          const audio = await read(audioUrl, 'audio/wav');
-          return (await transcribe({ ...payment, audio, name: 'koubo-voice' })).segments;
-        },
-      });
+  const rawSegments =
+    heardBefore(stages) ??
+    (await task.orderPart(hearingOrder, {
+      wish: audioUrl,
+      async send(payment) {
+        const audio = await read(audioUrl, 'audio/wav');
+        return (await transcribe({ ...payment, audio, name: 'koubo-voice' })).segments;
+      },
+    }));
   const { segments } = alignSubtitlesToScript(
     fitToVoice(rawSegments, durationSec),
     stages.script.output?.text ?? '',

@@ -1,6 +1,6 @@
 import { withStage } from '../model/state';
 import type { KouboCaption } from '../records';
-import { asrModel, subtitlesOf } from '../stages/subtitleStage';
+import { asrModel, heardBefore, subtitlesOf } from '../stages/subtitleStage';
 import { patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { CommittedField } from './CommittedField';
 import { clampSubtitleEdit } from './clampSubtitleEdit';
@@ -47,6 +47,7 @@ function Line({
 export function KouboSubtitleStep() {
   const nodeId = useKouboNode();
   const segments = useKoubo(({ stages }) => stages.subtitle.output?.segments) ?? [];
+  const isPaid = useKoubo(({ stages }) => !heardBefore(stages));
 
   const edit = (index: number, change: Partial<KouboCaption>) =>
     patchKoubo(nodeId, ({ stages }) => {
@@ -74,7 +75,7 @@ export function KouboSubtitleStep() {
           label="识别字幕"
           againLabel="重新识别"
           runningLabel="识别中…"
-          price={{ modelId: asrModel, taskType: 'ASR' }}
+          price={isPaid ? { modelId: asrModel, taskType: 'ASR' } : undefined}
         />
       </Section>
       {segments.length > 0 && (
