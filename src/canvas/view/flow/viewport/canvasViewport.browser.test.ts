@@ -69,3 +69,12 @@ test('a node that is asked for right after a film has come stays in sight', asyn
   await moved;
   expect(view()).toEqual(asked);
 });
+
+test('the user’s own zoom comes back after a lack of room, until he zooms himself', async () => {
+  await openView();
+  canvasViewport.moveShrunk({ x: 0, y: 0, zoom: 0.5 }, 0);
+  expect(canvasViewport.fullZoom()).toBe(1);
+  canvasViewport.zoomIn();
+  canvasViewport.zoomOut();
+  expect(canvasViewport.fullZoom()).toBeCloseTo(0.5);
+});

@@ -89,9 +89,15 @@ function allowedZoom(zoom: number): number {
   return clamp(zoom, Math.min(zoomLimits.usual, wholeCanvas, current().zoom), zoomLimits.largest);
 }
 
+/** The user's hand: what he had before a lack of room never comes back. */
+function zoomAround(point: Point, zoom: number, durationMs = 0) {
+  shrunk = { zoom, fullZoom: zoom };
+  moveTo(zoomedAt(current(), point, zoom), durationMs);
+}
+
 function zoomTo(zoom: number) {
   const { width, height } = size();
-  moveTo(zoomedAt(current(), { x: width / 2, y: height / 2 }, allowedZoom(zoom)), stepMs);
+  zoomAround({ x: width / 2, y: height / 2 }, allowedZoom(zoom), stepMs);
 }
 
 /** A step that comes while the view still moves adds to the one before, so that quick presses all count. */
@@ -162,6 +168,7 @@ export const canvasViewport = {
   /** How long the last move still takes. The user's own moves don't count. */
   msToArrival: () => (heading ? Math.max(frameMs, heading.arrivesAt - performance.now()) : 0),
   allowedZoom,
+  zoomAround,
   zoomTo,
   zoomIn: () => zoomBy(zoomStep),
   zoomOut: () => zoomBy(1 / zoomStep),

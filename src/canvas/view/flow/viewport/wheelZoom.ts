@@ -5,7 +5,6 @@ import { isTypingTarget } from '@/kit/keys';
 import { createEnterExitGate, gestureExitDelay } from '../gestures/enterExitGate';
 import { setGesture } from '../gestures/interactionFlags';
 import { canvasViewport } from './canvasViewport';
-import { zoomedAt } from './viewMath';
 
 /** By the wheel's unit: pixels, lines, pages. */
 const steps = [0.0012, 0.03, 0.24];
@@ -61,7 +60,7 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
       viewport.zoom * Math.exp(clamp(sum, -mostPerFrame, mostPerFrame)),
     );
     sum = frame = 0;
-    if (Math.abs(next - viewport.zoom) >= 0.0001) canvasViewport.moveTo(zoomedAt(viewport, pointer, next));
+    if (Math.abs(next - viewport.zoom) >= 0.0001) canvasViewport.zoomAround(pointer, next);
   }
 
   function handleWheel(event: WheelEvent) {
