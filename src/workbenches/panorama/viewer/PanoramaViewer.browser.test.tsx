@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -7,8 +7,20 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { PanoramaViewer } from './PanoramaViewer';
+import type { openSphere } from './sphereScene';
 
-test('a viewer that is closed before its other mode is there keeps the direction', async () => {
+let sphereComes = () => {};
+vi.mock('./loadScenes', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  loadSphere:
+    async () =>
+    (_: HTMLElement, { view, onViewChange }: Parameters<typeof openSphere>[1]) =>
+      new Promise(() => {
+        sphereComes = () => onViewChange(view);
+      }),
+}));
+
+test('a viewer that is switched and closed before its scenes are there keeps the direction', async () => {
   const source = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
   const data = {
     nodeKind: 'panorama' as const,
@@ -23,6 +35,7 @@ test('a viewer that is closed before its other mode is there keeps the direction
   const strip = page.getByRole('button', { name: '长图', exact: true }).element() as HTMLElement;
   strip.click();
   await new Promise(requestAnimationFrame);
+  sphereComes();
   (page.getByRole('button', { name: '关闭' }).first().element() as HTMLElement).click();
   expect(openDocument.node('p')?.data).toMatchObject({ panoramaYaw: 90, panoramaMirror: false });
 });

@@ -31,15 +31,18 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
   const isPanorama = data.nodeKind === 'panorama';
   const isDual = Boolean(viewer.panoramaSource && viewer.wideImageSource);
   /** Where the user looks; React needn't hear of each frame. */
-  const seen = useRef<SphereView>(viewer);
+  const seen = useRef(viewer);
+  /** A scene may come when the user has switched to the other mode. */
+  function see(mode: PanoramaMode, view: Partial<SphereView>) {
+    if (seen.current.mode === mode) seen.current = { ...seen.current, ...view };
+  }
 
   function close() {
     // The next visit begins where this one ends.
     if (canEdit && isPanorama) {
-      const { yaw, pitch, fov } = seen.current;
-      const degrees = viewer.mode === 'long-strip' ? (yaw * 180) / Math.PI : yaw;
+      const { yaw, pitch, fov } = inMode(seen.current, 've720');
       changeWorkbench(nodeId, () => ({
-        panoramaYaw: Math.round(degrees * 10) / 10,
+        panoramaYaw: Math.round(yaw * 10) / 10,
         panoramaPitch: Math.round(pitch * 10) / 10,
         panoramaFov: fov,
         panoramaMirror: isMirrored,
@@ -49,7 +52,7 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
   }
 
   function switchMode(mode: PanoramaMode) {
-    const next = inMode({ ...viewer, ...seen.current }, mode);
+    const next = inMode(seen.current, mode);
     seen.current = next;
     setViewer(next);
     toast.info(mode === 've720' ? '切到 360° 全景' : '切到 长图 · 双源节点专属切换');
@@ -75,20 +78,13 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
       onClose={close}
     >
       {viewer.mode === 've720' ? (
-        <SphereViewer
-          {...shared}
-          onView={view => {
-            seen.current = view;
-          }}
-        />
+        <SphereViewer {...shared} onView={view => see('ve720', view)} />
       ) : (
         <LongStripViewfinder
           {...shared}
           actors={actors}
           onActors={longStripActors => changeWorkbench(nodeId, () => ({ longStripActors }))}
-          onYaw={yaw => {
-            seen.current = { ...seen.current, yaw };
-          }}
+          onYaw={yaw => see('long-strip', { yaw })}
         />
       )}
     </WorkbenchFrame>
