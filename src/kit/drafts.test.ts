@@ -1,5 +1,6 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { settingsPrefixes } from '@/common/settings';
 import { drafts } from './drafts';
 
 test('drawings leave the other settings room: the oldest of them go, and no words', () => {
@@ -15,4 +16,14 @@ test('drawings leave the other settings room: the oldest of them go, and no word
   expect([...stored.values()].join('').length).toBeLessThan(3_000_000);
   const isKept = (place: string) => drafts.read(place, '') !== '';
   expect(['words', 'drawing 0', 'drawing 39'].map(isKept)).toEqual([true, false, true]);
+});
+
+test('what is too long to be stored gives way to what another window has stored since', () => {
+  const stored = stubSettingsStore();
+  drafts.write('form', '-'.repeat(300_000));
+  drafts.storeNow();
+  stored.set(`${settingsPrefixes.draft}/form`, JSON.stringify({ at: Date.now() + 1, value: 'later' }));
+  expect(drafts.read('form', '')).toBe('later');
+  drafts.storeNow();
+  expect(drafts.unstored()).toEqual([]);
 });

@@ -32,8 +32,12 @@ const isStored = (value: unknown): value is StoredDraft => isRecord(value) && ty
 
 const keyOf = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
   `${settingsPrefixes.draft}${accountId}/${place}`;
-const draftAt = (key: string) =>
-  waiting.get(key) ?? readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
+/** Another window may have stored a later one. */
+function draftAt(key: string): StoredDraft | undefined {
+  const own = waiting.get(key);
+  const stored = readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
+  return own && !(stored && stored.at > own.at) ? own : stored;
+}
 
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
@@ -52,7 +56,8 @@ function store() {
   forgetOldest(stored.filter(isLarge), mostLarge);
   for (const [key, draft] of waiting) {
     const text = JSON.stringify(draft);
-    if (text.length <= mostCharacters && writeSetting(key, text)) waiting.delete(key);
+    if (draftAt(key) !== draft) waiting.delete(key);
+    else if (text.length <= mostCharacters && writeSetting(key, text)) waiting.delete(key);
   }
 }
 
