@@ -121,6 +121,20 @@ test.each([
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([`Caption 1 ${span}`]);
 });
 
+test('captions that are hidden push no others aside, also when the cut is turned upright', () => {
+  const editor = openCut({ settings: { canvasSize: wide } });
+  const turn = () => editor.project.updateSettings({ settings: { canvasSize: upright } });
+  const paramsShown = () => tracksOf(editor).overlay[0]?.elements.map(({ params }) => params);
+  insertCaptions({ editor, captions: spoken });
+  turn();
+  const alone = paramsShown();
+  editor.command.undo();
+  editor.timeline.toggleTrackVisibility({ trackId: tracksOf(editor).overlay[0]?.id ?? '' });
+  insertCaptions({ editor, captions: spoken });
+  turn();
+  expect(paramsShown()).toEqual(alone);
+});
+
 test('recognised captions that come while a title is typed leave the title in hand', async () => {
   const { editor, element } = await show({ overlay: [track('titles', [textClip('title')])] }, ['title']);
   await field('内容').fill('海');

@@ -47,12 +47,13 @@ export function refitCaptions(tracks: SceneTracks, from: CanvasSize, to: CanvasS
     const params = isCaption(caption) && !caption.animations && refit(caption.params, from, to);
     if (params) refitted.set(caption, { ...caption, params });
   }
-  const settled = listShownTexts(tracks).filter(text => !refitted.has(text));
+  const shown = listShownTexts(tracks);
+  const settled = shown.filter(text => !refitted.has(text));
   const update = (element: TimelineElement): TimelineElement => {
     const caption = refitted.get(element);
     if (!caption) return element;
     const clear = standClear(caption, settled, to);
-    settled.push(clear);
+    if (shown.includes(element)) settled.push(clear);
     return clear;
   };
   // The lowest track first, as the captions came.
