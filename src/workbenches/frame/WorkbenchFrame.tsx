@@ -2,6 +2,7 @@ import { CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useLayoutEffect } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { OverlayContext } from '@/kit/overlays/overlayContext';
 import { useModalPresence } from '@/kit/overlays/overlayStack';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -75,7 +76,13 @@ export function WorkbenchFrame({
           <span className={styles.subject}>{subject}</span>
           {actions}
           <Tooltip content={closeHint} placement="bottom">
-            <IconButton label={`关闭${title}`} onClick={onClose}>
+            <IconButton
+              label={`关闭${title}`}
+              onClick={() => {
+                dropDoubleClick();
+                onClose();
+              }}
+            >
               <X />
             </IconButton>
           </Tooltip>
