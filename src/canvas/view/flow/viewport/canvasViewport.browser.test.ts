@@ -78,3 +78,20 @@ test('the user’s own zoom comes back after a lack of room, until he zooms hims
   canvasViewport.zoomOut();
   expect(canvasViewport.fullZoom()).toBeCloseTo(0.5);
 });
+
+test('a press that stops the view half-way to a smaller zoom leaves the user his own', async () => {
+  await openView();
+  let zoom = 1;
+  const { detach } = attachPane({
+    element: document.body,
+    size: () => ({ width: 1000, height: 700 }),
+    viewport: () => ({ x: 0, y: 0, zoom }),
+    moveTo() {
+      zoom = 0.75;
+    },
+  });
+  onTestFinished(detach);
+  canvasViewport.moveShrunk({ x: 0, y: 0, zoom: 0.5 }, 200);
+  await expect.poll(() => canvasViewport.destination().zoom).toBe(0.75);
+  expect(canvasViewport.fullZoom()).toBe(1);
+});

@@ -66,7 +66,10 @@ function moveTo(view: CanvasViewport, durationMs = 0): void {
   heading = own;
   if (durationMs > 0) markOperation('viewport-anim');
   void Promise.resolve(pane?.moveTo(view, durationMs)).then(() => {
-    if (heading === own) heading = undefined;
+    if (heading !== own) return;
+    heading = undefined;
+    // A press stops it half-way.
+    if (shrunk?.zoom === view.zoom) shrunk.zoom = current().zoom;
   });
 }
 
@@ -76,11 +79,11 @@ const destination = (): CanvasViewport => heading?.view ?? current();
 let aside = 0;
 
 /** The zoom that something got for lack of room, and the user's own: what is shown next may leave more room. */
-let shrunk = { zoom: 0, fullZoom: 0 };
+let shrunk: { zoom: number; fullZoom: number } | undefined;
 
 function fullZoom(): number {
   const { zoom } = destination();
-  return Math.abs(zoom - shrunk.zoom) < 0.001 ? shrunk.fullZoom : zoom;
+  return shrunk && Math.abs(zoom - shrunk.zoom) < 0.001 ? shrunk.fullZoom : zoom;
 }
 
 function allowedZoom(zoom: number): number {
@@ -91,7 +94,7 @@ function allowedZoom(zoom: number): number {
 
 /** The user's hand: what he had before a lack of room never comes back. */
 function zoomAround(point: Point, zoom: number, durationMs = 0) {
-  shrunk = { zoom, fullZoom: zoom };
+  shrunk = undefined;
   moveTo(zoomedAt(current(), point, zoom), durationMs);
 }
 
