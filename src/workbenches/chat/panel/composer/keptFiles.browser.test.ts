@@ -41,6 +41,9 @@ test('each account finds its own files, whoever has used the window before', asy
     logIn(id);
     await expect.poll(shown).toEqual(id === '1' ? ['first.txt', '1.txt'] : ['2.txt']);
   }
+  // The second comes while the files of the first are still being read.
+  for (const id of ['2', '1', '2', '1']) logIn(id);
+  await expect.poll(shown).toEqual(['first.txt', '1.txt']);
   addComposerFiles([textFile('more.txt')]);
   await expect.poll(() => stored('1')).toEqual(['first.txt', '1.txt', 'more.txt']);
   expect([await stored('2'), await database.get('files', '')]).toEqual([['2.txt'], undefined]);

@@ -4,7 +4,7 @@ import { readAccountId } from '@/platform/identity';
 import { getChatFilesDB } from '@/storage/collections/databases';
 import type { PendingFile } from './composeMessage';
 import { useComposer } from './composerStore';
-import { addComposerFiles } from './files';
+import { addComposerFiles, filesAreRead } from './files';
 
 const log = createLog('chat');
 
@@ -29,11 +29,12 @@ async function take(id: string): Promise<[own: File[], first: File[]]> {
 let owner: string | undefined;
 let stopKeeping = () => {};
 
-/** The next question's files outlive the page, as its text does. Another account has its own. */
-export async function keepComposerFiles(): Promise<void> {
+async function followAccount(): Promise<void> {
   const id = readAccountId();
   // Whoever logs in again finds everything as it was.
   if (id === owner || (owner && !id)) return;
+  // They belong to the account before.
+  await filesAreRead();
   stopKeeping();
   if (owner) useComposer.setState({ files: [], mentions: [] });
   const holdsFirst = owner === '';
@@ -49,6 +50,14 @@ export async function keepComposerFiles(): Promise<void> {
   } catch (error) {
     log.warn('未发送的附件没有读出', error);
   }
+}
+
+let following = Promise.resolve();
+
+/** The next question's files outlive the page, as its text does. Another account has its own. */
+export function keepComposerFiles(): Promise<void> {
+  following = following.then(followAccount);
+  return following;
 }
 
 // The chat may be open meanwhile.
