@@ -112,6 +112,14 @@ export class SelectionManager extends Notifier {
     this.apply(snapshot);
   }
 
+  /** For what comes long after it was asked for: it must not take the keys from what the user works on by then. */
+  keepIf<Result>(isInUse: boolean, add: () => Result): Result {
+    const snapshot = this.getSnapshot();
+    const result = add();
+    if (isInUse) this.apply(snapshot);
+    return result;
+  }
+
   private apply(patch: SelectionPatch): void {
     const given = Object.entries(structuredClone(patch)).filter(([, value]) => value !== undefined);
     this.state = { ...this.state, ...Object.fromEntries(given) };

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { isTypingTarget } from '@/kit/keys';
+import { isTypingTarget, takesText } from '@/kit/keys';
 import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
 import { AddMediaAssetCommand } from '../../core/commands/mediaCommands';
 import type { EditorCore } from '../../core/EditorCore';
@@ -15,11 +15,13 @@ async function pasteFiles(editor: EditorCore, files: File[]): Promise<MediaUploa
   const projectId = project.getActive().metadata.id;
   const drafts = await importMediaFiles({ files });
   const startTime = playback.getCurrentTime();
-  const additions = drafts.map(asset => {
-    const addAsset = new AddMediaAssetCommand({ projectId, asset });
-    addMedia(editor, { ...asset, id: addAsset.getAssetId() }, startTime, addAsset);
-    return addAsset;
-  });
+  const additions = editor.selection.keepIf(takesText(document.activeElement), () =>
+    drafts.map(asset => {
+      const addAsset = new AddMediaAssetCommand({ projectId, asset });
+      addMedia(editor, { ...asset, id: addAsset.getAssetId() }, startTime, addAsset);
+      return addAsset;
+    }),
+  );
   // An asset that couldn't be stored has been taken out again by then.
   await Promise.all(additions.map(added => added.whenSettled()));
   const stored = media.getAssets().filter(({ id }) => additions.some(added => added.getAssetId() === id));

@@ -39,11 +39,9 @@ export function insertCaptions({
       ? followEdits({ captions: built.elements, heardIn, tracks }).map(caption => endWithCut(editor, caption))
       : built.elements;
   if (elements.length === 0) return null;
-  const { selection } = editor;
-  // What was heard comes minutes later, when the user may be typing into another text.
-  const chosen = heardIn && selection.getActiveSelectionKind() ? selection.getSnapshot() : undefined;
-  editor.command.execute({ command: new AddTrackCommand({ ...captionTrack, elements }) });
-  if (chosen) selection.restoreSnapshot({ snapshot: chosen });
+  const isInUse = heardIn !== undefined && editor.selection.getActiveSelectionKind() !== null;
+  const command = new AddTrackCommand({ ...captionTrack, elements });
+  editor.selection.keepIf(isInUse, () => editor.command.execute({ command }));
   return built;
 }
 

@@ -1,3 +1,4 @@
+import { takesText } from '@/kit/keys';
 import { BatchCommand } from '../../../core/commands/BatchCommand';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
@@ -136,6 +137,6 @@ export async function executeFileDrop(view: TimelineView, files: File[], point: 
       target.xPosition = nextSeam ?? target.xPosition;
       nextSeam = target.xPosition + element.duration;
     }
-    insertAtTarget(editor, element, target);
+    editor.selection.keepIf(takesText(document.activeElement), () => insertAtTarget(editor, element, target));
   }
 }
