@@ -53,12 +53,13 @@ test('a foreign package can’t name files of this machine; nor are private ones
   expect(JSON.stringify(await readDocument(studio))).not.toContain(folder);
 
   await openProjectWith(studio, { nodes });
-  const entries = await exportedEntries(studio);
+  // It goes after a few seconds, which a busy machine may need to read the package.
+  const told = page.getByText(`有 ${urls.length - 1} 个素材未能打包`).waitFor();
+  const [entries] = await Promise.all([exportedEntries(studio), told]);
   expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
     expect.stringMatching(/\.png$/),
   ]);
   expect(Object.values(entries).join()).not.toContain('PRIVATE');
-  await page.getByText(`有 ${urls.length - 1} 个素材未能打包`).waitFor();
 
   const waysOut = (address: string) =>
     page.evaluate(async data => {

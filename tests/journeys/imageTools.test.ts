@@ -47,7 +47,7 @@ test('light is dragged onto a photo; its result waits in the project, a file tha
   const paid = (await sandboxTasks(studio)).length;
   await openTool('打光');
   await drag(studio, await placeOn(stage), await placeOn(stage, 0.08));
-  expect(await button(studio, '左侧').getAttribute('aria-pressed')).toBe('true');
+  await expect.poll(() => button(studio, '左侧').getAttribute('aria-pressed')).toBe('true');
   await expect
     .poll(() => page.getByLabel('打光', { exact: true }).getByText(/¥\d/).isVisible(), patience)
     .toBe(true);

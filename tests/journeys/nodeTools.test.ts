@@ -59,16 +59,18 @@ async function results(count = 1): Promise<string[]> {
   return saved();
 }
 
-/** The view travels to new nodes, and for a card, which it lets be for a third of a second. */
-async function viewAtRest() {
-  let last = '';
-  async function hasMoved() {
-    const before = last;
-    last = JSON.stringify(await picture.boundingBox());
-    return last !== before;
-  }
-  await expect.poll(hasMoved, { interval: 500 }).toBe(false);
-}
+/**
+ * The view travels to new nodes, and for a card, which it lets be for a third of a second. A busy page is late with that, and
+ * its own timers with it.
+ */
+const viewAtRest = () =>
+  page.evaluate(async () => {
+    const view = () => document.querySelector('.react-flow__viewport')?.getAttribute('style');
+    for (let [last, looks] = [view(), 0]; looks < 2; looks++) {
+      await new Promise(resolve => setTimeout(resolve, 350));
+      if (view() !== last) [last, looks] = [view(), -1];
+    }
+  });
 
 async function undoResults() {
   await page.keyboard.press('Control+z');
@@ -292,8 +294,7 @@ test('a region goes into the console at full resolution', async () => {
   await openWith();
   await page.getByRole('button', { name: /^聚焦：/ }).click();
   // The canvas may still be making room for the node's card.
-  for (let [before, now] = ['', 'moving']; before !== now; await page.waitForTimeout(400))
-    [before, now] = [now, String(await placeOn(picture))];
+  await viewAtRest();
   await dragOn(picture, [0.25, 0.25, 0.75, 0.75]);
   await button(studio, '1:1').click();
   await button(studio, '确认').click();
