@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { BarNote, BarSeparator, BarText, FloatingBar, NodeToolbarButton } from '../toolbar/barPieces';
 import type { ImageEditApi } from './editApi';
+import styles from './stage.module.css';
 
 interface EditorBarProps {
   api: ImageEditApi;
@@ -22,7 +23,10 @@ export function EditorBar({ api, title, nothingToSave, note, lift, children }: E
       <NodeToolbarButton icon={X} name="退出" onClick={api.cancel} />
       <BarText isTitle>{title}</BarText>
       <BarSeparator />
-      {children}
+      {/* What is done while it is being saved would be no part of the picture. */}
+      <div className={styles.controls} inert={api.saving}>
+        {children}
+      </div>
       <BarSeparator />
       <Button
         size="sm"
