@@ -23,8 +23,10 @@ export interface OrderRecord {
   place: OrderPlace;
   /** What is wanted. The same wish for the same place is the same order. */
   wish: string;
-  /** Who pays; nothing when it is paid with a key of the user's own. */
+  /** Whose it is. */
   accountId?: string;
+  /** It is paid with a key of the user's own, and waits for no account. */
+  isOwnKey?: boolean;
   state: OrderState;
   task?: unknown;
   made?: unknown;
@@ -44,6 +46,7 @@ export interface RunRecord {
   id: string;
   place: OrderPlace;
   accountId?: string;
+  isOwnKey?: boolean;
   startedAt: number;
 }
 
