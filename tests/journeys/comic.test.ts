@@ -172,10 +172,12 @@ test('a comic is spoken while its workbench is closed, each role in its own voic
   await button(studio, '小满的音色').click();
   await page.getByRole('button', { name: /^活泼女孩/ }).click();
   await button(studio, '配音导出').click();
+  await setFault(studio, { kind: 'status', status: 503, method: 'GET', path: '/runninghub/v1/tasks' });
   await button(studio, '全部生成配音（2 页）').click();
   await button(studio, '停止配音排队（队列 1 页）').waitFor();
   // Spoken by itself before its turn comes, the second page isn't paid for again.
   await button(studio, '生成配音').last().click();
+  await clearFaults(studio);
   await button(studio, '关闭一键漫画').click();
   const logged = async () => JSON.stringify((await comicNow())?.logs);
   await expect.poll(logged, patience).toContain('批量配音结束：2 页全部成功');

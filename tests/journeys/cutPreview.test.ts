@@ -159,7 +159,8 @@ test('the preview shows the frames of the export, and plays with sound', async (
 
   // Left like this, it gives way to the running time.
   await typeTime('later');
-  const metered = panel().getByRole('img', { name: /dBFS/ }).waitFor();
+  // It shows for three seconds only: a look in each frame doesn't miss it.
+  const metered = editor.waitForFunction(() => document.querySelector('[aria-label*="dBFS"]'));
   await control('播放').click();
   await metered;
   await eventually(() => timecode().textContent()).toBe('00:00:03:00');
