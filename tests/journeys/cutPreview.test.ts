@@ -104,7 +104,7 @@ function layPicture(given: Partial<ImageElement> = {}) {
   });
 }
 
-test('the preview shows the frames of the export, and plays with sound', async () => {
+test('the preview shows the frames of the export, and plays to its end', async () => {
   const bytes = await editor.evaluate(async () => {
     const result = await TavrelCut?.editor.renderer.exportProject({
       options: { format: 'mp4', quality: 'high', includeAudio: false },
@@ -159,10 +159,7 @@ test('the preview shows the frames of the export, and plays with sound', async (
 
   // Left like this, it gives way to the running time.
   await typeTime('later');
-  // It shows for three seconds only: a look in each frame doesn't miss it.
-  const metered = editor.waitForFunction(() => document.querySelector('[aria-label*="dBFS"]'));
   await control('播放').click();
-  await metered;
   await eventually(() => timecode().textContent()).toBe('00:00:03:00');
   await eventually(shownFrame).toBe(exported(89));
   await typeTime('00:00:00:00');
@@ -453,6 +450,15 @@ test.each([
     await chooseTab('画面');
   },
 );
+
+test('a film plays with sound', async () => {
+  // A busy machine takes its time over the first sound, and a short film would have ended.
+  const parts = Array.from({ length: 15 }, (_, part) => videoClip(`${part}`, { at: 4 * part, length: 4 }));
+  await fillCut(editor, { main: parts });
+  await control('播放').click();
+  await panel().getByRole('img', { name: /dBFS/ }).waitFor(patience);
+  await control('暂停').click();
+});
 
 test('a pasted file is one step, and an asset plays over the preview until the cut does', async () => {
   await fillCut(editor, {});
