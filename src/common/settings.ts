@@ -123,6 +123,7 @@ export const settings = {
   paramSettings: { key: 'orvex_param_settings', belongsTo: 'device' },
   parloEndpoint: { key: 'parlo_api_endpoint', belongsTo: 'everyone' },
   parloKeySource: { key: 'parlo_key_source', belongsTo: 'everyone' },
+  parloKeyTokenId: { key: 'parlo_key_token_id', belongsTo: 'everyone' },
   parloSavedTokenId: { key: 'parlo_saved_token_id', belongsTo: 'everyone' },
   parloSetupDismissed: { key: 'parlo_setup_dismissed', belongsTo: 'device' },
   parloTokenList: { key: 'parlo_token_list', belongsTo: 'everyone' },

@@ -44,12 +44,18 @@ export async function probeParloKey(key: string): Promise<KeyProbeResult> {
 
 export const isManualParloKey = () => readSetting(settingsKeys.parloKeySource) === 'manual';
 
+/** The token that was chosen last, which may not have been saved. */
 export const readSavedTokenId = () => readSetting(settingsKeys.parloSavedTokenId) ?? '';
+
+/** The token whose key pays. Earlier versions noted only the one above. */
+export const readTokenIdInUse = () => readSetting(settingsKeys.parloKeyTokenId) ?? readSavedTokenId();
 
 /** Puts a key into use: that of one of the account's tokens, or without an id one that the user typed. */
 export function saveParloKey(key: string, tokenId?: number | string): void {
   writeSetting(settingsKeys.parloKeySource, tokenId === undefined ? 'manual' : 'token');
-  if (tokenId === undefined) removeSetting(settingsKeys.parloSavedTokenId);
-  else writeSetting(settingsKeys.parloSavedTokenId, String(tokenId));
+  for (const key of [settingsKeys.parloSavedTokenId, settingsKeys.parloKeyTokenId]) {
+    if (tokenId === undefined) removeSetting(key);
+    else writeSetting(key, String(tokenId));
+  }
   useApiConfigStore.getState().setParloApiKey(key);
 }

@@ -7,6 +7,7 @@ import {
   isRefusedKey,
   probeParloKey,
   readSavedTokenId,
+  readTokenIdInUse,
   saveParloKey,
 } from '@/account/keys/parloKey';
 import { failedAt } from '@/common/errors';
@@ -30,7 +31,7 @@ export function useParloTokens() {
   const check = useKeyCheck();
   const [selectedTokenId, setSelectedTokenId] = useState(readSavedTokenId);
   // Choosing from the list changes the selection at once, the key only with a save.
-  const [tokenIdInUse, setTokenIdInUse] = useState(readSavedTokenId);
+  const [tokenIdInUse, setTokenIdInUse] = useState(readTokenIdInUse);
   const [tokenInputMode, setMode] = useState<TokenInputMode>(isManualParloKey() ? 'input' : 'select');
   const [manualKeyInput, setManualKeyInput] = useState('');
 

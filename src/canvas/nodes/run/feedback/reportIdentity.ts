@@ -1,7 +1,7 @@
 import { type ApiProvider, readApiConfig } from '@/account/apiConfig';
 import { describeActiveKey } from '@/account/keys/describeActiveKey';
 import { readCachedTokens, readLegacyTokens } from '@/account/keys/gatewayTokens';
-import { isManualParloKey, readSavedTokenId } from '@/account/keys/parloKey';
+import { isManualParloKey, readTokenIdInUse } from '@/account/keys/parloKey';
 import { userService } from '@/account/userService';
 import { readSetting, settingsKeys } from '@/common/settings';
 
@@ -31,7 +31,7 @@ function describeKey(provider: ApiProvider): string {
   if (isTyped) return `手动填写（${describeActiveKey(keys)}）`;
   return describeActiveKey({
     ...keys,
-    parloSavedTokenId: readSavedTokenId(),
+    parloSavedTokenId: readTokenIdInUse(),
     parloTokenList: readCachedTokens(),
     tavrelTokenList: readLegacyTokens(),
   });
