@@ -13,6 +13,7 @@ import { addPresetAssistant, updateAssistantSettings } from './assistants';
 import { emptyChat, useChatController } from './chatStore';
 import {
   clearConversation,
+  deleteAssistantConversations,
   deleteConversation,
   loadConversations,
   newConversation,
@@ -239,6 +240,16 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   clearConversation();
   newConversation();
   expect(state().currentConversationId).toBeNull();
+});
+
+test('an assistant takes all its conversations along, also those of earlier versions, which name it only in its copy', async () => {
+  const [assistant] = presetAssistants;
+  if (!assistant) throw new Error('no presets');
+  const old = { id: 'old', title: '旧', createdAt: 1, updatedAt: 1, assistant };
+  files.set(old.id, JSON.stringify({ ...old, messages: [] }));
+  getAllConversations.mockResolvedValueOnce({ success: true, conversations: [old] });
+  await deleteAssistantConversations(assistant.id);
+  expect([state().conversations, files.size]).toEqual([[], 0]);
 });
 
 test('how long an answer may be is set for an assistant as it is stored now', async () => {

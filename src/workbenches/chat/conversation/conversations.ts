@@ -152,7 +152,7 @@ export async function deleteAssistantConversations(assistantId: string): Promise
   await loadConversations();
   const { conversations } = useChatController.getState();
   await deleteConversations(
-    conversations.filter(conversation => conversation.assistantId === assistantId).map(({ id }) => id),
+    conversations.filter(given => belongsToAssistant(given, { id: assistantId })).map(({ id }) => id),
   );
 }
 
