@@ -9,7 +9,8 @@ import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
+import { currentProject } from '@/projects/open/openProject';
 import { savePanoramaAsset } from '@/storage/assets/panoramaAsset';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
@@ -79,8 +80,9 @@ async function addPictures(
   const projectId = currentProject()?.id;
   const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl, projectId ?? '')));
   const boxes = await Promise.all(captures.map(({ imageUrl }) => fitInto(size, imageUrl)));
+  if (hasLeftProject(projectId, '截图')) return [];
   const source = contentNode(sourceId);
-  if (!source || leftOriginProject(projectId) || isCanvasReadonly()) return [];
+  if (!source || isCanvasReadonly()) return [];
 
   const [total, columns, now] = [captures.length, columnsFor(captures.length), Date.now()];
   const step = {

@@ -3,6 +3,7 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { toast } from '@/kit/dialogs/toast';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { addCaptures } from './captures';
@@ -61,6 +62,16 @@ test('it goes into no other project, and says when it could not be kept', async 
   });
   expect(await insertMedium({ kind: 'image', medium: picture, feature: '封面' })).toBeUndefined();
   expect(openDocument.nodes).toHaveLength(2);
+});
+
+test('captures that come too late for their project are told of', async () => {
+  const warning = vi.spyOn(toast, 'warning');
+  onTestFinished(() => warning.mockRestore());
+  const captures = [{ imageUrl: URL.createObjectURL(picture), title: '视角' }];
+  const adding = addCaptures({ sourceNodeId: 'source', captures });
+  enter('second');
+  expect(await adding).toBe(false);
+  expect(warning.mock.lastCall?.[0]).toContain('截图没有添加到画布');
 });
 
 test('five captures stand in two columns beside their scene', async () => {

@@ -2,7 +2,8 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { addCaptures, type CapturesOfScene } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { hasLeftProject } from '@/projects/open/hasLeftProject';
+import { currentProject } from '@/projects/open/openProject';
 import type { PanoramaMode } from '../records';
 import type { CaptureFrame, PanoramaViewerState } from './records';
 import type { Capture } from './stage';
@@ -100,7 +101,7 @@ export function useViewerScene<Scene extends ViewerScene>(
     await new Promise(resolve => setTimeout(resolve, 50));
     try {
       const taken = await take(scene);
-      if (!taken || leftOriginProject(projectId)) return;
+      if (!taken || hasLeftProject(projectId, '截图')) return;
       if (await addCaptures({ sourceNodeId: viewer.nodeId, ...taken })) toast.success(done);
     } catch (failure) {
       log.error('截图失败', failure);
