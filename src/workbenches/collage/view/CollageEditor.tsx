@@ -7,7 +7,7 @@ import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { toast } from '@/kit/dialogs/toast';
-import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { isComposingKey, takesText } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { hasLeftProject } from '@/projects/open/hasLeftProject';
@@ -29,7 +29,7 @@ const title = '拼图';
 function listenToKeys(session: CollageSession): () => void {
   function press(event: KeyboardEvent) {
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
-    if (isUnderDialog() || isComposingKey(event) || isTypingTarget(event.target)) return;
+    if (isUnderDialog() || isComposingKey(event) || takesText(event.target)) return;
     event.preventDefault();
     session.removeChosen();
   }
