@@ -34,3 +34,12 @@ export const expectTexts = (studio: OnPage, texts: string[]) =>
           .sort()
           .join(),
     );
+
+/** Comes back to the window until the studio has seen what another device has saved: it looks every ten seconds at most. */
+export const waitForNewer = (studio: OnPage) =>
+  expect
+    .poll(async () => {
+      await studio.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+      return button(studio, '加载最新').isVisible();
+    }, patience)
+    .toBe(true);

@@ -5,7 +5,7 @@ import { type Sandbox, startSandbox } from '@sandbox/server';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { node } from '../builders/canvas';
 import { textClip, track } from '../builders/cut';
-import { chooseInCloudMenu, downloadProject, expectTexts, waitForBadge } from './cloudSteps';
+import { chooseInCloudMenu, downloadProject, expectTexts, waitForBadge, waitForNewer } from './cloudSteps';
 import { closeCut, cutWorkbench, fillCut, openCut, readCut } from './cutSteps';
 import { freePort } from './freePort';
 import { newFilm, newPicture } from './mediaFiles';
@@ -122,7 +122,7 @@ test('a save is pushed without its media, and "加载最新" asks nothing of a d
   );
   expect(written).toEqual([]);
 
-  await second.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await waitForNewer(second);
   await button(second, '加载最新').click();
   await expectTexts(second, ['甲']);
   await expectMedia(second);

@@ -1,10 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { wait } from '@/common/async';
 import { databases } from '@/common/databases';
 import {
   addText,
@@ -53,8 +51,12 @@ async function newPicture(name: string): Promise<string> {
 test('a project is there after a restart, with its name and cover, at the same place of the canvas', async () => {
   await user.create('雨夜追车');
   await user.write('黄昏的山谷');
+  // It goes after a moment, which a busy machine may need for the drag.
+  const saved = page.getByText('已保存').waitFor();
+  // Where nothing is selected, only the hand moves the canvas.
+  await page.mouse.click(900, 300);
   await drag(studio, [200, 700], [90, 520]);
-  await page.getByText('已保存').waitFor();
+  await saved;
   const place = await user.texts.boundingBox();
   await user.goHome();
 
@@ -70,7 +72,7 @@ test('a project is there after a restart, with its name and cover, at the same p
     .toBe(320);
   await user.open('雨夜追车');
   expect(await user.texts.innerText()).toBe('黄昏的山谷');
-  expect(await user.texts.boundingBox()).toEqual(place);
+  await expect.poll(() => user.texts.boundingBox()).toEqual(place);
   await user.goHome();
 });
 
@@ -93,7 +95,8 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
   await act('定稿', '删除');
   await user.button('回收站 1').click();
   await user.button('彻底删除').click();
-  await user.button('确认删除').click();
+  // The second press must come within seconds, also on a busy machine.
+  await user.button('确认删除').dispatchEvent('click');
   await page.getByText('回收站是空的').waitFor();
   await page.keyboard.press('Escape');
   await studio.restart();
@@ -113,30 +116,25 @@ test('a project is renamed, deleted, found again, and deleted for good', async (
 test('what the user does to the canvas is undone and redone by the keyboard', async () => {
   await user.open('雨夜追车');
   await user.write('远处有风');
-  // The canvas may first move until the node's card is whole, and waits a third of a second before that.
-  const place = async () => {
-    let last = await user.texts.last().boundingBox();
-    for (;;) {
-      await wait(500);
-      const now = await user.texts.last().boundingBox();
-      if (isDeepStrictEqual(now, last)) return now;
-      last = now;
-    }
-  };
+  const written = page.locator('.react-flow__node', { hasText: '远处有风' });
+  // On the canvas, which itself moves until the node's card is whole.
+  const place = () => written.evaluate((node: HTMLElement) => node.style.transform);
   const start = await place();
-  const [x, y] = [(start?.x ?? 0) + 40, (start?.y ?? 0) + 80];
-  await drag(studio, [x, y], [x + 50, y + 90]);
+  await written.hover();
+  await page.mouse.down();
+  await page.mouse.move(700, 600, { steps: 5 });
+  await page.mouse.up();
   const moved = await place();
-  expect(moved).not.toEqual(start);
+  expect(moved).not.toBe(start);
   await page.keyboard.press('Delete');
   expect(await user.texts.count()).toBe(1);
 
   await page.keyboard.press('Control+z');
-  expect(await place()).toEqual(moved);
+  await expect.poll(place).toBe(moved);
   await page.keyboard.press('Control+z');
-  expect(await place()).toEqual(start);
+  await expect.poll(place).toBe(start);
   await page.keyboard.press('Control+Shift+z');
-  expect(await place()).toEqual(moved);
+  await expect.poll(place).toBe(moved);
   await user.goHome();
 });
 

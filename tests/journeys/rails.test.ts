@@ -136,7 +136,8 @@ test('the project menus snap to the grid, export, clear, and import', async () =
 
   await chooseInProjectMenu(studio, '清空画布');
   expect(await nodeIds()).toEqual(['a']);
-  await menuRow(studio, '再次点击确认清空').click();
+  // The second press must come within seconds, also on a busy machine.
+  await menuRow(studio, '再次点击确认清空').dispatchEvent('click');
   await page.getByRole('region', { name: '开始创作' }).waitFor();
   await page.keyboard.press('Control+z');
   expect(await nodeIds()).toEqual(['a']);

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { expectTexts } from './cloudSteps';
+import { expectTexts, waitForNewer } from './cloudSteps';
 import { addText, button, goHome, logIn, newProject, openProject, patience } from './steps';
 import { openStudio, type Studio } from './studio';
 
@@ -41,8 +41,7 @@ test('two computers on one storage folder: each goes on with what the other has 
   await expectTexts(first, ['甲', '乙']);
 
   await write(first, '丙');
-  await second.page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await button(second, '加载最新').waitFor();
+  await waitForNewer(second);
   await addText(second, '「丁」');
   await button(second, '加载最新').click();
   await second.page.getByText(/本机版本已备份/).waitFor();
