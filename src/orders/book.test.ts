@@ -164,48 +164,6 @@ test('what an account has begun outside of projects goes on when it is back, wha
   expect(await page.book.isBegun(place)).toBe(false);
 });
 
-test('what an account has had made with a key of its own is neither used up nor had by another one', async () => {
-  const device = orderDevice();
-  const service = upstream();
-  const clone = (account: string, end = async () => {}) => {
-    device.account = account;
-    const place = { id: 'speech', part: 'clone' };
-    return device.openPage().book.during(place, { signal: signal(), isOwnKey: true }, async run => {
-      const voice = await run.order(service.film, service.wish());
-      await end();
-      return voice;
-    });
-  };
-  await expect(clone('a', () => Promise.reject(new Error('another account')))).rejects.toThrow('another');
-  await expect(clone('b')).resolves.toBe('asset://task-2');
-  await expect(clone('a')).resolves.toBe('asset://task-1');
-  expect(service.charged).toHaveLength(2);
-});
-
-test.each([true, false])(
-  'what an earlier version has ordered with a key of the user’s own, and for no account, is had once; resumed: %s',
-  async isResumed => {
-    const device = orderDevice();
-    const service = upstream();
-    const options = { signal: signal(), isOwnKey: true };
-    device.account = undefined;
-    once(service.film.keep, () => never);
-    const killed = device.openPage();
-    void killed.book.during({ id: 'speech' }, options, run => run.order(service.film, service.wish()));
-    await vi.waitFor(() => expect(service.film.keep).toHaveBeenCalled());
-    killed.kill();
-    for (const order of device.orders.values()) delete order.isOwnKey;
-    device.account = 'a';
-    const film = device
-      .openPage()
-      .book.during({ id: 'speech' }, { ...options, isResumed }, run =>
-        isResumed ? run.collect(service.film) : run.order(service.film, service.wish()),
-      );
-    await expect(film).resolves.toBe('asset://task-1');
-    expect([...device.orders.values()]).toMatchObject([{ state: 'delivered' }]);
-  },
-);
-
 /** Each account orders something for the same node, and is killed over it. */
 async function leaveBehind(accounts: readonly string[]) {
   const device = orderDevice();

@@ -2,7 +2,7 @@ import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import { createLog } from '@/common/log';
 import { createFetching, type FetchingCollaborators } from './fetching';
 import { createLedger, isUnderWay, type LedgerCollaborators, lifeOf } from './ledger';
-import { isOf, payerOf, placeId } from './places';
+import { isOf, placeId } from './places';
 import type { Presence } from './presence';
 import type { AnyKind, OrderPlace, OrderRecord, RunRecord } from './records';
 import { createRuns, type OrderRun, type RunCollaborators, type RunOptions } from './run';
@@ -76,21 +76,14 @@ export function createBook(collaborators: BookCollaborators) {
       body: (run: OrderRun) => Promise<Result>,
     ): Promise<Result> {
       const place = placeNow(askedPlace);
-      const { isOwnKey } = options;
-      // What a node has ordered with the user's own key is had by whoever opens its project.
-      const accountId = isOwnKey && place.projectId !== undefined ? undefined : collaborators.accountId();
+      const accountId = options.isOwnKey ? undefined : collaborators.accountId();
       const begun = options.isResumed ? await runsAt(place) : [];
       // A node says what was wanted last, whoever has begun that.
       const own =
         place.projectId === undefined &&
         begun.findLast(({ accountId: payer = accountId }) => payer === accountId);
       const held = own || begun.at(-1);
-      const run: RunRecord = {
-        place,
-        startedAt: now(),
-        ...(held ?? { accountId, isOwnKey }),
-        id: crypto.randomUUID(),
-      };
+      const run: RunRecord = { place, accountId, startedAt: now(), ...held, id: crypto.randomUUID() };
       const mayOrder = !options.isResumed || held !== undefined;
       const presence = collaborators.follow(place);
       const letGo = collaborators.holdRun(run.id);
@@ -195,7 +188,7 @@ export function createBook(collaborators: BookCollaborators) {
         const load = kinds.get(record.kind);
         const isOpen = record.state === 'accepted' || record.state === 'made';
         // A link can be followed whoever is logged in.
-        if (!load || !isOpen || !(record.isShown || hasAccess(payerOf(record)))) return;
+        if (!load || !isOpen || !(record.isShown || hasAccess(record.accountId))) return;
         const pausing = AbortSignal.any([signal, asked]);
         await bring(record, await load(), signal, { pausing }).catch(error =>
           log.warn('还没有取回，稍后再试', error),

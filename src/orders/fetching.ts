@@ -6,7 +6,6 @@ import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { isTransientFailure } from '@/models/transport/retry';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import type { Ledger } from './ledger';
-import { payerOf } from './places';
 import type { AnyKind, GatewayAccess, OrderNote, OrderPlace, OrderRecord } from './records';
 
 const log = createLog('orders');
@@ -46,10 +45,9 @@ export function createFetching(
 
   /** With what the order's own account pays. Nobody else's key is used for it. */
   async function accessFor(
-    { place, ...order }: Pick<OrderRecord, 'place' | 'accountId' | 'isOwnKey'>,
+    { place, accountId }: Pick<OrderRecord, 'place' | 'accountId'>,
     signal: AbortSignal,
   ) {
-    const accountId = payerOf(order);
     if (hasAccess(accountId)) return accessOf(accountId, signal);
     onNote(place, 'account', accountId);
     const access = await accessOf(accountId, signal);

@@ -55,7 +55,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
   }
 
   function newRecord(run: RunRecord, kind: string, wish: string): OrderRecord {
-    const { place, accountId, isOwnKey } = run;
+    const { place, accountId } = run;
     const record: OrderRecord = {
       id: orderId(run, wish),
       runs: [run.id],
@@ -63,7 +63,6 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
       place,
       wish,
       accountId,
-      isOwnKey,
       state: 'noted',
       notedAt: now(),
       changedAt: now(),

@@ -7,10 +7,6 @@ export const placeId = ({ projectId = '', id, part = '' }: OrderPlace) =>
 export const orderId = ({ place, accountId = '' }: Pick<RunRecord, 'place' | 'accountId'>, wish: string) =>
   JSON.stringify([placeId(place), accountId, wish]);
 
-/** Whose key it needs; nothing when it is paid with a key of the user's own. */
-export const payerOf = ({ accountId, isOwnKey }: Pick<RunRecord, 'accountId' | 'isOwnKey'>) =>
-  isOwnKey ? undefined : accountId;
-
 /** Whether a place is that owner's: a node has those of all its parts. */
 export const isOf = (place: OrderPlace, owner: OrderPlace) =>
   place.projectId === owner.projectId &&

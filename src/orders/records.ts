@@ -23,10 +23,8 @@ export interface OrderRecord {
   place: OrderPlace;
   /** What is wanted. The same wish for the same place is the same order. */
   wish: string;
-  /** Whose it is. */
+  /** Who pays; nothing when it is paid with a key of the user's own. */
   accountId?: string;
-  /** It is paid with a key of the user's own, and waits for no account. */
-  isOwnKey?: boolean;
   state: OrderState;
   task?: unknown;
   made?: unknown;
@@ -46,7 +44,6 @@ export interface RunRecord {
   id: string;
   place: OrderPlace;
   accountId?: string;
-  isOwnKey?: boolean;
   startedAt: number;
 }
 

@@ -9,7 +9,7 @@ import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { Persistence } from '@/storage/collections/databases';
 import type { Fetching } from './fetching';
 import { isUnderWay, type Ledger, lifeOf } from './ledger';
-import { orderId, payerOf, placeId } from './places';
+import { orderId, placeId } from './places';
 import type { Presence } from './presence';
 import type { AnyKind, OrderKind, OrderPayment, OrderPlace, OrderRecord, RunRecord } from './records';
 
@@ -214,7 +214,7 @@ export function createRuns(
     }
 
     return {
-      accountId: payerOf(run),
+      accountId: run.accountId,
       order,
       async collect(kind, known) {
         followRun(run);
@@ -231,7 +231,7 @@ export function createRuns(
         if (!open && known === undefined) throw new NotOrderedHereError();
         // Another account may have begun something here since.
         if (open) run.accountId = open.accountId;
-        else if (!isOwnKey) Object.assign(run, { accountId: accountId(), isOwnKey });
+        else if (!isOwnKey) run.accountId = accountId();
         const send = () => Promise.reject(new NotOrderedHereError());
         return order(kind, { wish: open ? open.wish : `known ${key}`, known, send });
       },

@@ -3,15 +3,13 @@ import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { useAuthState } from '@/account/authState';
 import { settingsKeys, writeSetting } from '@/common/settings';
-import { cosUploadService } from '@/models/media/uploadService';
-import { cosyVoiceProvider, qwenTTSProvider } from '@/models/providers/registry';
+import { qwenTTSProvider } from '@/models/providers/registry';
 import { writePending } from '@/projects/leaving/pendingWrites';
 import { getSpeechDB } from '@/storage/collections/databases';
 import { loadMyVoices } from '@/storage/voices/myVoices';
 import { voiceRoleService } from '@/storage/voices/voiceRoles';
 import { type CloneSource, cloneDocument, useCloneSource } from '../sample/cloneSource';
 import { cloneVoice } from './cloneVoice';
-import { cloneCosyVoice, cosyCloneDocument } from './cosyClone';
 import { VoiceCloneStage } from './VoiceCloneStage';
 
 test('a microphone that stays closed costs no earlier recording', async () => {
@@ -89,36 +87,11 @@ test('a clone that comes late takes away no voice that was recorded since, and i
   const source = cloneDocument.read().source as CloneSource;
   await cloneVoice(source, 'key');
   expect(await listed()).toEqual([['qwen-tts-vc-a'], ['qwen-tts-vc-a']]);
-  // Its own account finds it without another order, whatever the other one has cloned.
-  vi.spyOn(qwenTTSProvider, 'cloneVoice').mockResolvedValue('qwen-tts-vc-c');
-  await cloneVoice({ ...source, blob: new Blob(['third']) }, 'key');
+  // Its own account finds it without another order.
   writeSetting(settingsKeys.accountId, '4');
   await cloneVoice(source, 'key');
   expect(await listed()).toEqual([
-    ['qwen-tts-vc-b', 'qwen-tts-vc-c', 'qwen-tts-vc-a'],
-    ['qwen-tts-vc-a', 'qwen-tts-vc-b', 'qwen-tts-vc-c'],
+    ['qwen-tts-vc-b', 'qwen-tts-vc-a'],
+    ['qwen-tts-vc-a', 'qwen-tts-vc-b'],
   ]);
-});
-
-test('a CosyVoice clone that ends after another login leaves the file that was chosen since', async () => {
-  writeSetting(settingsKeys.accountId, '4');
-  const choose = (name: string) => {
-    const file = new File([new Uint8Array(2000)], name, { type: 'audio/wav', lastModified: 1 });
-    cosyCloneDocument.change({ file, prefix: 'a' });
-  };
-  vi.spyOn(cosyVoiceProvider, 'listVoices').mockResolvedValue([]);
-  vi.spyOn(cosUploadService, 'uploadFile').mockResolvedValue({ url: 'https://cos/a.wav' } as never);
-  const clone = vi.spyOn(cosyVoiceProvider, 'cloneVoice').mockImplementation(async () => {
-    writeSetting(settingsKeys.accountId, '5');
-    choose('b.wav');
-    return 'cosyvoice-v3-plus-a-1';
-  });
-  choose('a.wav');
-  await cloneCosyVoice('cosyvoice-v3-plus', 'key', undefined);
-  expect(cosyCloneDocument.read()).toMatchObject({ file: { name: 'b.wav' }, underReview: null });
-  writeSetting(settingsKeys.accountId, '4');
-  choose('a.wav');
-  await cloneCosyVoice('cosyvoice-v3-plus', 'key', undefined);
-  expect(cosyCloneDocument.read().underReview?.voiceId).toBe('cosyvoice-v3-plus-a-1');
-  expect(clone).toHaveBeenCalledOnce();
 });

@@ -6,7 +6,6 @@ import type { MadeCosyVoice } from '@/models/speech/cosyVoiceTts';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { wishOf } from '@/orders/wishOf';
-import { readAccountId } from '@/platform/identity';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
@@ -128,15 +127,12 @@ export async function cloneCosyVoice(
     cosyCloneRun.fail(problem ?? '');
     return;
   }
-  const accountId = readAccountId();
   await cosyCloneRun.start(
     async orders => {
       const made = await orders.order(madeVoice, {
         wish: wishOf([model, prefix, file.name, file.size, file.lastModified]),
         send: ({ order }) => enroll(model, apiKey, file, order),
       });
-      // Its own account gets it from the book, for the same file.
-      if (readAccountId() !== accountId) throw new Error('账号已变，请重新登录');
       const underReview = { voiceId: made.voiceId, insteadOf: selectedVoice };
       cosyCloneDocument.change({ file: null, prefix: '', underReview });
       toast.success(`音色克隆成功，审核通过后即可使用\n音色 ID: ${made.voiceId}`, 5000);
