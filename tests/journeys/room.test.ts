@@ -4,6 +4,7 @@ import { newFilm, newPicture } from './mediaFiles';
 import {
   button,
   logIn,
+  menuRow,
   nodeOnCanvas,
   openProjectWith,
   patience,
@@ -61,6 +62,18 @@ test('in the smallest window a card is whole and free, and a locked console give
   await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });
   await expect.poll(() => consoleBar.isVisible()).toBe(true);
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();
+});
+
+test('under a tall picture the panel that splits it is whole and free', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const { url } = await newPicture(studio, '楼', { width: 720, height: 960 });
+  await openProjectWith(studio, { nodes: [node('tall', { image: url })] });
+  await nodeOnCanvas(studio, 'tall').click({ position: { x: 40, y: 40 } });
+  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 400, y: 140, zoom: 1 }));
+  await button(studio, '图片分层').hover();
+  await menuRow(studio, '自定义拆分').click();
+  // Its corners are round.
+  await expect.poll(() => coveredShare('section[aria-label="图层分离"]'), patience).toBeLessThan(0.01);
 });
 
 test('a canvas that got smaller for a tall picture and its card has its size again with the next one', async () => {

@@ -5,7 +5,7 @@ import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { Point } from '@/canvas/model/records';
 import { nodeThumbnailSide } from '@/canvas/nodes/body/media/thumbnails';
 import type { NodeView } from '@/canvas/nodes/registry/records';
-import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
+import { SlidingBox } from '@/canvas/nodes/shell/SlidingBox';
 import { keepInside } from '@/kit/keepInside';
 import { leaveFocusedField } from '@/kit/keys';
 import { usePointerDrag } from '@/kit/pointerDrag';
@@ -51,9 +51,9 @@ export function RegionStage({ node }: { node: NodeView }) {
       >
         <RegionBoxLayer frame={frame} />
       </div>
-      <FloatingBox side="below">
+      <SlidingBox nodeId={node.id}>
         <LayerSplitPanel nodeId={node.id} imageUrl={imageUrl} thumbnail={thumbnail} />
-      </FloatingBox>
+      </SlidingBox>
     </>
   );
 }
