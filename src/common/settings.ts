@@ -86,6 +86,8 @@ export const settings = {
   emotionConfig: { key: 'orvex_emotion_config', belongsTo: 'device' },
   fallbackMode: { key: 'orvex_use_fallback', belongsTo: 'device' },
   featureConfigs: { key: 'corvane_feature_configs', belongsTo: 'device' },
+  /** By which links the files of results were known before: see generation/results/samePicture.ts. */
+  fileMarks: { key: 'orvex_file_marks', belongsTo: 'everyone' },
   filmFilter: { key: 'orvex_film_filter', belongsTo: 'device' },
   foldStripLayout: { key: 'orvex_fold_strip_layout', belongsTo: 'device' },
   fontScale: { key: 'orvex_font_scale', belongsTo: 'device' },

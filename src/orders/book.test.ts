@@ -99,6 +99,27 @@ test('an answer that never came is asked about, and ordered again only when the 
   await expect(make(page, service)).resolves.toBe('asset://task-2');
 });
 
+test('what fills its place alone is asked about also when something else is wanted next', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const only = { ...service, film: { ...service.film, isOnePerPlace: true } };
+  service.answer.mockRejectedValueOnce(lost());
+  await expect(make(device.openPage(), only)).rejects.toThrow('提交结果未知');
+  await expect(make(device.openPage(), only, false, 'other')).rejects.toThrow('提交结果未知');
+  expect(service.charged).toHaveLength(1);
+  await make(device.openPage(), service, false, 'of another kind');
+  const mayOrderAgain = vi.fn(async () => true);
+  const page = device.openPage({ mayOrderAgain });
+  for (const wish of ['other', 'third']) await make(page, only, false, wish);
+  expect(mayOrderAgain).toHaveBeenCalledOnce();
+
+  // Another run that still waits for its answer is no doubt.
+  service.answer.mockImplementationOnce(() => never);
+  void make(device.openPage(), only, false, 'slow');
+  await vi.waitFor(() => expect(service.charged).toHaveLength(5));
+  await make(device.openPage(), only, false, 'fourth');
+});
+
 test('a kill before the answer leaves a doubt; one before the request leaves nothing', async () => {
   const device = orderDevice();
   const service = upstream();

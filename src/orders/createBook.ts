@@ -18,7 +18,6 @@ export interface BookCollaborators extends LedgerCollaborators, FetchingCollabor
   follow(place: OrderPlace): Presence;
   /** Tells all windows that a run is at work, until it is let go or its window ends. */
   holdRun(id: string): () => void;
-  isAtWork(id: string): Promise<boolean>;
 }
 
 /** The one place that knows what the user pays for: what was ordered, for whom, by which account, and what came of it. */

@@ -79,6 +79,8 @@ export interface OrderKind<Task, Made, Product = Made> {
   isForAccount?: boolean;
   /** For how long what was made can be used, where the upstream forgets it. */
   lastsMs?: number;
+  /** A place holds one of this kind: an order that nobody has answered is asked about also when another wish follows it. */
+  isOnePerPlace?: boolean;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: what a kind stores is known to that kind alone

@@ -72,6 +72,7 @@ export interface RunCollaborators {
   requireAccess(): void;
   /** The user reads that an earlier order, of which nobody knows more, may have been charged. */
   mayOrderAgain(place: OrderPlace): Promise<boolean>;
+  isAtWork(id: string): Promise<boolean>;
   /** The account that is logged in. Who has only a key needs none. */
   accountId(): string | undefined;
   inTheAir: Set<string>;
@@ -82,7 +83,7 @@ export interface RunCollaborators {
 export function createRuns(
   { all, find, followRun, newRecord, note, advance, forget }: Ledger,
   { accessFor, judge, bring, fetchUnawaited, endPauses }: Fetching,
-  { runs, hold, requireAccess, mayOrderAgain, accountId, inTheAir, now }: RunCollaborators,
+  { runs, hold, requireAccess, mayOrderAgain, isAtWork, accountId, inTheAir, now }: RunCollaborators,
 ) {
   async function place<Task, Made>(
     run: RunRecord,
@@ -161,8 +162,24 @@ export function createRuns(
       const isEarlier = record.changedAt < askedAt || record.changedAt > now();
       if (record.state === 'delivered' && isEarlier) return undefined;
       if (record.state !== 'sent') return record;
-      if (await mayPayAgain('sent')) return undefined;
-      throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
+      await askAboutSent();
+      return undefined;
+    }
+
+    async function askAboutSent() {
+      if (!(await mayPayAgain('sent'))) throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
+    }
+
+    /** What is wanted now may be what an ended run has ordered, in other words or with other references. */
+    async function settleOthers(wish: string, { name }: AnyKind) {
+      for (const record of await all()) {
+        const { id, state, kind, place, accountId = run.accountId, runs = [] } = record;
+        const isOther = id !== orderId(run, wish) && placeId(place) === placeId(run.place);
+        if (!isOther || state !== 'sent' || kind !== name || accountId !== run.accountId) continue;
+        if ((await Promise.all(runs.map(isAtWork))).includes(true)) continue;
+        await askAboutSent();
+        await forget(record);
+      }
     }
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, askedAt: number) {
@@ -195,6 +212,7 @@ export function createRuns(
       }
       if (!mayOrder) throw new NotOrderedHereError();
       if (!isResumed && !isOwnKey) requireAccess();
+      if (kind.isOnePerPlace) await settleOthers(wish.wish, kind);
       record = await place(run, kind, wish, options);
       latest = record;
       await bring(record, kind, signal);

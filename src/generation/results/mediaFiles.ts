@@ -1,9 +1,8 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
-import { fnv1a, textMark } from '@/common/fnv1a';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
-import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
+import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { fileStorageService } from '@/storage/fileStorage';
 import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
@@ -14,6 +13,7 @@ import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { ResultMediaType } from '../runner/dispatchContract';
 import { resolveActualResultId, slotIndexOf } from '../runner/resultIds';
 import { captureVideoFrame } from './captureVideoFrame';
+import { markOf } from './samePicture';
 
 const log = createLog('generation');
 
@@ -32,17 +32,6 @@ export type SavedResult = {
   hash?: string;
   assetId?: string;
 };
-
-const sixLetters = (value: number) => value.toString(36).slice(-6).padStart(6, '0');
-
-/** What a medium is called in the name of its file, so that it can be told again from the link that it had before. */
-const markOf = (address: string) => sixLetters(fnv1a(textMark(address)) >>> 0);
-
-/** The same for a result as it came and for the file that it has become; any other address as it is. */
-export const mediumKey = (address: string): string =>
-  isWebAddress(address) || address.startsWith('data:')
-    ? markOf(address)
-    : (/\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|mp4)$/.exec(address)?.[1] ?? address);
 
 function resultFilename(resultId: string, mediaType: ResultMediaType, link: string): string {
   const slot = slotIndexOf(resultId);

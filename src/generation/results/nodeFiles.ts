@@ -18,6 +18,7 @@ import { slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { arrivingMedia } from './arrivingMedia';
 import { copyAudioToStorageRoot, generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
+import { rememberLink } from './samePicture';
 
 /** A medium that its node shows and that isn't a file yet. */
 export interface ShownMedium {
@@ -83,7 +84,13 @@ export const fetchedMedia: NodeWorkKind<FetchedMedium> = {
   },
 };
 
-async function store({ resultId, kind, shown, url, model }: ShownMedium): Promise<StoredMedium> {
+async function store(medium: ShownMedium): Promise<StoredMedium> {
+  const stored = await makeFile(medium);
+  rememberLink(medium.shown, stored.file.assetUrl);
+  return stored;
+}
+
+async function makeFile({ resultId, kind, shown, url, model }: ShownMedium): Promise<StoredMedium> {
   if (kind === 'audio') {
     const assetUrl = await audioManager.saveAudioAsset(url);
     if (!isAssetReference(assetUrl)) throw new Error('no store for sounds');

@@ -8,6 +8,7 @@ import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTele
 import { buildNodeErrorState } from './errors';
 import { isSameMediaUrl } from './mediaUrls';
 import { createSpendBatcher, sendRebateReport, startReportRetries } from './reports';
+import { isSamePicture, mediumKey, rememberLink } from './samePicture';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
 import { splitThinking } from './splitThinking';
 
@@ -53,6 +54,20 @@ it.each([
   ['asset:///home/li.wei/a.png', 'asset:///home/li.wei/b.png', false],
   [`data:image/png;base64,${'A'.repeat(200)}B`, `data:image/png;base64,${'A'.repeat(200)}C`, false],
 ])('compares %s', (a, b, isSame) => expect(isSameMediaUrl(a, b)).toBe(isSame));
+
+it('knows a picture by its link and by its file, also where files are named by their bytes alone', () => {
+  stubSettingsStore();
+  const [link, other] = ['https://cdn.example/a.png?sign=1', 'https://cdn.example/b.png'];
+  const file = `asset://${hash}`;
+  expect(isSamePicture(link, file)).toBe(false);
+  rememberLink(link, file);
+  expect(isSamePicture(link, file)).toBe(true);
+  expect(isSamePicture(other, file)).toBe(false);
+  expect(isSamePicture(`${file}.png`, link)).toBe(true);
+  expect(mediumKey(file)).toBe(mediumKey(link));
+  const named = `asset:///work/1767000000000_node_${mediumKey(link)}.png`;
+  expect(isSamePicture(named, link)).toBe(true);
+});
 
 it.each([
   ['<think>plan</think> answer', 'plan', 'answer', true],

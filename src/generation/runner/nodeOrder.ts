@@ -9,7 +9,7 @@ import { collectTask } from '../families/collectTask';
 import { requestParams } from '../launch/dispatch/requestParams';
 import { settingsOfRecord } from '../launch/modeParams';
 import type { GenerationTaskState } from '../records';
-import { mediumKey } from '../results/mediaFiles';
+import { mediumKey } from '../results/samePicture';
 import type { DispatchRequest, RunResult } from './dispatchContract';
 import { accessForTask } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
@@ -25,6 +25,7 @@ export const nodeOrder = (
   onAsked: (task: GenerationTaskState) => void = () => {},
 ): OrderKind<GenerationTaskState, RunResult> => ({
   name: runKind,
+  isOnePerPlace: true,
   async collect(task) {
     onAsked(task);
     const access = accessForTask(task);

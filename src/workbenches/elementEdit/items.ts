@@ -4,7 +4,7 @@ import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
-import { liesOnShown, shownPicture } from '../pictureRuns/samePicture';
+import { liesOnShown, shownPicture } from '../pictureRuns/onPicture';
 
 /** How a thing was selected. `candidate` tells which reading of a point or box the user has chosen. */
 export type ElementEditInput =

@@ -42,7 +42,7 @@ async function openEditor(wish: Wish = {}) {
   box.style.cssText = 'position: fixed; left: 0; top: 0; width: 600px; height: 400px';
   sheet.style.position = 'absolute';
   stage.style.cssText = 'position: absolute; inset: 0';
-  const onDraftChange = vi.fn<(draft: string | null) => void>();
+  const onDraftChange = vi.fn((_: string | null) => true);
   const picture = await makePicture(wish);
   const session = await openEditorSession({ stage, sheet, picture, draft: wish.draft, onDraftChange });
   onTestFinished(async () => {

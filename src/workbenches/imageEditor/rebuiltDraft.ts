@@ -3,8 +3,8 @@ import { createLog } from '@/common/log';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { draftOfPicture, isSameOnNode } from '../pictureRuns/onPicture';
 import { storePicture } from '../pictureRuns/pictures';
-import { draftOfPicture, isSamePicture } from '../pictureRuns/samePicture';
 import type { BaseSource } from './records';
 import { readBaseSource } from './scene/output';
 
@@ -32,7 +32,7 @@ export function openRebuiltDraft(nodeId: string, data: CanvasNodeData, source: s
   return {
     async read(): Promise<Rebuilt | undefined> {
       const { picture, drawing = null, ...draft } = drafts.read<Partial<Stored>>(place, {});
-      if (!picture || !isSamePicture(draft.source, source)) return undefined;
+      if (!picture || !isSameOnNode(data, draft.source, source)) return undefined;
       try {
         return { base: await readBaseSource(await readAddressBlob(picture, 'image/png')), drawing };
       } catch (error) {

@@ -3,7 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
 import { currentProject } from '@/projects/open/openProject';
-import { draftOfPicture } from '../pictureRuns/samePicture';
+import { draftOfPicture } from '../pictureRuns/onPicture';
 import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */

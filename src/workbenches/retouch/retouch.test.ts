@@ -110,6 +110,14 @@ test.each([true, false])(
   },
 );
 
+test('marks and words on a layers node are there when its layers are drawn anew', () => {
+  const marks = { photo: { left: 0, top: 0, width: 4, height: 3 }, objects: '["arrow"]' };
+  openDocument.change({ nodes: () => [node('layers', { layerStack: {} })] });
+  keepMarks('layers', 'old', marks);
+  keepWritten('layers', { imageUrl: 'old', prompt: '换成木门', referenceImages: [] });
+  expect(takeSession('layers', 'new')).toMatchObject({ imageUrl: 'new', marks, prompt: '换成木门' });
+});
+
 test('a look at the picture that has taken the place of a marked one leaves the marks for an undo', () => {
   const marks = { photo: { left: 0, top: 0, width: 4, height: 3 }, objects: '["arrow"]' };
   openDocument.change({ nodes: () => [node('photo')] });

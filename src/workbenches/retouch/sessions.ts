@@ -1,9 +1,10 @@
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { contentNode } from '@/canvas/view/results/besideSource';
+import { isSamePicture } from '@/generation/results/samePicture';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
-import { draftOfPicture, isSamePicture } from '../pictureRuns/samePicture';
+import { draftOfPicture, isSameOnNode } from '../pictureRuns/onPicture';
 import type { Shot } from './records';
 import type { KeptScene, StoredMarks } from './scene/openScene';
 
@@ -59,10 +60,15 @@ registerNodeCache({
   clearAll: () => [...sessions.keys()].forEach(forget),
 });
 
+const isSame = (nodeId: string, a: string | undefined, b: string) =>
+  isSameOnNode(contentNode(nodeId)?.data, a, b);
+
 /** What was left of the last visit to this picture. What belongs to one that the node no longer has is let go. */
 export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
-  const kept = sessionsOf(nodeId).find(session => isSamePicture(session.imageUrl, imageUrl));
-  if (kept) return { ...kept, imageUrl };
+  const kept = sessionsOf(nodeId).find(session => isSame(nodeId, session.imageUrl, imageUrl));
+  // What was captured of a layers node shows its layers as they were.
+  if (kept)
+    return { ...kept, shot: isSamePicture(kept.imageUrl, imageUrl) ? kept.shot : undefined, imageUrl };
   const { images = [] } = contentNode(nodeId)?.data ?? {};
   const isGone = (session: RetouchSession) => !images.some(image => isSamePicture(image, session.imageUrl));
   sessionsOf(nodeId).filter(isGone).forEach(forget);
@@ -71,28 +77,28 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   return {
     prompt: '',
     referenceImages: [],
-    marks: isSamePicture(picture, imageUrl) ? marks : undefined,
-    ...(isSamePicture(draft.imageUrl, imageUrl) && draft),
+    marks: isSame(nodeId, picture, imageUrl) ? marks : undefined,
+    ...(isSame(nodeId, draft.imageUrl, imageUrl) && draft),
     imageUrl,
   };
 }
 
 /** An undo may bring back the picture that the node had before, so what belongs to that stays. */
-function removeDraft(place: string, imageUrl: string): void {
+function removeDraft(nodeId: string, place: string, imageUrl: string): void {
   const { picture, imageUrl: owner = picture } = drafts.read<Partial<DrawnMarks & Written>>(place, {});
-  if (isSamePicture(owner, imageUrl)) drafts.remove(place);
+  if (isSame(nodeId, owner, imageUrl)) drafts.remove(place);
 }
 
 /** Apart from the words: a large drawing is too much for a draft. */
 export function keepMarks(nodeId: string, picture: string, marks: StoredMarks | undefined): void {
   const place = marksOf(nodeId, picture);
   if (marks) drafts.write(place, { picture, marks } satisfies DrawnMarks);
-  else removeDraft(place, picture);
+  else removeDraft(nodeId, place, picture);
 }
 
 /** It was sent, and the run can be taken up again. */
 export const forgetWritten = (nodeId: string, imageUrl: string): void =>
-  removeDraft(draftOf(nodeId, imageUrl), imageUrl);
+  removeDraft(nodeId, draftOf(nodeId, imageUrl), imageUrl);
 
 export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages }: Written): void {
   if (prompt || referenceImages.length > 0)
@@ -106,7 +112,7 @@ export function keepPolished(nodeId: string, imageUrl: string, prompt: string): 
   const session = takeSession(nodeId, imageUrl);
   const polished = { prompt, promptBefore: session.prompt };
   for (const kept of sessionsOf(nodeId))
-    if (isSamePicture(kept.imageUrl, imageUrl)) Object.assign(kept, polished);
+    if (isSame(nodeId, kept.imageUrl, imageUrl)) Object.assign(kept, polished);
   keepWritten(nodeId, { ...session, ...polished });
 }
 

@@ -32,7 +32,7 @@ import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
 import { findOtherReadings, resolveSelection, type Selection } from '../selection/resolveSelection';
 import '../../pictureRuns/events';
-import { isSamePicture } from '../../pictureRuns/samePicture';
+import { isSamePicture } from '@/generation/results/samePicture';
 import { buildElementEditRequest } from '../sending/buildRequest';
 import { validateElementEditItems } from '../sending/prompts';
 

@@ -17,8 +17,8 @@ import { reviveObject } from './snapshots';
 
 const log = createLog('ImageEditor');
 
-/** What was drawn, as its node keeps it; null when there is nothing to keep. */
-export function describeDraft(canvas: SceneCanvas, base: BaseSource): string | null {
+/** What was drawn, as its node keeps it: null when there is nothing, undefined when it is too large for that. */
+export function describeDraft(canvas: SceneCanvas, base: BaseSource): string | null | undefined {
   const all = canvas.getObjects();
   const behind = new Set(all.slice(0, all.findIndex(isBase)));
   const objects = all.filter(object => !isBase(object) && !isAuxiliary(object));
@@ -38,7 +38,7 @@ export function describeDraft(canvas: SceneCanvas, base: BaseSource): string | n
   if (bytes <= IMAGE_OVERLAY_MAX_BYTES) return json;
   log.warn(`草稿 ${bytes} 字节超过上限 ${IMAGE_OVERLAY_MAX_BYTES}，本次不保留`);
   toast.warning('本次标注过于复杂，未保留编辑记录（点「导入画布」落成新节点可留住效果）');
-  return null;
+  return undefined;
 }
 
 const numberOr = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);

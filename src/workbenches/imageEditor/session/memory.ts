@@ -12,8 +12,11 @@ const draftAfterMs = 2000;
 
 export interface DraftOptions {
   draft?: string;
-  /** Hears of what was drawn, some time after each change and at the end. Without it nothing is kept. */
-  onDraftChange?(draft: string | null): void;
+  /**
+   * Hears of what was drawn, some time after each change and at the end. Answers whether that is kept; without it nothing
+   * is.
+   */
+  onDraftChange?(draft: string | null): boolean;
   /** Keeps what is done to another picture than the node's. */
   rebuilt?: RebuiltDraft;
 }
@@ -26,7 +29,8 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   let opened: EditorSnapshot | undefined;
   let draftTimer: ReturnType<typeof setTimeout> | undefined;
   /** What the node keeps, and the scene that it was taken from. */
-  let reported = draft ?? null;
+  let reported: string | null | undefined = draft ?? null;
+  let isKept = onDraftChange !== undefined;
   let captured: EditorSnapshot | undefined;
   let { rebuilt } = options;
 
@@ -42,11 +46,11 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
     captured = now;
     const drawn = describeDraft(canvas, scene.base);
     // What was drawn on the node's own picture stays with that.
-    if (isRebuilt()) return rebuilt?.keep({ base: scene.base, drawing: drawn });
+    if (isRebuilt()) return rebuilt?.keep({ base: scene.base, drawing: drawn ?? null });
     if (before && before.base !== original) rebuilt?.remove();
-    if (drawn === reported) return;
+    if (drawn === reported && isKept) return;
     reported = drawn;
-    onDraftChange(drawn);
+    isKept = onDraftChange(drawn ?? null) && drawn !== undefined;
   }
 
   function captureSoon() {
@@ -113,8 +117,11 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
 
   return {
     saveHistory,
-    /** Closing would lose what was done: nothing keeps another base, nor the marks on a picture without a node. */
-    holdsUnkeptWork: () => state.getState().isEdited && (isRebuilt() || !onDraftChange),
+    /** Closing would lose what was done: nothing keeps another base, nor marks that no node takes. */
+    holdsUnkeptWork() {
+      void captureDraft();
+      return state.getState().isEdited && (isRebuilt() || !isKept);
+    },
     /** A picture that takes the place of the one before, with all that lay on it. */
     startWith,
     captureDraft,

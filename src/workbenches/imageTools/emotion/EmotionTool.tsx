@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
+import { isSamePicture } from '@/generation/results/samePicture';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
-import { isSamePicture } from '../../pictureRuns/samePicture';
 import type { FaceBox } from '../../recognition/faces/faceBoxes';
 import { GenerativeCard } from '../panel/GenerativeCard';
 import { PromptBox } from '../panel/PromptBox';

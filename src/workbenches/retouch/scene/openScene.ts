@@ -1,5 +1,6 @@
 import type { FabricImage } from 'fabric';
 import { createLog } from '@/common/log';
+import { isSamePicture } from '@/generation/results/samePicture';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
@@ -92,12 +93,20 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     return [];
   }
 
+  /** The picture of a layers node may have been drawn anew since. */
+  async function takeNewest(photo: FabricImage) {
+    const { address, isCropped, box } = pool.sourceOf(photo) ?? {};
+    if (typeof address === 'string' && !isSamePicture(address, imageUrl))
+      photo.setElement(await pool.load(imageUrl, isCropped ? box : undefined));
+  }
+
   async function fill() {
     if (kept) {
       try {
         canvas.add(...(await reviveObjects(core, kept.objects)));
         viewport.show(kept.view);
-        if (base()) return;
+        const photo = base();
+        if (photo) return await takeNewest(photo);
       } catch (error) {
         withoutMarks(error);
       }

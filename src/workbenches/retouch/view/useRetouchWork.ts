@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { isSamePicture } from '../../pictureRuns/samePicture';
+import { contentNode } from '@/canvas/view/results/besideSource';
+import { isSameOnNode } from '../../pictureRuns/onPicture';
 import type { Shot } from '../records';
 import { removeReferenceMention } from '../request/mentions';
 import type { KeptScene, StoredMarks } from '../scene/openScene';
@@ -52,7 +53,8 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
     keepMarks: (marks: StoredMarks | undefined) => keepMarks(nodeId, imageUrl, marks),
     setPrompt: (prompt: string) => change({ prompt }),
     polished(prompt: string) {
-      if (open?.nodeId === nodeId && isSamePicture(open.imageUrl, imageUrl)) open.takePolished(prompt);
+      if (open?.nodeId === nodeId && isSameOnNode(contentNode(nodeId)?.data, open.imageUrl, imageUrl))
+        open.takePolished(prompt);
       else keepPolished(nodeId, imageUrl, prompt);
     },
     undoPolish: () =>

@@ -1,13 +1,17 @@
 import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { mediumKey } from '@/generation/results/mediaFiles';
-import { mediaUrlKey, toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { isRecord } from '@/common/isRecord';
+import { isSamePicture, pictureKey } from '@/generation/results/samePicture';
 
-const keyOf = (address: string) => mediaUrlKey(mediumKey(toDisplayMediaUrl(address)));
-
-/** Also where one address is a result's link, and the other the file that it has become. */
-export const isSamePicture = (a: string | undefined, b: string | undefined): boolean =>
-  a !== undefined && b !== undefined && keyOf(a) === keyOf(b);
+/**
+ * Whether what was prepared on the one belongs to the other. A layers node is drawn anew with each change of a layer, and is
+ * one picture for the user.
+ */
+export const isSameOnNode = (
+  data: CanvasNodeData | undefined,
+  a: string | undefined,
+  b: string | undefined,
+): boolean => (isRecord(data?.layerStack) ? a !== undefined && b !== undefined : isSamePicture(a, b));
 
 /** How a node's record names the picture that it belongs to. One that is no file yet would be stored with it. */
 export function shownPicture(data: CanvasNodeData): string | undefined {
@@ -19,8 +23,8 @@ export function shownPicture(data: CanvasNodeData): string | undefined {
 export const liesOnShown =
   (data: CanvasNodeData) =>
   ({ picture }: { picture?: string }): boolean =>
-    picture === undefined || isSamePicture(picture, shownImageOf(data));
+    picture === undefined || isSameOnNode(data, picture, shownImageOf(data));
 
 /** Tells the drafts for several pictures of a node apart: `${place of the node's drafts}${draftOfPicture(data, image)}`. */
 export const draftOfPicture = (data: CanvasNodeData | undefined, image: string | undefined): string =>
-  data && image && hasSeveralImages(data) ? `/${keyOf(image)}` : '';
+  data && image && hasSeveralImages(data) ? `/${pictureKey(image)}` : '';
