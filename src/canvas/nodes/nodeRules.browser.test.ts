@@ -42,6 +42,8 @@ test('a missing file takes the whole node only when nothing small is left of it'
 });
 
 const slice = { image: 'a', mediaBox: { width: 200, height: 150, sourceWidth: 400, sourceHeight: 300 } };
+const film: CanvasNodeData = { mode: 'VIDEO', aspectRatio: '16:9' };
+const running: CanvasNodeData = { ...film, status: 'loading' };
 const grid = { images: ['a', 'b', 'c'], isMultiImageExpanded: true };
 
 test.each([
@@ -51,6 +53,8 @@ test.each([
   ['a slice with another picture', slice, size(200, 150), size(400, 400), size(300, 300)],
   ['a grid', grid, size(300, 300), size(64, 64), size(624, 624)],
   ['a grid that has just come into view', grid, size(1090, 624), undefined, undefined],
+  ['a film that is being made', running, size(300, 300), size(300, 300), size(533, 300)],
+  ['a film that is still to be made', film, size(300, 300), undefined, undefined],
   ['a new sound', { audio: 'a' }, size(300, 220), undefined, size(290, 140)],
   ['a sound that was sized', { audio: 'a' }, size(320, 180), undefined, undefined],
   [

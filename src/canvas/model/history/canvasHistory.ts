@@ -4,8 +4,9 @@ import type { DocumentStore } from '../documentStore';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
 import { type DeleteEntry, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
+import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
-import { createPositionsEntry, withOwnMove } from './positions';
+import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
 import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
@@ -43,8 +44,8 @@ export interface CanvasHistory {
    * anything else leaves it.
    */
   joinCreation(nodeId: string, companions: CanvasLists): void;
-  /** A node has moved by itself: undoing another's move leaves it there. */
-  joinMove(before: CanvasNode, after: CanvasNode): void;
+  /** These nodes have moved or grown by themselves, and undoing what the hand did leaves them like that. */
+  joinMoves(before: readonly CanvasNode[], after: readonly CanvasNode[]): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;
   clearHistory(): void;
@@ -198,8 +199,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       history = history.map(join);
       future = future.map(join);
     },
-    joinMove(before, after) {
-      const join = (entry: HistoryEntry) => withOwnMove(entry, before, after);
+    joinMoves(before, after) {
+      const join = ownMovesBetween(before, after);
       history = history.map(join);
       future = future.map(join);
     },

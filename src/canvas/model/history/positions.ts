@@ -3,7 +3,7 @@ import { mapList } from '../lists';
 import { withData } from '../nodeData';
 import { isEqual } from '../plainValues';
 import type { CanvasNode } from '../records';
-import type { FoldMarks, HistoryEntry, NodePlace, PositionsEntry } from './entries';
+import type { FoldMarks, NodePlace, PositionsEntry } from './entries';
 
 function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
   const { foldedInto, foldStack, foldGroup, foldGroupOf } = data as FoldMarks;
@@ -53,13 +53,6 @@ function putBack(node: CanvasNode, place: NodePlace): CanvasNode {
     ...withData(placed, { ...noFold, ...fold }),
     hidden: Boolean(fold?.foldedInto || fold?.foldGroupOf),
   };
-}
-
-/** An entry as it would be had a node that moved by itself stood there from the beginning. */
-export function withOwnMove(entry: HistoryEntry, before: CanvasNode, after: CanvasNode): HistoryEntry {
-  if (entry.kind !== 'positions') return entry;
-  const places = mapList(entry.nodes, place => (isAtPlace(before, place) ? placeOf(after) : place));
-  return { ...entry, nodes: places };
 }
 
 /** The node, standing and folded as this version of it. */

@@ -25,7 +25,7 @@ export interface CanvasUndoRouter {
   recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
   performCanvasAction: CanvasHistory['performAction'];
   joinCreation: CanvasHistory['joinCreation'];
-  joinMove: CanvasHistory['joinMove'];
+  joinMoves: CanvasHistory['joinMoves'];
   forgetNode: CanvasHistory['forgetNode'];
   clearHistory: CanvasHistory['clearHistory'];
   setUndoFloor: CanvasHistory['setUndoFloor'];
@@ -128,7 +128,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     recordCanvasPositionHistory: recording(history.recordPositionHistory),
     performCanvasAction: recording(history.performAction),
     joinCreation: history.joinCreation,
-    joinMove: history.joinMove,
+    joinMoves: history.joinMoves,
     forgetNode: history.forgetNode,
     clearHistory: history.clearHistory,
     setUndoFloor: history.setUndoFloor,

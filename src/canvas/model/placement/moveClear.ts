@@ -1,40 +1,34 @@
-import { type Box, nodeAbsoluteBox, offsetBetween, parentsOf, shifted } from '../geometry';
+import { nodeAbsoluteBox } from '../geometry';
 import { mapList } from '../lists';
-import { openDocument } from '../openDocument';
-import { undoRouter } from '../openHistory';
+import { nodesById } from '../nodeIndex';
+import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
-import { findFreePlacement, defaultGap as gap } from './findFreePlacement';
+import { findFreePlacement } from './findFreePlacement';
 
 /** Of earlier nodes the user has settled how they lie. The id of a node tells when it was made. */
-const isFromThisSession = (nodeId: string) =>
-  Number(/^node-(\d+)/.exec(nodeId)?.[1]) >= performance.timeOrigin;
+function isFromThisSession({ id, data }: CanvasNode): boolean {
+  const madeAt = Number(/^node-(\d+)/.exec(id)?.[1] ?? 0);
+  return Math.max(madeAt, Number(data.loadingStartedAt ?? 0)) >= performance.timeOrigin;
+}
 
 /**
  * A medium may arrive in another shape than its node was given room for. When it has grown over a neighbour, the node
- * moves to the nearest free place, inside its group if there is one; that is part of its arrival and no undo step.
+ * moves to the nearest free place.
  */
-export function moveClear(nodeId: string, before: Box): void {
-  const { nodes } = openDocument;
-  const node = openDocument.node(nodeId);
-  if (!node || node.hidden || !isFromThisSession(nodeId)) return;
-  const [group, ...outer] = parentsOf(node, nodes);
-  const around = new Set([node, group, ...outer]);
+export function moveClear(nodes: CanvasNode[], nodeId: string, sizeBefore: Size): CanvasNode[] {
+  const node = nodesById(nodes).get(nodeId);
+  if (!node || node.hidden || !isFromThisSession(node)) return nodes;
   const grown = nodeAbsoluteBox(node, nodes);
+  const before = { ...grown, ...sizeBefore };
   const occupied = nodes
-    .filter(other => !other.hidden && !around.has(other))
+    .filter(other => !other.hidden && other !== node)
     .map(other => nodeAbsoluteBox(other, nodes));
-  if (!occupied.some(box => overlaps(box, grown) && !overlaps(box, before))) return;
-  const frame = group && nodeAbsoluteBox(group, nodes);
+  if (!occupied.some(box => overlaps(box, grown) && !overlaps(box, before))) return nodes;
   const { position } = findFreePlacement({
     anchor: { x: grown.x, y: grown.y, width: 0, height: 0 },
     anchorGap: 0,
     block: grown,
     occupied,
-    gap,
-    viewport: frame && { left: frame.x, top: frame.y, ...frame },
   });
-  const offset = offsetBetween(grown, position);
-  const moved = { ...node, position: shifted(node.position, offset) };
-  openDocument.setNodes(now => mapList(now, each => (each === node ? moved : each)));
-  undoRouter.joinMove(node, moved);
+  return mapList(nodes, each => (each === node ? { ...node, position } : each));
 }

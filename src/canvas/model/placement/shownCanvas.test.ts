@@ -1,7 +1,6 @@
 import { group, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
-import { openDocument } from '../openDocument';
-import { installCanvas, undoRouter } from '../openHistory';
+import { installCanvas } from '../openHistory';
 import { moveClear } from './moveClear';
 import { placeAtPoint } from './placeInView';
 import { placeNearAnchor, provideShownCanvas } from './placeNearAnchor';
@@ -19,42 +18,19 @@ test('a result goes to the right of a node at the edge of the view, and never un
   expect(position.y + block.height <= card.y || position.x >= 450 || position.y >= 552).toBe(true);
 });
 
-test('a result that must make way stays in its group where that has room', () => {
-  const made = `node-${Date.now() + 1}-abcdef`;
-  const member = { parentId: 'scene' };
-  const film = node(made, {}, { at: [50, 450], style: { width: 533, height: 300 }, ...member });
-  const neighbour = node('neighbour', {}, { at: [374, 450], ...member });
-  installCanvas({ nodes: [group('scene', { style: { width: 800, height: 800 } }), film, neighbour] });
-  moveClear(made, { x: 50, y: 450, ...block });
-  expect(openDocument.node(made)?.position).toEqual({ x: 50, y: 126 });
-});
-
 test('a film that comes wider than its room moves off its neighbour; older nodes lie as the user left them', () => {
   const made = `node-${Date.now() + 1}-abcdef`;
-  for (const [id, x, y] of [
-    [made, 0, 324],
-    ['node-1000-abcdef', 0, 0],
+  const old = 'node-1000-abcdef';
+  const rerun = { loadingStartedAt: Date.now() + 1 };
+  for (const [id, data, y] of [
+    [made, {}, 324],
+    [old, {}, 0],
+    [old, rerun, 324],
   ] as const) {
-    const film = node(id, {}, { width: 533, style: { width: 533, height: 300 } });
-    installCanvas({ nodes: [film, node('neighbour', {}, { at: [324, 0] })] });
-    moveClear(id, { x: 0, y: 0, ...block });
-    expect(openDocument.node(id)?.position).toEqual({ x, y });
+    const film = node(id, data, { width: 533, style: { width: 533, height: 300 } });
+    const [moved] = moveClear([film, node('neighbour', {}, { at: [324, 0] })], id, block);
+    expect(moved?.position).toEqual({ x: 0, y });
   }
-});
-
-test('a result that has made way stays there when the move of another node is undone', () => {
-  const made = `node-${Date.now() + 1}-abcdef`;
-  const film = node(made, {}, { width: 533, style: { width: 533, height: 300 } });
-  installCanvas({
-    nodes: [film, node('neighbour', {}, { at: [324, 0] }), node('other', {}, { at: [0, 2000] })],
-  });
-  undoRouter.recordCanvasPositionHistory();
-  openDocument.setNodes(nodes =>
-    nodes.map(each => (each.id === 'other' ? { ...each, position: { x: 0, y: 3000 } } : each)),
-  );
-  moveClear(made, { x: 0, y: 0, ...block });
-  undoRouter.handleUndo();
-  expect(openDocument.nodes.map(({ position }) => position.y)).toEqual([324, 0, 2000]);
 });
 
 test('a node comes where the user points, and beside what it would cover', () => {

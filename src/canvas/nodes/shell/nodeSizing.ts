@@ -1,4 +1,6 @@
-import { fitMediaNodeSize, normalizeMediaSize } from '@/canvas/model/mediaSize';
+import { isImporting } from '@/canvas/model/leftImports';
+import { fitMediaNodeSize, normalizeMediaSize, sizeOrdered } from '@/canvas/model/mediaSize';
+import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { chooseBody, isGridOpen } from '../body/bodyRules';
@@ -22,15 +24,26 @@ function sizeForPixels({ width, height }: Size, mediaBox: unknown): Size {
   return fitMediaNodeSize(width, height);
 }
 
+/** What a run is going to fill has the shape of what was ordered, so that nothing jumps when that arrives. */
+function awaitedSize(data: CanvasNodeData): Size | undefined {
+  const isPicture = data.mode === 'IMAGE' || data.mode === 'VIDEO';
+  const isAwaited = data.status === 'loading' && isPicture && !hasMadeMedia(data) && !isImporting(data);
+  return isAwaited ? sizeOrdered(data) : undefined;
+}
+
 function wantedSize(data: CanvasNodeData, now: Size, pixels: Size | undefined): Size | undefined {
-  if (chooseBody(data) !== 'media') return undefined;
+  const body = chooseBody(data);
+  const awaited = awaitedSize(data);
+  if (body === 'loading') return awaited;
+  if (body !== 'media') return undefined;
   if (data.audio && !data.video) {
     const isUntouched = now.width === 300 && [220, 250, 300].includes(now.height);
     return isUntouched ? audioSize : undefined;
   }
   const { images = [] } = data;
-  const isAwaited = !images.some(Boolean) && isGridOpen(data);
-  const one = pixels ? sizeForPixels(pixels, data.mediaBox) : isAwaited ? usualCell : undefined;
+  const isEmptyGrid = !images.some(Boolean) && isGridOpen(data);
+  const shown = pixels ? sizeForPixels(pixels, data.mediaBox) : isEmptyGrid ? usualCell : undefined;
+  const one = awaited ?? shown;
   return one && isGridOpen(data) ? gridSize(one, images.length) : one;
 }
 

@@ -1,9 +1,12 @@
 import { connect, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
+import { newNodeSize } from '@/canvas/model/commands/addNodes';
 import { connectEdge } from '@/canvas/model/commands/edges';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { takeShape } from '../results/takeShape';
 import { editCommands } from './editCommands';
 import { groupingCommands } from './groupingCommands';
 import { runCommand, type UserCommand } from './userCommands';
@@ -20,10 +23,21 @@ function soundCanvas() {
   ];
   expect(loose).toEqual([]);
   return [
-    ...nodes.map(({ id, position, parentId }) => JSON.stringify([id, position, parentId ?? null])),
+    ...nodes.map(node =>
+      JSON.stringify([node.id, node.position, nodeDisplaySize(node), node.parentId ?? null]),
+    ),
     ...connections.map(({ id }) => id),
   ].sort();
 }
+
+const idOf = (item: string) => item.split(',')[0] ?? '';
+
+const shapes = [
+  [533, 300],
+  [300, 533],
+  [640, 274],
+  [300, 300],
+].map(([width = 0, height = 0]) => ({ width, height }));
 
 test('each of three hundred random commands is one step, and leaves nothing loose', () => {
   let seed = 7;
@@ -52,6 +66,17 @@ test('each of three hundred random commands is one step, and leaves nothing loos
     expect(soundCanvas()).toEqual(before);
     undoRouter.handleRedo();
     expect(soundCanvas()).toEqual(after);
+
+    // A result comes in another shape, and what makes way for it is no part of the step.
+    takeShape(anyId(), shapes[below(shapes.length)] ?? newNodeSize);
+    const settled = soundCanvas();
+    undoRouter.handleUndo();
+    const untouched = new Set(before.filter(item => after.includes(item)).map(idOf));
+    expect(soundCanvas().filter(item => untouched.has(idOf(item)))).toEqual(
+      settled.filter(item => untouched.has(idOf(item))),
+    );
+    undoRouter.handleRedo();
+    expect(soundCanvas()).toEqual(settled);
   }
   expect(steps).toBeGreaterThan(150);
 });

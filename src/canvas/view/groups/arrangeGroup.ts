@@ -23,10 +23,13 @@ export interface Member extends Box {
   id: string;
 }
 
-/** What is seen directly in a group, where it stands in that. A deck is one card, and its hidden cards are none. */
-export function visibleMembers(nodes: CanvasNode[], groupId: string): Member[] {
+/**
+ * What is seen directly in a group, or outside of all, where it stands in that. A deck is one card, and its hidden cards
+ * are none.
+ */
+export function visibleMembers(nodes: CanvasNode[], groupId?: string): Member[] {
   return withCollapsedFoldHostSize(nodes)
-    .filter(({ parentId, hidden }) => parentId === groupId && !hidden)
+    .filter(({ parentId, hidden }) => (parentId || undefined) === groupId && !hidden)
     .map(node => ({ id: node.id, ...node.position, ...nodeDisplaySize(node) }));
 }
 
@@ -84,7 +87,8 @@ export function arrangeGroup(nodes: CanvasNode[], groupId: string, layout: Group
   return mapList(withPositions(nodes, positions), node => (node === group ? arranged : node));
 }
 
-function growFrame(nodes: CanvasNode[], groupId: string): CanvasNode[] {
+/** Widens a group where members stick out. Nothing moves on the screen. */
+export function growFrame(nodes: CanvasNode[], groupId: string): CanvasNode[] {
   const group = nodesById(nodes).get(groupId);
   const content = boxAround(visibleMembers(nodes, groupId));
   if (!group || !content) return nodes;
@@ -97,7 +101,7 @@ function growFrame(nodes: CanvasNode[], groupId: string): CanvasNode[] {
   });
 }
 
-/** Widens a group, and those around it, where members stick out. Nothing moves on the screen. */
+/** The same for a group and those around it. */
 export function growToHoldMembers(nodes: CanvasNode[], groupId: string): CanvasNode[] {
   const group = nodesById(nodes).get(groupId);
   return (group ? [group, ...parentsOf(group, nodes)] : []).map(({ id }) => id).reduce(growFrame, nodes);

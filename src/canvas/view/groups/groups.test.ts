@@ -1,13 +1,15 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
-import { nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasNode } from '@/canvas/model/records';
+import { withSize } from '@/projects/nodePatches';
 import { encloses } from '../flow/boxes';
 import { createLayout } from '../flow/projection/layout';
-import { arrangeGroup, growToHoldMembers } from './arrangeGroup';
+import { arrangeGroup, growToHoldMembers, orderGroupMembers, visibleMembers } from './arrangeGroup';
 import { graphsToLayOut } from './layout/autoLayout';
 import { type LayoutGraph, layOutGraph } from './layout/layOutGraph';
+import { makeRoom } from './makeRoom';
 import { placeAboveSelection, placeAtTop } from './selection/followSelection';
 import { collectSelectionSources, menuRequestFor } from './selection/selectionSources';
 
@@ -43,6 +45,55 @@ describe('arranging a group', () => {
       true,
     );
   });
+});
+
+describe('results of other shapes than their nodes', () => {
+  const shapes = [
+    [533, 300],
+    [300, 533],
+    [640, 274],
+    [400, 300],
+    [300, 300],
+  ] as const;
+  const idsOf = (nodes: CanvasNode[]) => orderGroupMembers(visibleMembers(nodes, 'g')).map(({ id }) => id);
+  const boxes = (nodes: CanvasNode[]) => nodes.map(each => nodeAbsoluteBox(each, nodes));
+
+  test.each(['grid', 'row', 'column'] as const)(
+    'keep the order of a %s, cover nothing and stay in the frame',
+    layout => {
+      for (let count = 2; count <= 9; count++) {
+        for (let turn = 0; turn < 20; turn++) {
+          const ids = Array.from({ length: count }, (_, index) => `${index}`);
+          const members = ids.map((id, index) => member(id, index * 10, 0));
+          const beside = [node('right', {}, { at: [1900, 100] }), node('below', {}, { at: [100, 1500] })];
+          let nodes: CanvasNode[] = arrangeGroup([group('g'), ...members], 'g', layout);
+          const [frame] = boxes(nodes) as [Box];
+          nodes.push(...beside.filter(each => !overlaps(nodeAbsoluteBox(each, []), frame)));
+          // They arrive in any order, all in one shape or each in its own.
+          const arriving = ids.toSorted(
+            (a, b) => ((Number(a) * 7 + turn) % 5) - ((Number(b) * 7 + turn) % 5),
+          );
+          for (const id of arriving) {
+            const [width, height] = shapes[(turn < 5 ? turn : Number(id) * turn) % shapes.length] ?? [
+              300, 300,
+            ];
+            nodes = makeRoom(
+              nodes.map(each => (each.id === id ? withSize(each, { width, height }) : each)),
+              id,
+              { width: 300, height: 300 },
+            );
+            expect(idsOf(nodes)).toEqual(ids);
+          }
+          const [grown, ...others] = boxes(nodes) as [Box, ...Box[]];
+          expect(others.filter(box => others.some(other => other !== box && overlaps(box, other)))).toEqual(
+            [],
+          );
+          expect(others.filter(box => encloses(grown, box))).toHaveLength(count);
+          expect(others.filter(box => overlaps(grown, box))).toHaveLength(count);
+        }
+      }
+    },
+  );
 });
 
 describe('tidying', () => {

@@ -1,0 +1,57 @@
+import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { mapList } from '@/canvas/model/lists';
+import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
+import { moveClear } from '@/canvas/model/placement/moveClear';
+import { revealRect } from '@/canvas/model/placement/placeInView';
+import { isInView } from '@/canvas/model/placement/placeNearAnchor';
+import type { CanvasNode, Size } from '@/canvas/model/records';
+import { withSize } from '@/projects/nodePatches';
+import { useCanvasInteractionFlags } from '../flow/gestures/interactionFlags';
+import { makeRoom } from '../groups/makeRoom';
+
+interface Arrival {
+  /** The user waits for it: the view follows it past its edge. */
+  isAwaited?: boolean;
+  /** A grid of pictures unfolds over its neighbours, until it is folded again. */
+  isGrid?: boolean;
+}
+
+function placeOf(id: string): Box | undefined {
+  const node = openDocument.node(id);
+  return node && nodeAbsoluteBox(node, openDocument.nodes);
+}
+
+/** Nothing changes its shape or makes way while the hand holds nodes. */
+function afterDrag(run: () => void): void {
+  const stop = useCanvasInteractionFlags.subscribe(({ nodeDrag }) => {
+    if (nodeDrag) return;
+    stop();
+    run();
+  });
+}
+
+/**
+ * Gives a node the size of its medium, of the result that it waits for, or of its grid of pictures. In a group its
+ * neighbours make way in order; elsewhere the node itself keeps clear of them. That is no undo step.
+ */
+export function takeShape(id: string, size: Size, { isAwaited = false, isGrid = false }: Arrival = {}): void {
+  if (useCanvasInteractionFlags.getState().nodeDrag) {
+    afterDrag(() => takeShape(id, size, { isAwaited, isGrid }));
+    return;
+  }
+  const before = placeOf(id);
+  if (!before) return;
+  const hasGrown = size.width > before.width || size.height > before.height;
+  // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
+  const isWatched = isAwaited && isInView(before) && !document.body.matches(':active');
+
+  const { nodes } = openDocument;
+  const sized = mapList(nodes, node => (node.id === id ? withSize(node, size) : node));
+  const keepClear = openDocument.node(id)?.parentId ? makeRoom : moveClear;
+  const settled = hasGrown && !isGrid ? keepClear(sized, id, before) : sized;
+  openDocument.setNodes(settled);
+  undoRouter.joinMoves(nodes, settled);
+  const grown = placeOf(id);
+  if (grown && hasGrown && (isWatched || isGrid)) revealRect(grown);
+}
