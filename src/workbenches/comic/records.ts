@@ -43,6 +43,8 @@ export interface ComicPlanFields {
 
 export interface ComicMeta extends ComicPlanFields {
   title: string;
+  /** The last plan's own. While the comic has it, the next plan's takes its place. */
+  plannedTitle?: string;
   /** One short story, or a novel in chapters. */
   workMode: 'short' | 'long';
   chapters: ComicChapter[];
@@ -158,6 +160,8 @@ export interface ComicPage {
   /** Earlier pictures, the newest first. */
   history: ComicPageHistoryEntry[];
   voiceoverAudio?: string;
+  /** What the sound says, and in which voices: see `spokenAs`. */
+  voicedAs?: string;
   /** Until the whole page is spoken. */
   voiceTasks?: ComicVoiceTask[];
   feedbackSubmitted?: boolean;

@@ -1,3 +1,4 @@
+import { fnv1a } from '@/common/fnv1a';
 import type { ComicDialogueLine, ComicPage, ComicVoiceoverSettings } from '../records';
 
 export interface VoiceLine {
@@ -48,17 +49,39 @@ function linesOf(page: Pick<ComicPage, 'storyboard'>): SpokenLine[] {
 export const voiceLinesOf = (page: Pick<ComicPage, 'storyboard'>): VoiceLine[] =>
   linesOf(page).map(({ label, text }) => ({ label, text }));
 
+/** The voice that the user has given to whoever says a line; nothing for the usual one. */
+const ownVoiceOf = (
+  { speaker = '', isNarration }: SpokenLine,
+  { narrationVoiceId, characterVoices = {} }: ComicVoiceoverSettings,
+): string | undefined =>
+  isNarration
+    ? narrationVoiceId
+    : Object.hasOwn(characterVoices, speaker)
+      ? characterVoices[speaker]
+      : undefined;
+
+/** The same while a page's voice-over says the same in the same voices. */
+export const spokenAs = (
+  page: Pick<ComicPage, 'storyboard'>,
+  voiceover: ComicVoiceoverSettings = {},
+): string =>
+  fnv1a(
+    JSON.stringify(
+      linesOf(page).map(line => [line.text, ownVoiceOf(line, voiceover) || voiceover.voiceId || '']),
+    ),
+  ).toString(36);
+
 /** What is to be spoken, in as few pieces as there are changes of voice: each is an order of its own. */
 export function buildVoiceSegments(
   page: Pick<ComicPage, 'storyboard'>,
-  { voiceId, narrationVoiceId, characterVoices = {} }: ComicVoiceoverSettings & { voiceId: string },
+  voiceover: ComicVoiceoverSettings & { voiceId: string },
   isUsable: (voiceId: string) => boolean,
 ): VoiceSegment[] {
-  const own = new Map(Object.entries(characterVoices));
   const segments: VoiceSegment[] = [];
-  for (const { label, text, speaker, isNarration } of linesOf(page)) {
-    const wanted = isNarration ? narrationVoiceId : own.get(speaker ?? '');
-    const voice = wanted && isUsable(wanted) ? wanted : voiceId;
+  for (const line of linesOf(page)) {
+    const { label, text } = line;
+    const wanted = ownVoiceOf(line, voiceover);
+    const voice = wanted && isUsable(wanted) ? wanted : voiceover.voiceId;
     const last = segments.at(-1);
     if (last?.voiceId === voice) last.text += `\n${text}`;
     else segments.push({ label, text, voiceId: voice });

@@ -6,7 +6,7 @@ import { comicToast } from '../editor/projectEdits';
 import { activeScope, scopeComic } from '../project/chapters';
 import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
 import { type ComicPatch, currentComic, patchComic } from '../project/patch';
-import { comicParts, findComicRun } from '../project/runs';
+import { comicParts, findComicRun, whyPlanHolds } from '../project/runs';
 import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
 import { pageHistoryEntry } from './pageWork';
 import { comicPageQueue, drawPages } from './queue/comicQueues';
@@ -19,9 +19,7 @@ function whyHeld(nodeId: string): string | undefined {
   // What changes pages, or reads them all.
   const isHeld = [comicParts.voices, comicParts.watermark].some(part => findComicRun(nodeId, part));
   if (isHeld) return '配音/去水印任务运行中，请稍后';
-  // It replaces the pages of its scope.
-  const isPlanning = findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId))));
-  return isPlanning && '方案生成中，完成后再生图';
+  return whyPlanHolds(nodeId);
 }
 
 /** A page that is drawn before its references are there is paid for in vain, unless the user wants it so. */
@@ -91,7 +89,12 @@ export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: P
   const isSaved = patchPage(
     nodeId,
     id,
-    page => withPageEdit(page, draft),
+    (page, { assets }) =>
+      withPageEdit(
+        page,
+        draft,
+        assets.flatMap(({ type, name }) => (type === 'character' ? name.trim() : [])),
+      ),
     ({ logs }) => ({
       logs: appendComicLog(logs, 'info', `第 ${pageNo} 页提示词已编辑，标记为待重新生成。`, pageNo),
     }),

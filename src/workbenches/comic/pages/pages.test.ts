@@ -28,6 +28,10 @@ const asset = (type: ComicAsset['type'], name: string, image = `asset://${name}`
   name,
   image,
 });
+const planned = (...names: string[]) => ({
+  ...createComicProject().meta,
+  worldAnchors: names.map(name => ({ type: 'scene' as const, name })),
+});
 const comicWith = (fields: Partial<ComicProject>): ComicProject => ({ ...createComicProject(), ...fields });
 const bare: ComicPromptSet = { version: null, blocks: [], blocksByKey: {}, styles: [], models: [] };
 const styled = (content: string): ComicPromptSet => ({
@@ -77,9 +81,11 @@ describe('the prompt of a page', () => {
     expect(composePageImagePrompt(page(), own, styled(style))).toContain('当前画风核心描述：水彩\n');
   });
 
-  test('lists places on the page first, four at most', () => {
-    const assets = '东南西北中'.split('').map(name => asset('scene', `${name}门`));
-    const text = composePageImagePrompt(page({ prompt: '中门前' }), comicWith({ assets }), bare);
+  test('lists places on the page first, then those of its plan, four at most', () => {
+    const names = '东南西北中'.split('').map(name => `${name}门`);
+    const assets = ['别的故事里的门', ...names].map(name => asset('scene', name));
+    const comic = comicWith({ assets, meta: planned(...names) });
+    const text = composePageImagePrompt(page({ prompt: '中门前' }), comic, bare);
     expect(text.match(/- 场景 (.)门/g)).toEqual(['- 场景 中门', '- 场景 东门', '- 场景 南门', '- 场景 西门']);
   });
 });
@@ -99,9 +105,11 @@ test('of a large cast only those on the page are shown to the model, then what i
     choosePageReferences(page({ storyboard: { scene: '壬在船上' } }), {
       assets,
       characters: cast.map(name => character(name)),
+      meta: planned('灯'),
     });
   expect(chosen(names)).toEqual(['asset://壬', 'asset://船', 'asset://灯']);
-  expect(chosen(names.slice(0, 8))).toEqual(names.slice(0, 5).map(name => `asset://${name}`));
+  // Whoever has a card and is named belongs to the page, whether the plan has him or not.
+  expect(chosen(names.slice(0, 8))).toEqual([...'壬甲乙丙丁'].map(name => `asset://${name}`));
   expect(chosen(names.slice(1))[0]).toBe('asset://壬');
 });
 

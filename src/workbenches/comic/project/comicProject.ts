@@ -5,6 +5,7 @@ import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
+import { dialogueOf, spokenAs } from '../cast/voiceSegments';
 import type {
   ComicLogEntry,
   ComicLogLevel,
@@ -13,6 +14,7 @@ import type {
   ComicPage,
   ComicPageStatus,
   ComicProject,
+  ComicSettings,
 } from '../records';
 
 export const untitledComic = '未命名漫画';
@@ -62,6 +64,11 @@ function readPage(page: Record<string, unknown>) {
     history: Array.isArray(history) ? history : [],
   };
 }
+
+/** Earlier versions didn't note what a sound says: then it is taken for what the page says now. */
+const withVoicedAs = (page: ComicPage, { voiceover }: ComicSettings): ComicPage =>
+  page.voiceoverAudio && !page.voicedAs ? { ...page, voicedAs: spokenAs(page, voiceover) } : page;
+
 const readNamed = (item: Record<string, unknown>) =>
   typeof item.name === 'string' ? item : { ...item, name: '未命名' };
 const readChapter = (chapter: Record<string, unknown>) =>
@@ -78,14 +85,15 @@ function listOf<Item>(value: unknown, read: ReadItem): Item[] {
 /** A project file may come from anywhere: what is missing or no record at all is as in a new comic. */
 function checkedComic(stored: Record<string, unknown>): ComicProject {
   const meta = isRecord(stored.meta) ? stored.meta : {};
+  const settings = isRecord(stored.settings) ? stored.settings : {};
   return {
     ...(stored as unknown as ComicProject),
     meta: { ...emptyComic.meta, ...meta, chapters: listOf(meta.chapters, readChapter) },
     characters: listOf(stored.characters, readNamed),
     assets: listOf(stored.assets, readNamed),
-    pages: listOf(stored.pages, readPage),
+    pages: mapList(listOf<ComicPage>(stored.pages, readPage), page => withVoicedAs(page, settings)),
     logs: Array.isArray(stored.logs) ? keepList(stored.logs, stored.logs.filter(isRecord)) : [],
-    settings: isRecord(stored.settings) ? stored.settings : {},
+    settings,
     promptOverrides: isRecord(stored.promptOverrides)
       ? (stored.promptOverrides as Record<string, string>)
       : {},
@@ -172,12 +180,14 @@ export const findPage = ({ pages }: Pick<ComicProject, 'pages'>, pageId: string)
 export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
 
 /** What was drawn, or is ordered, no longer fits what it was drawn from. */
+export function markStale(page: ComicPage): ComicPage {
+  const { task, ...rest } = page;
+  if (isGenerated(page) && page.status !== 'stale') return { ...rest, status: 'stale' };
+  return task ? rest : page;
+}
+
 export const markGeneratedPagesStale = ({ pages }: Pick<ComicProject, 'pages'>): ComicPage[] =>
-  mapList(pages, page => {
-    const { task, ...rest } = page;
-    if (isGenerated(page) && page.status !== 'stale') return { ...rest, status: 'stale' };
-    return task ? rest : page;
-  });
+  mapList(pages, markStale);
 
 let madeLogs = 0;
 
@@ -217,16 +227,42 @@ export function pageEditDraft({
   return { ...texts, prompt: prompt ?? '' } as PageEditDraft;
 }
 
-/** The page with the user's texts. Bubbles that he has changed win over the lines of the plan. */
-export function withPageEdit(page: ComicPage, draft: PageEditDraft): ComicPage {
+/**
+ * Changed bubbles. Each is still said by whoever said it: a mended letter takes no voice away. "小满：走吧" gives a line to
+ * somebody else, and is no part of the bubble.
+ */
+function editedBubbles({ storyboard }: ComicPage, dialogue: string, names: readonly string[]) {
+  const said = storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
+  const speakers = [...names, ...said.map(({ speaker }) => speaker)];
+  const typed = dialogue.split('\n').filter(line => line.trim());
+  const lines = typed.map((text, index) => {
+    const [read = { line: text }] = dialogueOf({ storyboard: { dialogue: text } });
+    if (read.speaker && speakers.includes(read.speaker)) return { ...read, bubble: read.line };
+    const before = said.length === typed.length ? said[index] : said.find(({ line }) => line === text.trim());
+    return { ...(before ? { ...before, line: text.trim() } : read), bubble: text };
+  });
+  return {
+    dialogue: lines.map(({ bubble }) => bubble).join('\n') || undefined,
+    dialogueLines: lines.some(({ speaker }) => speaker)
+      ? lines.map(({ speaker, line }) => withoutUndefined({ speaker, line }))
+      : undefined,
+  };
+}
+
+/** The page with the user's texts. The names are those that may speak. */
+export function withPageEdit(
+  page: ComicPage,
+  draft: PageEditDraft,
+  names: readonly string[] = [],
+): ComicPage {
   const texts = Object.fromEntries(draftFields.map(field => [field, draft[field].trim() || undefined]));
-  const keepsLines = (texts.dialogue ?? '') === (page.storyboard.dialogue ?? '').trim();
+  const isSame = (texts.dialogue ?? '') === (page.storyboard.dialogue ?? '').trim();
   return withoutUndefined({
     ...page,
     storyboard: withoutUndefined({
       ...page.storyboard,
       ...texts,
-      dialogueLines: keepsLines ? page.storyboard.dialogueLines : undefined,
+      ...(!isSame && editedBubbles(page, texts.dialogue ?? '', names)),
     }),
     prompt: draft.prompt.trim() || undefined,
     // What was ordered for the old texts isn't wanted any more.

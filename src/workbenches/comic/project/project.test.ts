@@ -135,7 +135,7 @@ test('the logs of all comics on the canvas are told in the order of time', () =>
   ]);
 });
 
-test('edited bubbles win over the lines of the plan, and a drawn page becomes stale', () => {
+test('edited bubbles are said by whom they were said, and a drawn page becomes stale', () => {
   const dialogueLines = [{ speaker: '小满', line: '走吧' }];
   const page = newPage(1, { image: 'a', error: 'x', storyboard: { dialogue: '走吧', dialogueLines } });
   const draft = pageEditDraft(page);
@@ -144,7 +144,17 @@ test('edited bubbles win over the lines of the plan, and a drawn page becomes st
     error: 'x',
     storyboard: { scene: '海边', dialogueLines },
   });
-  expect(withPageEdit(page, { ...draft, dialogue: '别走' }).storyboard).toEqual({ dialogue: '别走' });
+  const edited = (dialogue: string) =>
+    withPageEdit(page, { ...draft, dialogue }, ['小满', '阿明']).storyboard.dialogueLines;
+  expect([edited('别走'), edited('')]).toEqual([[{ speaker: '小满', line: '别走' }], undefined]);
+  expect(edited('注意：船\n走吧\n阿明：来了')).toEqual([
+    { speaker: '注意', line: '船' },
+    { speaker: '小满', line: '走吧' },
+    { speaker: '阿明', line: '来了' },
+  ]);
+  // Only the bubbles of the known leave their names out.
+  const bubbles = withPageEdit(page, { ...draft, dialogue: '注意：船\n阿明：来了' }, ['阿明']);
+  expect(bubbles.storyboard.dialogue).toBe('注意：船\n来了');
 });
 
 describe('chapters', () => {

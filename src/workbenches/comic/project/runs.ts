@@ -11,6 +11,8 @@ import {
 } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import type { ComicPlace } from '../records';
+import { activeScope } from './chapters';
+import { currentComic } from './patch';
 
 /** Something that is being made for a comic, whoever has asked for it. */
 export interface ComicRun {
@@ -64,6 +66,10 @@ export const findComicRun = (nodeId: string, part: string): ComicRun | undefined
 /** As `findComicRun`, for a component: it is drawn anew when the run begins, gets on or ends. */
 export const useComicRun = (nodeId: string, part: string): ComicRun | undefined =>
   useStore(runs, state => state[keyOf(nodeId, part)]);
+
+/** Why nothing can be made for the pages that are shown: the plan that is on its way replaces them. */
+export const whyPlanHolds = (nodeId: string): string | undefined =>
+  findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId)))) && '方案生成中，完成后再生成';
 
 /** What the orders of this part wait for; nothing while all goes well. */
 export const useComicOrderNote = (nodeId: string, part: string): string | undefined =>

@@ -155,10 +155,10 @@ test('a plan leaves other chapters and the user’s title alone; an interrupted 
     assets: [{ name: '小满' }],
   });
   const titled = (title: string) => {
-    const short = { comic: { ...comic, meta: { ...comic.meta, title } } };
+    const short = { comic: { ...comic, meta: { ...comic.meta, title, plannedTitle: '旧故事' } } };
     return planWork.merge(short, { scope: shortStory, status: 'done', plan })?.comicTitle;
   };
-  expect([comic.meta.title, '我的漫画'].map(titled)).toEqual(['灯塔', '我的漫画']);
+  expect([comic.meta.title, '旧故事', '我的漫画'].map(titled)).toEqual(['灯塔', '灯塔', '我的漫画']);
   const settled = planWork.settle?.(data, {
     projectId: 'p',
     nodeId: '',
@@ -227,6 +227,7 @@ describe('prompt texts and styles', () => {
       {
         ...comic,
         meta: { ...comic.meta, sourceText: '从前', pagesMode: 'custom', pageCount: 8, plan: 'silent' },
+        assets: [{ id: 'a', type: 'character', name: '小满', description: '红雨衣' }],
         promptTemplates: [
           {
             id: '',
@@ -250,6 +251,8 @@ describe('prompt texts and styles', () => {
       source_text: '前言\n\n从前',
     });
     expect(user).toContain('必须恰好 8 页');
+    // Or the model would invent another look for her.
+    expect(user).toContain('小满（红雨衣）');
   });
 });
 

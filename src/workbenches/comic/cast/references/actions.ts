@@ -116,9 +116,11 @@ export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boo
   return isTaken;
 }
 
-export async function deleteAsset(nodeId: string, { id, name, image }: ComicAsset): Promise<void> {
+export async function deleteAsset(nodeId: string, { id, name }: ComicAsset): Promise<void> {
   if (isCanvasReadonly()) return;
-  const note = image && hasGeneratedPages(currentComic(nodeId)) ? staleNote : '';
+  const { pages } = currentComic(nodeId);
+  const stale = withoutAsset(currentComic(nodeId), id)?.pages?.filter(page => !pages.includes(page)).length;
+  const note = stale ? `参考它的 ${stale} 页将标记为「待重新生成」。` : '';
   const isConfirmed = await confirmDialog({
     title: '删除素材',
     message: `删除「${name}」和它的设定？${note}`,

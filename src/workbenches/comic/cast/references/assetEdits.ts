@@ -1,10 +1,13 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isEqual } from '@/canvas/model/plainValues';
-import { type ComicScope, noChapter, scopeComic, shortStory } from '../../project/chapters';
-import { comicId, markGeneratedPagesStale } from '../../project/comicProject';
+import { escapeRegExp } from '@/common/texts';
+import { choosePageReferences } from '../../pages/drawing/pageReferences';
+import { type ComicScope, noChapter, scopeComic, scopeOfPage, shortStory } from '../../project/chapters';
+import { comicId, markGeneratedPagesStale, markStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicAsset, ComicAssetType, ComicCharacter, ComicPage, ComicProject } from '../../records';
+import { withOtherName } from './renaming';
 
 /** What the user writes about an asset. */
 export interface AssetDraft {
@@ -37,52 +40,26 @@ export function withReference(
   return { assets, pages: markGeneratedPagesStale(comic) };
 }
 
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&');
-
 /** In the lines of a prompt that describe this character: "角色 小满: 红色雨衣". */
 function describeInPrompt(prompt: string, name: string, description: string): string {
-  const line = new RegExp(`(角色\\s*${escaped(name)}\\s*:).*\\S.*`, 'g');
+  const line = new RegExp(`(角色\\s*${escapeRegExp(name)}\\s*:).*\\S.*`, 'g');
   return prompt.replace(line, (_, head: string) => `${head} ${description.trim()}`);
 }
 
-function renamedVoices({ settings }: ComicProject, from: string, to: string): ComicProject['settings'] {
-  const { voiceover } = settings;
-  const voices = Object.entries(voiceover?.characterVoices ?? {});
-  if (!voices.some(([name]) => name === from)) return settings;
-  const characterVoices = Object.fromEntries(
-    voices.map(([name, voice]) => [name === from ? to : name, voice]),
-  );
-  return { ...settings, voiceover: { ...voiceover, characterVoices } };
-}
-
-function renameSpeaker(page: ComicPage, from: string, to: string): ComicPage {
-  const { dialogueLines } = page.storyboard;
-  if (!dialogueLines?.some(({ speaker }) => speaker === from)) return page;
-  const renamed = dialogueLines.map(line => (line.speaker === from ? { ...line, speaker: to } : line));
-  return { ...page, storyboard: { ...page.storyboard, dialogueLines: renamed } };
-}
-
-/** A character is known by its name: in the plan, as a speaker, and by its voice. */
-function withCharacterEdit(comic: ComicProject, before: ComicAsset, after: ComicAsset): ComicPatch {
-  const { description = '' } = after;
-  const isDescribed = description !== (before.description ?? '');
+/** The plan and the pages' prompts describe a character too. */
+function withCharacterWords(comic: ComicProject, name: string, description: string): ComicPatch {
   return {
     characters: mapList(comic.characters, character =>
-      character.name === before.name
-        ? { ...character, name: after.name, ...(isDescribed && { description }) }
-        : character,
+      character.name === name ? { ...character, description } : character,
     ),
     pages: mapList(comic.pages, page => {
-      const prompt =
-        page.prompt && isDescribed ? describeInPrompt(page.prompt, before.name, description) : page.prompt;
-      const spoken = before.name === after.name ? page : renameSpeaker(page, before.name, after.name);
-      return prompt === page.prompt ? spoken : { ...spoken, prompt };
+      const prompt = page.prompt && describeInPrompt(page.prompt, name, description);
+      return prompt === page.prompt ? page : { ...page, prompt };
     }),
-    settings: renamedVoices(comic, before.name, after.name),
   };
 }
 
-/** Pages keep their state: the user decides which are to be drawn again. */
+/** Pages keep their state unless their pictures show the old name: the user decides which are to be drawn again. */
 export function withAssetEdit(
   comic: ComicProject,
   assetId: string,
@@ -94,13 +71,15 @@ export function withAssetEdit(
   const after: ComicAsset = { ...before, name: name.trim() || before.name, description, aspectRatio };
   // A sheet that was ordered for the old words isn't wanted any more.
   delete after.task;
+  const isDescribed = before.type === 'character' && description !== (before.description ?? '');
+  const words = isDescribed ? withCharacterWords(comic, before.name, description) : {};
   return {
+    ...words,
+    ...withOtherName({ ...comic, ...words }, before, after.name),
     assets: mapList(comic.assets, asset => (asset === before ? after : asset)),
-    ...(before.type === 'character' && withCharacterEdit(comic, before, after)),
   };
 }
 
-/** Pages show a character only when the plan of their chapter has it too. */
 export function withNewAsset(
   comic: ComicProject,
   scope: ComicScope,
@@ -123,15 +102,21 @@ export function withNewAsset(
   return { asset, patch: { assets: [...comic.assets, asset], characters } };
 }
 
-/** Pages that were drawn after its picture are to be drawn again. */
+const referencesOf = (page: ComicPage, comic: ComicProject) =>
+  choosePageReferences(page, scopeComic(comic, scopeOfPage(page)));
+
+/** Somebody goes with the last card that has the name. Pages that were drawn after its picture are to be drawn again. */
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;
-  return {
-    assets: comic.assets.filter(asset => asset !== removed),
-    ...(removed.type === 'character' && {
-      characters: comic.characters.filter(({ name }) => name !== removed.name),
-    }),
-    ...(removed.image && { pages: markGeneratedPagesStale(comic) }),
-  };
+  const assets = comic.assets.filter(asset => asset !== removed);
+  const isMeant = ({ name }: { name: string }) => name.trim() === removed.name.trim();
+  const isGone =
+    removed.type === 'character' && !assets.some(asset => asset.type === 'character' && isMeant(asset));
+  const characters = isGone ? comic.characters.filter(character => !isMeant(character)) : comic.characters;
+  const left = { ...comic, assets, characters };
+  const pages = mapList(comic.pages, page =>
+    isEqual(referencesOf(page, comic), referencesOf(page, left)) ? page : markStale(page),
+  );
+  return { assets, characters, pages };
 }

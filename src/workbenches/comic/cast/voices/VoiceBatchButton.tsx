@@ -2,21 +2,21 @@ import { AudioLines, Square } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
-import { isMute, toggleVoiceBatch, useVoiceBatch, type VoiceBatch } from './voiceBatch';
+import { lacksVoice, toggleVoiceBatch, useVoiceBatch, type VoiceBatch } from './voiceBatch';
 
-function looksOf(batch: VoiceBatch | undefined, mute: number) {
+function looksOf(batch: VoiceBatch | undefined, open: number) {
   if (!batch) {
-    return mute > 0
-      ? { label: `全部生成配音（${mute} 页）`, hint: `串行生成 ${mute} 个无音频页` }
+    return open > 0
+      ? { label: `全部生成配音（${open} 页）`, hint: `串行生成 ${open} 页：还没有配音，或台词、音色已改` }
       : { label: '全部配音已生成', hint: '所有页面均已有配音' };
   }
-  const { total, finished, isSpeaking, isStopping } = batch;
+  const { pageIds, finished, isSpeaking, isStopping } = batch;
   if (isStopping) {
     const hint = '已停止排队：等当前页配音跑完后终止（在途页结果保留）';
     return { label: '配音停止中…', hint, isHeld: true };
   }
   const speaking = isSpeaking ? 1 : 0;
-  const waiting = Math.max(0, total - finished - speaking);
+  const waiting = Math.max(0, pageIds.length - finished - speaking);
   if (waiting > 0) {
     const hint = '立刻停止排队；正在配音的页照常跑完并保留结果';
     return { label: `停止配音排队（队列 ${waiting} 页）`, hint };
@@ -25,16 +25,16 @@ function looksOf(batch: VoiceBatch | undefined, mute: number) {
   return { label: `配音生成中…（${speaking} 页在途）`, hint, isHeld: true };
 }
 
-/** Speaks all pages without a sound, and stops that. */
+/** Speaks all pages whose sound is missing or outdated, and stops that. */
 export function VoiceBatchButton() {
   const { nodeId } = useComicWorkbench();
   const batch = useVoiceBatch(nodeId);
-  const mute = useScopedComic(({ pages }) => pages.filter(isMute).length);
-  const { label, hint, isHeld } = looksOf(batch, mute);
+  const open = useScopedComic(comic => comic.pages.filter(page => lacksVoice(page, comic)).length);
+  const { label, hint, isHeld } = looksOf(batch, open);
   return (
     <Tooltip content={hint}>
       <Button
-        variant={batch ? 'rec' : mute > 0 ? 'primary' : 'secondary'}
+        variant={batch ? 'rec' : open > 0 ? 'primary' : 'secondary'}
         iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
         disabled={isHeld}
         onClick={() => void toggleVoiceBatch(nodeId)}

@@ -8,10 +8,12 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { AudioPlayer as SmallPlayer } from '@/library/audio/AudioPlayer';
 import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { comicToast } from '../../editor/projectEdits';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
-import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
+import { comicParts, useComicOrderNote, useComicRun, whyPlanHolds } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
+import { isVoiceOutdated } from './voiceBatch';
 import { useVoiceErrors, voiceOnePage } from './voicePage';
 import styles from './voices.module.css';
 
@@ -27,6 +29,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
   const run = useComicRun(nodeId, comicParts.voice(id));
   const note = useComicOrderNote(nodeId, comicParts.voice(id));
   const error = useVoiceErrors(errors => errors[id]);
+  const isOutdated = useComic(comic => isVoiceOutdated(page, comic));
   const words = voiceLinesOf(page)
     .map(({ label, text }) => `${label}：${text}`)
     .join(' / ');
@@ -34,6 +37,8 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
 
   function speak() {
     if (isCanvasReadonly()) return;
+    const held = whyPlanHolds(nodeId);
+    if (held) return comicToast(held);
     void voiceOnePage({ projectId: currentProject()?.id ?? '', nodeId }, id, pageNo);
   }
 
@@ -47,9 +52,12 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
         {run ? (
           <span className={styles.speaking}>{note ?? '配音生成中…'}</span>
         ) : (
-          <span className={styles.words} title={words}>
+          <span
+            className={styles.words}
+            title={isOutdated ? `台词或音色已改，需要重新配音 · ${words}` : words}
+          >
             <Mic size={12} aria-hidden />
-            <strong>配音</strong> · {words}
+            <strong>{isOutdated ? '配音已过时' : '配音'}</strong> · {words}
           </span>
         )}
         {!isFolded && media}

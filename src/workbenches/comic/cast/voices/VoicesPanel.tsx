@@ -11,7 +11,7 @@ import { dialogueOf } from '../voiceSegments';
 import { VoiceBatchButton } from './VoiceBatchButton';
 import { VoiceField } from './VoiceField';
 import { VoiceStrip } from './VoiceStrip';
-import { isMute } from './voiceBatch';
+import { lacksVoice } from './voiceBatch';
 import styles from './voices.module.css';
 
 /** Who speaks on these pages, the one with the most lines first. */
@@ -30,6 +30,7 @@ export function VoicesPanel() {
   const ordered = useMemo(() => inPageOrder(pages), [pages]);
   const speakers = useMemo(() => speakersOf(pages), [pages]);
   const assets = useComic(comic => comic.assets);
+  const spoken = useScopedComic(comic => comic.pages.filter(page => !lacksVoice(page, comic)).length);
   const faces = new Map(
     assets.flatMap(({ type, name, image }) => (type === 'character' ? [[name, image]] : [])),
   );
@@ -52,7 +53,6 @@ export function VoicesPanel() {
       </div>
     );
   }
-  const spoken = ordered.filter(page => !isMute(page)).length;
   return (
     <div className={styles.panel}>
       <header className={styles.head}>

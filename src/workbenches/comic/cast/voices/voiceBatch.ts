@@ -6,13 +6,14 @@ import { comicToast } from '../../editor/projectEdits';
 import { activeScope, scopeComic } from '../../project/chapters';
 import { appendComicLog, createComicLog, findPage, inPageOrder, readComic } from '../../project/comicProject';
 import { currentComic, patchComic } from '../../project/patch';
-import { comicParts, doubtfulParts, startComicRun } from '../../project/runs';
-import type { ComicLogLevel, ComicPage, ComicPlace } from '../../records';
+import { comicParts, doubtfulParts, startComicRun, whyPlanHolds } from '../../project/runs';
+import type { ComicLogLevel, ComicPage, ComicPlace, ComicProject } from '../../records';
+import { spokenAs } from '../voiceSegments';
 import { voicePage } from './voicePage';
 import { voiceWork } from './voiceWork';
 
 export interface VoiceBatch {
-  total: number;
+  pageIds: readonly string[];
   /** Pages that are done, or have failed. */
   finished: number;
   isSpeaking: boolean;
@@ -32,8 +33,16 @@ const placeOf = (nodeId: string): ComicPlace => ({ projectId: currentProject()?.
 export const useVoiceBatch = (nodeId: string): VoiceBatch | undefined =>
   useStore(batches, state => state[keyOf(placeOf(nodeId))]);
 
-export const isMute = ({ voiceoverAudio }: Pick<ComicPage, 'voiceoverAudio'>): boolean =>
-  !voiceoverAudio?.trim();
+/** The pages that a batch speaks, also between two of them. */
+export const pagesInVoiceBatch = (nodeId: string): readonly string[] =>
+  batches.getState()[keyOf(placeOf(nodeId))]?.pageIds ?? [];
+
+/** The sound says other words, or in other voices, than it would now. */
+export const isVoiceOutdated = (page: ComicPage, { settings }: Pick<ComicProject, 'settings'>): boolean =>
+  Boolean(page.voiceoverAudio?.trim()) && page.voicedAs !== spokenAs(page, settings.voiceover);
+
+export const lacksVoice = (page: ComicPage, comic: Pick<ComicProject, 'settings'>): boolean =>
+  !page.voiceoverAudio?.trim() || isVoiceOutdated(page, comic);
 
 function change(key: string, fields: Partial<VoiceBatch>) {
   const batch = batches.getState()[key];
@@ -66,7 +75,7 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
         change(key, { isSpeaking: true });
         // The user may have had it spoken by itself meanwhile, and pays for it once.
         const page = findPage(comic, id);
-        if ((page && !isMute(page)) || (await voicePage(place, id))) done += 1;
+        if ((page && !lacksVoice(page, comic)) || (await voicePage(place, id))) done += 1;
         change(key, { isSpeaking: false, finished: index + 1 });
       }
       const { finished = 0, isStopping } = batches.getState()[key] ?? {};
@@ -77,11 +86,13 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
     },
   );
   if (!run) return;
-  batches.setState({ [key]: { total: pages.length, finished: 0, isSpeaking: false, isStopping: false } });
+  batches.setState({
+    [key]: { pageIds: pages.map(({ id }) => id), finished: 0, isSpeaking: false, isStopping: false },
+  });
   void run.ended.then(() => batches.setState(({ [key]: _ended, ...others }) => others, true));
 }
 
-/** Speaks all pages that have no sound yet, one after the other; or lets the page that is being spoken be the last one. */
+/** Speaks all pages that have no sound yet or an outdated one, one after the other; or lets the page that is being spoken be the last one. */
 export async function toggleVoiceBatch(nodeId: string): Promise<void> {
   const place = placeOf(nodeId);
   const key = keyOf(place);
@@ -95,12 +106,15 @@ export async function toggleVoiceBatch(nodeId: string): Promise<void> {
     return;
   }
   if (isCanvasReadonly()) return;
+  const held = whyPlanHolds(nodeId);
+  if (held) return comicToast(held);
   const comic = currentComic(nodeId);
-  const mute = inPageOrder(scopeComic(comic, activeScope(comic)).pages).filter(isMute);
-  if (mute.length === 0) return void say('info', '配音：全部页面已有音频，无需生成。');
+  const { pages } = scopeComic(comic, activeScope(comic));
+  const open = inPageOrder(pages).filter(page => lacksVoice(page, comic));
+  if (open.length === 0) return void say('info', '配音：全部页面已有音频，无需生成。');
   const doubtful = await doubtfulParts(place);
-  const free = mute.filter(({ id }) => !doubtful.has(comicParts.voice(id)));
-  const lost = mute.length - free.length;
+  const free = open.filter(({ id }) => !doubtful.has(comicParts.voice(id)));
+  const lost = open.length - free.length;
   if (lost > 0) comicToast(`${lost} 页配音没有收到结果，可能已扣费，请在页上单独重试`);
   if (free.length > 0) speakPages(place, free.slice(0, mostPages));
 }

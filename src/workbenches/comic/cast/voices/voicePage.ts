@@ -8,6 +8,7 @@ import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, findComicRun, startComicRun } from '../../project/runs';
 import type { ComicLogLevel, ComicPlace } from '../../records';
+import { spokenAs } from '../voiceSegments';
 import { speakPage } from './speakPage';
 import { type VoiceOutcome, voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
 
@@ -33,6 +34,7 @@ export async function voicePage(
       const log = (level: ComicLogLevel, text: string) =>
         createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
       const inputs = voiceInputsOf(page);
+      const voicedAs = spokenAs(page, comic.settings.voiceover);
       useVoiceErrors.setState({ [pageId]: undefined });
       await land({ logs: [log('info', isResumed ? '继续上次中断的生成。' : '开始生成。')] });
       try {
@@ -45,7 +47,7 @@ export async function voicePage(
           const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
           // While the project is closed nobody changes the page; where somebody has, the sound is refused when it arrives.
           isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
-          await land({ pageId, pageNo, inputs, audio, logs: [log('success', '生成完成。')] });
+          await land({ pageId, pageNo, inputs, audio, voicedAs, logs: [log('success', '生成完成。')] });
         });
       } catch (error) {
         useVoiceErrors.setState({ [pageId]: humanizeErrorText(error) });

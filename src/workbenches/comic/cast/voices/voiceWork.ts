@@ -21,12 +21,14 @@ export interface VoiceOutcome {
   /** What the sound was made for. */
   inputs?: string;
   audio?: string;
+  /** What the sound says, as `spokenAs` has it. */
+  voicedAs?: string;
   tasks?: ComicVoiceTask[];
   logs?: ComicLogEntry[];
 }
 
-function withOutcome(page: ComicPage, { audio, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {
-  if (audio) return withoutUndefined({ ...page, voiceoverAudio: audio, voiceTasks: undefined });
+function withOutcome(page: ComicPage, { audio, voicedAs, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {
+  if (audio) return withoutUndefined({ ...page, voiceoverAudio: audio, voicedAs, voiceTasks: undefined });
   if (tasks === page.voiceTasks) return page;
   return withoutUndefined({ ...page, voiceTasks: tasks?.length ? tasks : undefined });
 }

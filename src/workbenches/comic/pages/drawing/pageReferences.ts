@@ -2,8 +2,8 @@ import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { shrinkImagesForWeb } from '@/models/image/shrinkImages';
 import { storedSize } from '@/models/media/hosting';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
-import type { ComicAsset, ComicPage, ComicProject } from '../../records';
-import { namedFirst, pageTextOf } from '../prompt/pageFacts';
+import type { ComicPage, ComicProject } from '../../records';
+import { castOf, settingsOf } from '../prompt/pageCast';
 import { takesReferences } from './imageModel';
 
 const mostReferences = 5;
@@ -11,29 +11,17 @@ const mostBytes = 5 * 1024 * 1024;
 /** With more characters than these, only those on the page are shown to the model. */
 const smallCast = 8;
 
-const isDrawn = ({ name, image }: ComicAsset) => Boolean(name.trim() && image?.trim());
-
 /** The pictures that the model is shown with a page: characters first, then places and things, those on the page first. */
 export function choosePageReferences(
   page: Pick<ComicPage, 'storyboard' | 'prompt'>,
-  { characters, assets }: Pick<ComicProject, 'characters' | 'assets'>,
+  comic: Pick<ComicProject, 'meta' | 'characters' | 'assets'>,
 ): string[] {
-  const pageText = pageTextOf(page);
-  const names = characters.map(({ name }) => name.trim()).filter(Boolean);
-  const shown = names.filter(name => names.length <= smallCast || pageText.includes(name));
-  const drawn = assets.filter(isDrawn);
-  const sheets = namedFirst(
-    shown.flatMap(
-      name => drawn.find(asset => asset.type === 'character' && asset.name.trim() === name) ?? [],
-    ),
-    pageText,
+  const isSmall = comic.characters.length <= smallCast;
+  const cards = castOf(page, comic).flatMap(({ card, isNamed }) =>
+    card && (isNamed || isSmall) ? card : [],
   );
-  const others = namedFirst(
-    drawn.filter(({ type }) => type !== 'character'),
-    pageText,
-  );
-  const images = [...sheets, ...others].map(({ image = '' }) => image.trim());
-  return [...new Set(images)].slice(0, mostReferences);
+  const images = [...cards, ...settingsOf(page, comic)].map(({ image = '' }) => image.trim());
+  return [...new Set(images.filter(Boolean))].slice(0, mostReferences);
 }
 
 /** Those that go with the page's order. */

@@ -1,6 +1,6 @@
-import type { ComicCharacter, ComicPage } from '../../records';
+import type { ComicPage } from '../../records';
 import { identityFeaturesOf } from './identityFeatures';
-import { describeCharacter, pageTextOf } from './pageFacts';
+import type { CastMember } from './pageCast';
 import { clean, joinLines, labelled } from './texts';
 
 const mostCharacters = 4;
@@ -21,21 +21,21 @@ const quality =
 
 type PageLike = Pick<ComicPage, 'storyboard' | 'prompt'> & { pageNo?: number };
 
-function charactersText(named: readonly ComicCharacter[], all: readonly ComicCharacter[]): string {
-  return (named.length > 0 ? named : all)
+function charactersText(cast: readonly CastMember[]): string {
+  return cast
     .slice(0, mostCharacters)
-    .map(character => {
-      const facts = [clean(character.role), clean(describeCharacter(character))].filter(Boolean).join('，');
-      return clean(character.name) + (facts && `：${facts}`);
+    .map(({ name, role, description }) => {
+      const facts = [role, description].filter(Boolean).join('，');
+      return name + (facts && `：${facts}`);
     })
     .join('；');
 }
 
-function featuresText(characters: readonly ComicCharacter[]): string {
-  return characters
-    .flatMap(character => {
-      const features = identityFeaturesOf(describeCharacter(character));
-      return features.length > 0 ? `${clean(character.name)}：${features.join('；')}` : [];
+function featuresText(cast: readonly CastMember[]): string {
+  return cast
+    .flatMap(({ name, description }) => {
+      const features = identityFeaturesOf(description);
+      return features.length > 0 ? `${name}：${features.join('；')}` : [];
     })
     .slice(0, mostCharacters)
     .join('；');
@@ -54,16 +54,10 @@ function lettersText(narration: string, dialogue: string): string {
 }
 
 /** What is to be seen on one page, and how. */
-export function composePageBlock(
-  page: PageLike,
-  characters: readonly ComicCharacter[],
-  styleName: string,
-): string {
+export function composePageBlock(page: PageLike, cast: readonly CastMember[], styleName: string): string {
   const { scene, focus, composition, narration, dialogue, emotion } = page.storyboard;
-  const pageText = pageTextOf(page);
-  const known = characters.filter(({ name }) => clean(name));
-  const named = known.filter(({ name }) => pageText.includes(clean(name)));
-  const features = featuresText(known.length > mostCharacters ? named : known);
+  const named = cast.filter(({ isNamed }) => isNamed);
+  const features = featuresText(cast.length > mostCharacters ? named : cast);
   const latest = [labelled('场景', scene), labelled('对白气泡文字', dialogue), labelled('旁白', narration)];
   const words = clean(page.prompt);
   const place = clean(scene);
@@ -73,7 +67,7 @@ export function composePageBlock(
     labelled('画面构图与镜头', composition),
     camera,
     labelled('场景环境', scene),
-    labelled('角色描述', charactersText(named, known)),
+    labelled('角色描述', charactersText(named.length > 0 ? named : cast)),
     labelled('画面重点', focus),
     labelled('情绪氛围词', emotion),
     light,

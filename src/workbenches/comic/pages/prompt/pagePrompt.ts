@@ -4,7 +4,7 @@ import type { ComicPage, ComicProject, ComicPromptSet } from '../../records';
 import { findEnabledTemplate } from '../../story/templates';
 import { pageReferencesOf } from '../drawing/pageReferences';
 import { composePageBlock } from './pageBlock';
-import { pageTextOf } from './pageFacts';
+import { castOf, settingsOf } from './pageCast';
 import { composeReferenceBlock } from './referenceBlock';
 
 /** How each preset's pages speak. */
@@ -32,15 +32,17 @@ export function composePageImagePrompt(
   const style = styles.find(preset => preset.styleId === (styleId || defaultStyleId));
   const styleName = style?.name || unknownStyleName;
   const styleCore = findEnabledTemplate(comic, 'image_prefix') || (style?.content ?? '').trim();
+  const cast = castOf(page, comic);
   return [
     dialoguePresetText(plan),
     findEnabledTemplate(comic, 'image_system'),
     styleCore,
-    composePageBlock(page, comic.characters, styleName).trim(),
-    composeReferenceBlock(comic, {
+    composePageBlock(page, cast, styleName).trim(),
+    composeReferenceBlock(comic.meta, {
       styleName,
       styleCore,
-      pageText: pageTextOf(page),
+      cast,
+      settings: settingsOf(page, comic),
       pictures: pageReferencesOf(page, comic),
     }).trim(),
     findEnabledTemplate(comic, 'image_suffix'),

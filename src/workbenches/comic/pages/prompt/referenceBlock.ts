@@ -1,6 +1,6 @@
-import type { ComicAsset, ComicProject } from '../../records';
+import type { ComicAsset, ComicMeta } from '../../records';
 import { identityFeaturesOf } from './identityFeatures';
-import { describeCharacter, namedFirst } from './pageFacts';
+import type { CastMember } from './pageCast';
 import { clean, joinLines } from './texts';
 
 const longestStyle = 240;
@@ -34,22 +34,12 @@ function cutStyle(style: string): string {
   return text.length > longestStyle ? `${clean(text.slice(0, longestStyle))}。` : text;
 }
 
-function characterLines(
-  { characters, assets }: Pick<ComicProject, 'characters' | 'assets'>,
-  pictures: readonly string[],
-): string[] {
-  const sheets = new Map(
-    assets.filter(({ type }) => type === 'character').map(asset => [clean(asset.name), asset]),
-  );
-  const facts = characters.flatMap(character => {
-    const name = clean(character.name);
-    if (!name) return [];
-    const sheet = sheets.get(name);
-    const description = clean(sheet?.description) || describeCharacter(character);
-    const words = [clean(character.role), description].filter(Boolean).join('；') || name;
+function characterLines(cast: readonly CastMember[], pictures: readonly string[]): string[] {
+  const facts = cast.map(({ name, role, description, card }) => {
+    const words = [role, description].filter(Boolean).join('；') || name;
     const features = identityFeaturesOf(description);
     return {
-      anchor: `- 角色 ${name}：${words}。参考状态：${statusOf(sheet, pictures)}。`,
+      anchor: `- 角色 ${name}：${words}。参考状态：${statusOf(card, pictures)}。`,
       features: features.length > 0 ? `- ${name}：${features.join('；')}` : '',
     };
   });
@@ -69,34 +59,27 @@ function characterLines(
 }
 
 interface PageFacts {
-  pageText: string;
+  cast: readonly CastMember[];
+  settings: readonly ComicAsset[];
   pictures: readonly string[];
 }
 
-function assetLines(
-  assets: readonly ComicAsset[],
-  type: ComicAsset['type'],
-  label: string,
-  { pageText, pictures }: PageFacts,
-) {
-  const known = assets.filter(asset => asset.type === type && clean(asset.name));
-  if (known.length === 0) return [];
-  const lines = namedFirst(known, pageText)
-    .slice(0, mostAssets)
-    .map(asset => {
-      const rule = clean(asset.variationRule);
-      const words = [clean(asset.description) || clean(asset.name), rule && `变化规则：${rule}`];
-      return `- ${label} ${clean(asset.name)}：${words.filter(Boolean).join('；')}。参考状态：${statusOf(asset, pictures)}。`;
-    });
+function settingLines({ settings, pictures }: PageFacts, type: ComicAsset['type'], label: string) {
+  const own = settings.filter(setting => setting.type === type);
+  if (own.length === 0) return [];
+  const lines = own.slice(0, mostAssets).map(asset => {
+    const rule = clean(asset.variationRule);
+    const words = [clean(asset.description) || clean(asset.name), rule && `变化规则：${rule}`];
+    return `- ${label} ${clean(asset.name)}：${words.filter(Boolean).join('；')}。参考状态：${statusOf(asset, pictures)}。`;
+  });
   return [`${label}一致性锚点：`, ...lines];
 }
 
 /** What holds for the whole comic: its style, its characters, and the places and things that come back. */
 export function composeReferenceBlock(
-  comic: Pick<ComicProject, 'meta' | 'characters' | 'assets'>,
+  { worldAnchors }: Pick<ComicMeta, 'worldAnchors'>,
   { styleName, styleCore, ...page }: PageFacts & { styleName: string; styleCore: string },
 ): string {
-  const { worldAnchors } = comic.meta;
   const texts = Array.isArray(worldAnchors) ? worldAnchors.filter(anchor => typeof anchor === 'string') : [];
   const anchors = [...new Set(texts.map(clean).filter(Boolean))].slice(0, mostAnchors);
   const style = cutStyle(styleCore);
@@ -105,9 +88,9 @@ export function composeReferenceBlock(
     `统一画面风格锁定：${styleName}。全篇漫画使用同一套线条、光影、质感、色彩、镜头语言与分格美学，任何一页都不得切换风格。`,
     style && `当前画风核心描述：${style}`,
     ...(anchors.length > 0 ? ['旧版世界观锚点：', ...anchors.map(anchor => `- ${anchor}`)] : []),
-    ...characterLines(comic, page.pictures),
-    ...assetLines(comic.assets, 'scene', '场景', page),
-    ...assetLines(comic.assets, 'prop', '道具', page),
+    ...characterLines(page.cast, page.pictures),
+    ...settingLines(page, 'scene', '场景'),
+    ...settingLines(page, 'prop', '道具'),
     '执行规则：本页提示词与以上设定冲突时，以设定为准；旧参考图与最新身份特征冲突时，以文字特征为准；重新生成单页时，保持同样的画风与角色设定。',
   ]);
 }

@@ -1,6 +1,7 @@
 import { useStore } from 'zustand';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { startNodeWork } from '@/projects/nodeWork';
+import { pagesInVoiceBatch } from '../../cast/voices/voiceBatch';
 import { type ComicScope, scopeComic } from '../../project/chapters';
 import { createComicLog } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
@@ -53,5 +54,6 @@ export function makingForPages(nodeId: string, scope: ComicScope): '生图' | '�
   const has = (partOf: (pageId: string) => string) =>
     pages.some(({ id }) => findComicRun(nodeId, partOf(id)));
   if (has(comicParts.page) || pages.some(({ id }) => isTracked(id))) return '生图';
-  return has(comicParts.voice) ? '配音' : undefined;
+  const spoken = pagesInVoiceBatch(nodeId);
+  return has(comicParts.voice) || pages.some(({ id }) => spoken.includes(id)) ? '配音' : undefined;
 }

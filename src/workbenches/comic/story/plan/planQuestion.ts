@@ -15,7 +15,17 @@ export interface ComicPlanRequest {
   /** The project's own words for the system prompt, and before the story. */
   systemTemplate: string;
   userPrefix: string;
+  /** Who has a card already, with what it says. */
+  knownCharacters: readonly string[];
 }
+
+const mostKnown = 20;
+
+const knownCharactersOf = ({ assets }: Pick<ComicProject, 'assets'>): string[] =>
+  assets
+    .filter(({ type, name }) => type === 'character' && name.trim())
+    .map(({ name, description }) => name.trim() + (description?.trim() ? `（${description.trim()}）` : ''))
+    .slice(0, mostKnown);
 
 /** How many pages the user has asked for; 0 when the model chooses. */
 const wantedPages = ({ meta }: Pick<ComicProject, 'meta'>): number =>
@@ -45,6 +55,7 @@ export function planRequestOf(
       meta.workMode === 'long' ? 'novel_system_long' : 'novel_system_short',
     ),
     userPrefix: findEnabledTemplate(comic, 'novel_user'),
+    knownCharacters: knownCharactersOf(comic),
   };
 }
 
@@ -133,6 +144,11 @@ const countRule = (count: number) =>
     ? `页数为硬性要求：storyboard 与 pagePrompts 必须恰好 ${count} 页，page 从 1 连续编号到 ${count}，不得增减；文案不够就拆细情节，文案过长就合并场景。`
     : 'storyboard 页数由你根据文案体量决定，page 从 1 连续编号。';
 
+const castRules = (known: readonly string[]) =>
+  known.length > 0
+    ? [`以下角色已有设定，故事里出现同一个人时必须沿用原名与外貌，没有出现的不要加入：${known.join('；')}`]
+    : [];
+
 const styleRule = '画面风格只影响 pagePrompts 中的视觉描述；故事题材和情绪倾向请从文案自动推断。';
 
 function questionOf(request: ComicPlanRequest): string {
@@ -155,6 +171,7 @@ function questionOf(request: ComicPlanRequest): string {
       'dialogue 只写气泡里说的话，说话人写进 dialogueSpeaker；每句话另外按 {speaker, line} 列入 dialogues，每个说话人一条。',
       'storyType 与 emotion 用简短的中文词写在最外层。',
       countRule(pageCount),
+      ...castRules(request.knownCharacters),
     ],
     schema,
   });

@@ -23,9 +23,10 @@ export const planWork = comicWork<PlanOutcome>({
       patchFromScope(comic, scope, ({ meta, assets }) => {
         const { characters, pages, ...fields } = plan;
         // The user may have named it.
-        const title = meta.title && meta.title !== untitledComic ? meta.title : plan.title;
+        const isUsers = meta.title && ![untitledComic, meta.plannedTitle].includes(meta.title);
+        const titles = isUsers ? {} : { title: plan.title, plannedTitle: plan.title };
         return {
-          meta: { ...meta, ...fields, title },
+          meta: { ...meta, ...fields, title: meta.title, ...titles },
           characters,
           pages,
           assets: mergePlanIntoAssets(plan, assets),

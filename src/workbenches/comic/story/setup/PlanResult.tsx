@@ -24,7 +24,7 @@ export function PlanResult() {
           ))}
         </div>
       )}
-      {characters.length > 0 && <p>角色：{characters.map(({ name }) => name).join('、')}</p>}
+      {characters.length > 0 && <p>角色：{[...new Set(characters.map(({ name }) => name))].join('、')}</p>}
     </section>
   );
 }

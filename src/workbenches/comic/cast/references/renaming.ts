@@ -1,0 +1,85 @@
+import { mapList } from '@/canvas/model/lists';
+import { isEqual } from '@/canvas/model/plainValues';
+import { escapeRegExp } from '@/common/texts';
+import { markStale } from '../../project/comicProject';
+import type { ComicPatch } from '../../project/patch';
+import type { ComicAsset, ComicPage, ComicPlanFields, ComicProject } from '../../records';
+
+/** Other letters beside a name in Latin script belong to another word. */
+const wordOf = (name: string) =>
+  (/^\w/.test(name) ? '(?<!\\w)' : '') + escapeRegExp(name) + (/\w$/.test(name) ? '(?!\\w)' : '');
+
+/**
+ * Puts the new name into texts. Longer names that hold the old one stay, and one of a single sign is left alone: "我" stands
+ * everywhere.
+ */
+function renamer(from: string, to: string, others: readonly string[]) {
+  if ([...from].length < 2) return (text: string) => text;
+  const longer = others.filter(name => name !== from && name.includes(from));
+  const names = [...longer, from].sort((a, b) => b.length - a.length);
+  const pattern = new RegExp(names.map(wordOf).join('|'), 'g');
+  return (text: string) => text.replace(pattern, found => (found === from ? to : found));
+}
+
+type Rename = (text: string) => string;
+
+function renamedPage(page: ComicPage, from: string, to: string, rename: Rename): ComicPage {
+  const { dialogueLines, ...texts } = page.storyboard;
+  const storyboard: ComicPage['storyboard'] = Object.fromEntries(
+    Object.entries(texts).map(([field, text]) => [field, typeof text === 'string' ? rename(text) : text]),
+  );
+  if (dialogueLines) {
+    storyboard.dialogueLines = dialogueLines.map(line => ({
+      ...line,
+      ...(line.line && { line: rename(line.line) }),
+      ...(line.speaker === from && { speaker: to }),
+    }));
+  }
+  const renamed = { ...page, storyboard, ...(page.prompt && { prompt: rename(page.prompt) }) };
+  if (isEqual(renamed, page)) return page;
+  // The picture shows the old name.
+  const isDrawn = (['narration', 'dialogue'] as const).some(
+    field => storyboard[field] !== page.storyboard[field],
+  );
+  return isDrawn ? markStale(renamed) : renamed;
+}
+
+function renamedVoices(settings: ComicProject['settings'], from: string, to: string) {
+  const { characterVoices = {} } = settings.voiceover ?? {};
+  if (!Object.hasOwn(characterVoices, from)) return settings;
+  const { [from]: voice, ...others } = characterVoices;
+  // Who is merged with somebody speaks as he does.
+  const renamed = { [to]: voice ?? '', ...others };
+  return { ...settings, voiceover: { ...settings.voiceover, characterVoices: renamed } };
+}
+
+function renamedAnchors<Plan extends ComicPlanFields>(plan: Plan, from: string, to: string): Plan {
+  const isMeant = (anchor: unknown) => typeof anchor === 'object' && (anchor as ComicAsset).name === from;
+  if (!plan.worldAnchors?.some(isMeant)) return plan;
+  const worldAnchors = plan.worldAnchors.map(anchor =>
+    typeof anchor === 'object' && isMeant(anchor) ? { ...anchor, name: to } : anchor,
+  );
+  return { ...plan, worldAnchors };
+}
+
+/**
+ * Whoever and whatever is on a page is known there by name: another one reaches all that pages and plans say, the speakers
+ * and their voices. While another card has the old name, it stays there.
+ */
+export function withOtherName(comic: ComicProject, asset: ComicAsset, to: string): ComicPatch {
+  const from = asset.name.trim();
+  const others = comic.assets.flatMap(other => (other === asset ? [] : other.name.trim()));
+  if (!from || from === to || others.includes(from)) return {};
+  const rename = renamer(from, to, others);
+  const meta = renamedAnchors(comic.meta, from, to);
+  return {
+    meta: { ...meta, chapters: mapList(meta.chapters, chapter => renamedAnchors(chapter, from, to)) },
+    pages: mapList(comic.pages, page => renamedPage(page, from, to, rename)),
+    ...(asset.type === 'character' && {
+      characters: mapList(comic.characters, character =>
+        character.name.trim() === from ? { ...character, name: to } : character,
+      ),
+      settings: renamedVoices(comic.settings, from, to),
+    }),
+  };
+}
