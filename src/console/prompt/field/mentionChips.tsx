@@ -1,8 +1,17 @@
 import { useMemo } from 'react';
+import { useOpenNode } from '@/canvas/model/hooks';
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { followMentionedImage } from '@/generation/launch/references/refreshReferences';
 import { useConsole } from '../../store';
 import { mentionDisplayName, type PromptToken } from '../text/tokens';
+
+/** A picture that is no reference any more still goes along, as its node has it now. */
+function RememberedPicture({ asset }: { asset: MentionedAsset }) {
+  const node = useOpenNode(asset.nodeId ?? '');
+  return <MediaThumb kind={asset.kind} url={followMentionedImage(asset, node ? [node] : []).imageUrl} />;
+}
 
 /** Label and preview of a mention's chip, from the item that it names. */
 export function useMentionChips(assets: readonly PickerAsset[], canvasItems: readonly MentionCanvasItem[]) {
@@ -19,10 +28,9 @@ export function useMentionChips(assets: readonly PickerAsset[], canvasItems: rea
         const asset = assetOf(token);
         if (asset) return <MediaThumb kind={asset.type} url={asset.url} />;
         const item = itemOf(token);
-        // A picture that is no reference any more still goes along.
-        const url =
-          item?.previewUrl || (item ?? known.find(one => one.assetId === token.mentionAssetId))?.imageUrl;
-        return <MediaThumb kind={item?.kind} url={url} />;
+        const remembered = !item && known.find(one => one.assetId === token.mentionAssetId);
+        if (remembered) return <RememberedPicture asset={remembered} />;
+        return <MediaThumb kind={item?.kind} url={item?.previewUrl || item?.imageUrl} />;
       },
     };
   }, [assets, canvasItems, known]);

@@ -42,20 +42,19 @@ export interface MentionContext {
   mentionedAssets: readonly MentionedAsset[];
 }
 
-/** The library wins over the canvas, and the canvas over an image that was on it when it was mentioned. */
+/**
+ * What was picked holds over another item of its name. By name, the library wins over the canvas, and the canvas over an
+ * image that was on it when it was mentioned.
+ */
 function resolveAssetId({ assetId, name }: MentionSpan, context: MentionContext): string | undefined {
   const { mentionableAssets, canvasMentionItems, mentionedAssets } = context;
-  const findIn = (items: readonly Named[]) =>
-    items.find(item => item.id === assetId) ?? items.find(item => item.name === name);
-  const known =
-    mentionedAssets.find(asset => asset.assetId === assetId) ??
-    mentionedAssets.find(asset => asset.name === name);
-  const item =
-    findIn(mentionableAssets) ??
-    mentionableAssets.find(asset => asset.id === known?.assetId) ??
-    findIn(canvasMentionItems);
-  if (item) return item.id;
-  return known?.source === 'canvas-node-image' && known.imageUrl ? known.assetId : undefined;
+  const remembered = mentionedAssets
+    .filter(({ source, imageUrl }) => source === 'canvas-node-image' && imageUrl)
+    .map(asset => ({ id: asset.assetId, name: asset.name }));
+  const items: Named[] = [...mentionableAssets, ...canvasMentionItems, ...remembered];
+  const withId = (id: string | undefined) => items.find(item => item.id === id);
+  const renamed = withId(mentionedAssets.find(asset => asset.name === name)?.assetId);
+  return (withId(assetId) ?? items.find(item => item.name === name) ?? renamed)?.id;
 }
 
 export function plainToken(text: string, start: number): PromptToken[] {
