@@ -1,5 +1,6 @@
 import { shallow } from 'zustand/shallow';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isGroup } from '@/canvas/model/records';
@@ -10,7 +11,8 @@ import { currentResolutionOf, useConsole } from '../store';
 import { deriveReferences, type References } from './derive';
 import { requestSelection } from './pool/actions';
 import { joiningMembers, poolWithout } from './pool/rules';
-import { ofKind } from './selection/kinds';
+import { collectReferenceNodes } from './selection/collect';
+import { nodeIdsOf, ofKind } from './selection/kinds';
 import { areAssetMentionsAllowed, isImageDrivenVideoTask } from './selection/limits';
 import { orderKeyOf } from './selection/slots';
 import { currentReferenceInputs, publishReferences, useCandidates, useReferences } from './store';
@@ -83,13 +85,22 @@ function fingerprint(): unknown[] {
   return [...nodes, ...members].flatMap(node => [node?.data, node?.parentId]);
 }
 
-const imageUrlsOf = ({ mediaItems }: References) => ofKind(mediaItems, 'image').map(item => item.url);
+/** The same picture has another address once its link has become a file. */
+const imageKeysOf = ({ mediaItems }: References) =>
+  ofKind(mediaItems, 'image').map(item => nodeImageKey(item.nodeId, item.imageIndex));
+
+/** What is selected, and what comes with it, doesn't wait in the pool. */
+function selectedMembers(): string[] {
+  const { nodes, selectedNodeIds } = openDocument;
+  const selected = selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
+  return [...selectedNodeIds, ...nodeIdsOf(collectReferenceNodes(selected, nodes).items)];
+}
 
 function settle(): void {
   let references = useReferences.getState();
-  const imagesBefore = imageUrlsOf(references);
+  const imagesBefore = imageKeysOf(references);
   for (let pass = 0; pass < maxPasses; pass++) {
-    useCandidates.setState(pool => poolWithout(pool, openDocument.selectedNodeIds));
+    useCandidates.setState(pool => poolWithout(pool, selectedMembers()));
     references = derive();
     if (!followTaskType(references) && !dropUnusableCrops(references) && !selectJoiningMembers(references))
       break;
@@ -97,7 +108,7 @@ function settle(): void {
   if (useCandidates.getState().manualOrder?.key !== orderKeyOf(references.candidateItems)) {
     useCandidates.setState({ manualOrder: null });
   }
-  if (!shallow(imagesBefore, imageUrlsOf(references)))
+  if (!shallow(imagesBefore, imageKeysOf(references)))
     useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
   isDue = false;
   publishReferences(references);
