@@ -122,6 +122,7 @@ export const settings = {
   nodeToolbarPrefs: { key: 'orvex_node_toolbar_prefs', belongsTo: 'device' },
   overseasStorage: { key: 'orvex_overseas_storage', belongsTo: 'everyone' },
   paramPresets: { key: 'orvex_param_presets', belongsTo: 'work' },
+  /** Of earlier versions: the console has these choices itself. */
   paramSettings: { key: 'orvex_param_settings', belongsTo: 'device' },
   parloEndpoint: { key: 'parlo_api_endpoint', belongsTo: 'everyone' },
   parloKeySource: { key: 'parlo_key_source', belongsTo: 'everyone' },

@@ -77,7 +77,7 @@ test('closing a panel goes back to the prompt, unless the user types elsewhere',
   await expect.element(field('正文')).toHaveFocus();
 });
 
-test('the pair follows its edited preset, outlives it, and is stored by the close button alone', async () => {
+test('the pair follows its edited preset, outlives it, and is stored by the close button and by clearing it', async () => {
   await show();
   await press('前后缀', '新建预设');
   await field('前缀内容').fill('杰作');
@@ -102,6 +102,8 @@ test('the pair follows its edited preset, outlives it, and is stored by the clos
   expect(onStore.mock.calls).toEqual([
     [{ prefixSuffix: { prefixPrompt: '长'.repeat(61), suffixPrompt: '' } }],
   ]);
+  await press('前后缀', '清除选择');
+  expect(onStore.mock.lastCall).toEqual([{ prefixSuffix: noChoices.prefixSuffix }]);
 });
 
 test('a favourite is chosen, imported, shared, and handed in again after a rejection', async () => {

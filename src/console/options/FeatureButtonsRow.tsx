@@ -36,7 +36,7 @@ export function FeatureButtonsRow(props: FeatureButtonsRowProps) {
         control={panels.controlOf('prefixSuffix')}
         prefixSuffix={prefixSuffix}
         onChange={next => onChange({ prefixSuffix: next })}
-        onStore={() => onStore?.({ prefixSuffix })}
+        onStore={kept => onStore?.({ prefixSuffix: kept })}
       />
       {!textOnly && (
         <>
@@ -44,7 +44,7 @@ export function FeatureButtonsRow(props: FeatureButtonsRowProps) {
             control={panels.controlOf('cameraSettings')}
             cameraSettings={cameraSettings}
             onChange={next => onChange({ cameraSettings: next })}
-            onStore={() => onStore?.({ cameraSettings })}
+            onStore={kept => onStore?.({ cameraSettings: kept })}
           />
           {presetModules.map(module => (
             <DockPanel

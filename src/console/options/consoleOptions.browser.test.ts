@@ -48,16 +48,6 @@ test.each([
   expect(readStoredChoices()).toEqual({ ...noChoices, ...expected });
 });
 
-test('the parameter settings open without what was cleared here since', () => {
-  const left = { filmFilter: '宝丽来', style: '插画卡通', viewMode: '三视图', viewAngle: 1 };
-  localStorage.setItem(settingsKeys.paramSettings, JSON.stringify(left));
-  storeChoices({ filmFilter: '', viewMode: 'none' });
-  expect(JSON.parse(localStorage.getItem(settingsKeys.paramSettings) ?? '')).toEqual({
-    style: '插画卡通',
-    viewAngle: 1,
-  });
-});
-
 test('one undo brings back all that a reset took, also for the next start', () => {
   vi.useFakeTimers();
   const choices = { ...noChoices, style: '单色线稿', prefixSuffix: { prefixPrompt: '前', suffixPrompt: '' } };

@@ -1,13 +1,6 @@
 import { isEqual } from '@/canvas/model/plainValues';
 import { isRecord } from '@/common/isRecord';
-import {
-  readJsonSetting,
-  readSetting,
-  removeSetting,
-  settingsKeys,
-  writeJsonSetting,
-  writeSetting,
-} from '@/common/settings';
+import { readJsonSetting, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { noChoices, type OptionChoices, optionFields } from './records';
 
 const storageKeys: Record<keyof OptionChoices, string> = {
@@ -42,15 +35,6 @@ export function readStoredChoices(): OptionChoices {
   };
 }
 
-/** The parameter settings open with their own last choices. What is chosen here since then counts there too. */
-function followInParamSettings({ filmFilter, style, viewMode }: Partial<OptionChoices>): void {
-  const known = readJsonSetting(settingsKeys.paramSettings, isRecord, {});
-  const chosen = { filmFilter, style, viewMode: viewMode === noChoices.viewMode ? '' : viewMode };
-  const changed = Object.entries(chosen).filter(([, id]) => id !== undefined);
-  const next = Object.entries({ ...known, ...Object.fromEntries(changed) }).filter(([, id]) => id !== '');
-  if (changed.length > 0) writeJsonSetting(settingsKeys.paramSettings, Object.fromEntries(next));
-}
-
 /** Keeps the given choices for the next start. One that chooses nothing leaves no key. */
 export function storeChoices(choices: Partial<OptionChoices>): void {
   for (const field of optionFields) {
@@ -59,7 +43,6 @@ export function storeChoices(choices: Partial<OptionChoices>): void {
     if (isEqual(value, noChoices[field])) removeSetting(storageKeys[field]);
     else writeSetting(storageKeys[field], typeof value === 'string' ? value : JSON.stringify(value));
   }
-  followInParamSettings(choices);
 }
 
 /** For an undo or a redo: what it takes back must not return with the next start. */

@@ -3,10 +3,11 @@ import { storeChoices } from '@/console/options/storedChoices';
 import { useConsole } from '@/console/store';
 import type { OverlayProps } from '../frame/records';
 import { ParamSettingsPanel } from './ParamSettingsPanel';
-import { type ParamSettings, suffixWithAngle } from './params';
+import { type ParamSettings, paramsOf, suffixWithAngle } from './params';
 
 function applyToConsole(params: ParamSettings): void {
-  const { filmFilter, style, viewMode } = { ...noChoices, ...params };
+  const { filmFilter = '', style = '' } = params;
+  const viewMode = params.viewMode || noChoices.viewMode;
   const { prefixSuffix } = useConsole.getState();
   const suffixPrompt = suffixWithAngle(prefixSuffix.suffixPrompt, params);
   const choices = { filmFilter, style, viewMode, prefixSuffix: { ...prefixSuffix, suffixPrompt } };
@@ -15,5 +16,9 @@ function applyToConsole(params: ParamSettings): void {
 }
 
 export const ConsoleParamSettings = ({ onClose }: OverlayProps<unknown>) => (
-  <ParamSettingsPanel onApply={applyToConsole} onClose={onClose} />
+  <ParamSettingsPanel
+    currentParams={paramsOf(useConsole.getState())}
+    onApply={applyToConsole}
+    onClose={onClose}
+  />
 );

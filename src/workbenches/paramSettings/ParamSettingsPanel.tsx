@@ -11,17 +11,14 @@ import {
   type ParamPreset,
   type ParamSettings,
   paramPresets,
-  readParams,
   setParam,
   styleOptions,
   viewAngles,
   viewModes,
-  writeParams,
 } from './params';
 import { SavePresetDialog } from './SavePresetDialog';
 
 interface ParamSettingsPanelProps {
-  /** Counts until something has been chosen here. */
   currentParams?: ParamSettings;
   onApply(params: ParamSettings): void;
   onClose(): void;
@@ -56,23 +53,19 @@ const OptionGrid = ({ label, options, chosen, columns = 3, onChoose }: OptionGri
 
 const angleOptions = viewAngles.map(({ name }, index) => ({ id: String(index), name }));
 
-/** Chooses a film filter, a style and a view. Each choice is kept at once; "应用设置" puts them to use. */
+/** Chooses a film filter, a style and a view. "应用设置" puts them to use. */
 export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: ParamSettingsPanelProps) {
-  const [params, setParams] = useState(() => readParams() ?? currentParams);
+  const [params, setParams] = useState(currentParams);
   const [presets, setPresets] = useState(paramPresets.read);
   const [page, setPage] = useState<Page>('filmFilter');
   const [isSaving, setSaving] = useState(false);
 
-  function change(next: ParamSettings) {
-    setParams(next);
-    writeParams(next);
-  }
   const toggle = (key: 'filmFilter' | 'style') => (id: string) =>
-    change(setParam(params, key, id === params[key] ? '' : id));
+    setParams(setParam(params, key, id === params[key] ? '' : id));
 
   function chooseViewMode(id: string) {
     const next = setParam(params, 'viewMode', id);
-    change(id ? next : setParam(next, 'viewAngle', undefined));
+    setParams(id ? next : setParam(next, 'viewAngle', undefined));
   }
 
   function writePresets(next: ParamPreset[]): boolean {
@@ -84,7 +77,6 @@ export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: Par
     writePresets([...paramPresets.read(), { id: String(Date.now()), name, params: { ...params } }]);
 
   function apply() {
-    writeParams(params);
     onApply(params);
     onClose();
   }
@@ -129,7 +121,7 @@ export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: Par
         <Button size="sm" variant="secondary" onClick={() => setSaving(true)}>
           保存预设
         </Button>
-        <Button size="sm" variant="ghost" onClick={() => change({})}>
+        <Button size="sm" variant="ghost" onClick={() => setParams({})}>
           重置所有
         </Button>
       </aside>
@@ -157,7 +149,9 @@ export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: Par
                   options={angleOptions}
                   chosen={String(params.viewAngle)}
                   onChoose={id =>
-                    change(setParam(params, 'viewAngle', Number(id) === params.viewAngle ? -1 : Number(id)))
+                    setParams(
+                      setParam(params, 'viewAngle', Number(id) === params.viewAngle ? -1 : Number(id)),
+                    )
                   }
                 />
               )}

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { settingsKeys } from '@/common/settings';
+import { noChoices, type OptionChoices } from '@/console/options/records';
 import { builtInFilmFilters, builtInStyles, builtInViewModes } from '@/generation/prompt/builtInOptions';
 import type { PromptOption } from '@/generation/prompt/records';
 import { createSettingsList } from '@/storage/settingsList';
@@ -58,19 +59,24 @@ function isParams(value: unknown): value is ParamSettings {
 const isPreset = (value: unknown): value is ParamPreset =>
   isRecord(value) && typeof value.id === 'string' && typeof value.name === 'string' && isParams(value.params);
 
-/** Nothing before the first choice. */
-export const readParams = (): ParamSettings | null =>
-  readJsonSetting<ParamSettings | null>(settingsKeys.paramSettings, isParams, null);
-
-export const writeParams = (params: ParamSettings) => writeJsonSetting(settingsKeys.paramSettings, params);
-
 export const paramPresets = createSettingsList(settingsKeys.paramPresets, isPreset);
 
 const separator = '，';
 
+const angleOf = (suffix: string): number =>
+  viewAngles.findIndex(({ name }) => suffix === name || suffix.endsWith(separator + name));
+
+/** What the console has chosen, as the panel shows it. An angle is told by the suffix alone. */
+export const paramsOf = ({ filmFilter, style, viewMode, prefixSuffix }: OptionChoices): ParamSettings => ({
+  filmFilter,
+  style,
+  viewMode: viewMode === noChoices.viewMode ? '' : viewMode,
+  viewAngle: angleOf(prefixSuffix.suffixPrompt),
+});
+
 /** The suffix with the angle's name at its end, in the place of an earlier one. */
 export function suffixWithAngle(suffix: string, { viewMode, viewAngle = -1 }: ParamSettings): string {
-  const earlier = viewAngles.find(({ name }) => suffix === name || suffix.endsWith(separator + name));
+  const earlier = viewAngles[angleOf(suffix)];
   const rest = earlier ? suffix.slice(0, -earlier.name.length).replace(/，$/, '') : suffix;
   const angle = viewMode ? undefined : viewAngles[viewAngle];
   return [rest, angle?.name].filter(Boolean).join(separator);

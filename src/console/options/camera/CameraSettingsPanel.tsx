@@ -15,8 +15,8 @@ interface CameraSettingsPanelProps {
   control: PanelControl;
   cameraSettings: CameraSettings;
   onChange(cameraSettings: CameraSettings): void;
-  /** The save button asks to keep the settings for the next start. */
-  onStore?(): void;
+  /** Asked to keep the settings for the next start by the save button, and when they are cleared. */
+  onStore?(cameraSettings: CameraSettings): void;
 }
 
 /** A reused recipe may bring an id that the list lacks. It enters the prompt, so it is shown. */
@@ -43,8 +43,12 @@ export function CameraSettingsPanel({
 }: CameraSettingsPanelProps) {
   const description = describe(cameraSettings);
   function save() {
-    onStore?.();
+    onStore?.(cameraSettings);
     control.onClose();
+  }
+  function clear() {
+    onChange(noChoices.cameraSettings);
+    onStore?.(noChoices.cameraSettings);
   }
   return (
     <OptionPanel
@@ -75,7 +79,7 @@ export function CameraSettingsPanel({
         {description && <p className={`${panel.summary} ${styles.description}`}>{description}</p>}
       </div>
       <footer className={panel.footer}>
-        <Button size="sm" variant="ghost" onClick={() => onChange(noChoices.cameraSettings)}>
+        <Button size="sm" variant="ghost" onClick={clear}>
           清空
         </Button>
         <Button size="sm" variant="primary" onClick={save}>

@@ -27,8 +27,8 @@ interface PrefixSuffixPanelProps {
   control: PanelControl;
   prefixSuffix: PrefixSuffix;
   onChange(prefixSuffix: PrefixSuffix): void;
-  /** The close button asks to keep the pair for the next start. */
-  onStore?(): void;
+  /** Asked to keep the pair for the next start by the close button, and when the pair is cleared. */
+  onStore?(prefixSuffix: PrefixSuffix): void;
 }
 
 async function askToRemove({ id, name }: PrefixSuffixPreset) {
@@ -53,6 +53,11 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
     onChange(preset ? pairOf(preset) : noChoices.prefixSuffix);
   }
 
+  function clear() {
+    apply();
+    onStore?.(noChoices.prefixSuffix);
+  }
+
   function save(preset: PrefixSuffixPreset) {
     if (preset.id === selectedPreset?.id) apply(preset);
     if (savePreset(preset)) toast.success(`已${dialog?.preset ? '更新' : '新建'}预设「${preset.name}」`);
@@ -69,7 +74,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
       isOn={summary !== ''}
       width={400}
       closeLabel="关闭（保留当前设置）"
-      onCloseButton={onStore}
+      onCloseButton={() => onStore?.(prefixSuffix)}
     >
       <div className={panel.body}>
         <p className={styles.heading}>
@@ -102,7 +107,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
       <footer className={`${panel.footer} ${styles.footer}`}>
         <p className={panel.summary}>{summary || <span className={panel.note}>当前没有前后缀</span>}</p>
         {(summary || selectedPreset) && (
-          <Button size="sm" variant="ghost" onClick={() => apply()}>
+          <Button size="sm" variant="ghost" onClick={clear}>
             清除选择
           </Button>
         )}
