@@ -109,6 +109,7 @@ function ConsoleField() {
       prompt={prompt}
       tokens={tokens}
       inputRef={promptInputRef}
+      marks="prompt"
       placeholder={promptPlaceholder(activeMode, {
         mentions: sources.assetMentionsEnabled,
         commands: !!commands,

@@ -52,6 +52,7 @@ export function StoryboardTextField({
       <PromptField
         {...field}
         inputRef={inputRef}
+        marks="prompt"
         tokens={tokens}
         mentions={{ assets, canvasItems, findTrigger: findShotMentionTrigger }}
       />

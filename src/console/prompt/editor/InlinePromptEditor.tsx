@@ -1,10 +1,11 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext';
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { registerPromptClipboard } from './clipboard';
+import { type ChipMarks, registerPromptClipboard } from './clipboard';
 import { type HostPrompt, type PromptSync, startPromptSync } from './promptSync';
 
 interface InlinePromptEditorProps extends HostPrompt {
   reportsLate?: boolean;
+  marks?: ChipMarks;
   inputRef: RefObject<HTMLTextAreaElement | null>;
   onPromptChange(text: string, caret: number): void;
 }
@@ -15,6 +16,7 @@ export function InlinePromptEditor({
   tokens,
   inputRef,
   reportsLate,
+  marks,
   onPromptChange,
 }: InlinePromptEditorProps) {
   const [editor] = useLexicalComposerContext();
@@ -45,6 +47,6 @@ export function InlinePromptEditor({
   // biome-ignore lint/correctness/useExhaustiveDependencies: every report wants an answer.
   useLayoutEffect(() => sync.current?.receive({ prompt, tokens }), [prompt, tokens, reports]);
 
-  useEffect(() => registerPromptClipboard(editor), [editor]);
+  useEffect(() => registerPromptClipboard(editor, marks), [editor, marks]);
   return null;
 }

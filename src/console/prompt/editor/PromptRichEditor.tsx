@@ -18,6 +18,7 @@ import { isComposingKey } from '@/kit/keys';
 import type { PromptToken } from '../text/tokens';
 import { ChipContext } from './Chips';
 import { PromptCapsuleNode, PromptMentionNode, PromptTimeSpanNode } from './chipNodes';
+import type { ChipMarks } from './clipboard';
 import { buildEditorContent } from './content';
 import styles from './editor.module.css';
 import { InlinePromptEditor } from './InlinePromptEditor';
@@ -41,6 +42,8 @@ export interface PromptRichEditorProps extends ChipCallbacks {
   readOnly?: boolean;
   /** Typed text shows before the host hears of it: for texts that are so long that what the host does would be felt. */
   reportsLate?: boolean;
+  /** Which chips may be pasted. Without, pasted text is as it reads. */
+  marks?: ChipMarks;
   /** Stands at the start of the first line. */
   leadingChip?: ReactNode;
   /** The host answers at once with `prompt` and `tokens`; an edit that it doesn't take is taken back. */
@@ -138,6 +141,7 @@ function EditorShell(props: PromptRichEditorProps) {
         tokens={tokens}
         inputRef={inputRef}
         reportsLate={props.reportsLate}
+        marks={props.marks}
         onPromptChange={props.onPromptChange}
       />
     </div>

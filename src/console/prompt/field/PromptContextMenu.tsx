@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { createPortal } from 'react-dom';
-import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
-import { promptOfClipboard } from '../editor/clipboard';
+import { type ChipMarks, copyPromptText, promptOfClipboard } from '../editor/clipboard';
 import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
 
 /** Where the menu was asked for, and what was selected before it took the focus. */
@@ -16,17 +15,26 @@ export interface MenuCall {
 
 interface PromptContextMenuProps extends MenuCall {
   prompt: string;
+  marks: ChipMarks | undefined;
   onEdit(edit: PromptEdit): void;
   onClose(): void;
 }
 
 const menuHeight = 150;
 
-export function PromptContextMenu({ x, y, selection, prompt, onEdit, onClose }: PromptContextMenuProps) {
+export function PromptContextMenu({
+  x,
+  y,
+  selection,
+  prompt,
+  marks,
+  onEdit,
+  onClose,
+}: PromptContextMenuProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const selected = prompt.slice(selection.start, selection.end);
   const replace = (text: string) => onEdit(replaceRange(prompt, selection, text));
-  const copy = () => navigator.clipboard.writeText(readablePromptText(selected));
+  const copy = () => navigator.clipboard.writeText(copyPromptText(selected, marks));
   const refused = () => toast.warning('无法访问剪贴板，请使用键盘快捷键');
   const items = [
     { key: 'copy', label: '复制', disabled: !selected, onSelect: () => copy().catch(refused) },
@@ -39,7 +47,8 @@ export function PromptContextMenu({ x, y, selection, prompt, onEdit, onClose }: 
     {
       key: 'paste',
       label: '粘贴',
-      onSelect: () => navigator.clipboard.readText().then(text => replace(promptOfClipboard(text)), refused),
+      onSelect: () =>
+        navigator.clipboard.readText().then(text => replace(promptOfClipboard(text, marks)), refused),
     },
     { key: 'line', separator: true },
     { key: 'clear', label: '清空', danger: true, onSelect: () => onEdit({ value: '', cursorPosition: 0 }) },

@@ -42,7 +42,7 @@ export interface FieldMentions<Asset, Item> {
 
 type EditorProps = Pick<
   PromptRichEditorProps,
-  'prompt' | 'tokens' | 'label' | 'placeholder' | 'className' | 'contentClassName' | 'leadingChip'
+  'prompt' | 'tokens' | 'label' | 'placeholder' | 'className' | 'contentClassName' | 'marks' | 'leadingChip'
 >;
 
 interface PromptFieldProps<Asset, Item, Command> extends EditorProps {
@@ -179,7 +179,9 @@ export function PromptField<
           }}
         />
       )}
-      {menu && <PromptContextMenu {...menu} prompt={prompt} onEdit={edit} onClose={closeMenu} />}
+      {menu && (
+        <PromptContextMenu {...menu} prompt={prompt} marks={props.marks} onEdit={edit} onClose={closeMenu} />
+      )}
     </>
   );
 }

@@ -2,9 +2,11 @@ import { afterEach, describe, expect, type Mock, onTestFinished, test, vi } from
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { create } from 'zustand';
+import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { PickerAsset } from '@/canvas/view/mentions/records';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
+import { promptOfClipboard } from '../editor/clipboard';
 import { flushPromptEditor } from '../editor/mirror';
 import { tokenizePrompt } from '../text/tokens';
 import { PromptField } from './PromptField';
@@ -12,6 +14,7 @@ import { PromptField } from './PromptField';
 const cat = { id: 'cat', name: '猫', type: 'image', pinyinPrefix: 'm', category: '人物' };
 const dog = { id: 'dog', name: '狗', type: 'image', pinyinPrefix: 'g', category: '人物' };
 const [atCat, atDog] = [boundMentionText('猫', 'cat'), boundMentionText('狗', 'dog')];
+const capsule = capsuleText({ id: 'light', title: '光', body: '逆光' });
 const commands = [{ id: 'grid', name: '九宫格', description: '九个机位' }];
 
 const field = () => page.getByRole('textbox', { name: '提示词' });
@@ -33,6 +36,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
       prompt={prompt}
       tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
       placeholder="想要什么"
+      marks="prompt"
       mentions={{ assets }}
       commands={commands}
       onChange={text => {
@@ -146,6 +150,36 @@ test('a copy reads as the screen does, and brings its chips back', async () => {
   await host.shows(`${atCat}跑${atCat}跑`);
   await expect.element(field()).toHaveTextContent('@猫跑@猫跑');
   expect(copied).toHaveBeenCalledWith('@猫跑');
+  // A script or a plain field would speak or send the marks.
+  const others = (['script', undefined] as const).map(marks => promptOfClipboard('@猫跑', marks));
+  expect([promptOfClipboard('@猫跑', 'prompt'), ...others]).toEqual([`${atCat}跑`, '@猫跑', '@猫跑']);
+});
+
+test('the menu and the mouse bring the chips of a stretch along', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  vi.spyOn(navigator.clipboard, 'readText').mockImplementation(
+    async () => writeText.mock.lastCall?.[0] ?? '',
+  );
+  const host = await open(`${atCat}跑，海边${capsule}`);
+  const choose = async (label: string) => {
+    field()
+      .element()
+      .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+    await page.getByRole('menuitem', { name: label }).click();
+  };
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}');
+  await choose('剪切');
+  await host.shows(`，海边${capsule}`);
+  expect(writeText.mock.calls).toEqual([['@猫跑']]);
+  await userEvent.keyboard('{End}');
+  await choose('粘贴');
+  await host.shows(`，海边${capsule}${atCat}跑`);
+
+  await userEvent.keyboard('{End}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}');
+  await userEvent.dragAndDrop(page.getByText('跑'), page.getByText('，海边'), {
+    targetPosition: { x: 1, y: 5 },
+  });
+  await host.shows(`${capsule}${atCat}跑，海边`);
 });
 
 test('text from outside shows all that it would send, also where it marks a chip', async () => {

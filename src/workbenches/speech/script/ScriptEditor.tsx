@@ -74,6 +74,7 @@ export function ScriptEditor(props: ScriptEditorProps) {
         placeholder={props.placeholder}
         readOnly={disabled}
         reportsLate
+        marks="script"
         className={styles.text}
         contentClassName={styles.content}
         getMentionLabel={labelOf}
