@@ -1,3 +1,5 @@
+import { startsAs } from '../startsAs';
+
 /**
  * What a camera or program has written into a picture: where and when it was taken, by whose device, for what prompt. All
  * but how the picture is to be seen goes.
@@ -8,6 +10,12 @@ const ascii = (bytes: Uint8Array, from: number, length: number) =>
 
 const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
   new DataView(buffer, byteOffset, byteLength);
+
+export interface BarePicture {
+  bytes: Uint8Array<ArrayBuffer>;
+  /** Whoever shows it has to turn it first. */
+  isTurned: boolean;
+}
 
 function join(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
   const joined = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
@@ -35,13 +43,18 @@ function orientationOf(fields: Uint8Array): number {
   return 1;
 }
 
-/** A segment that says nothing but the orientation. */
-const orientationSegment = (orientation: number) =>
-  Uint8Array.from([
-    ...[0xff, 0xe1, 0, 34, 0x45, 0x78, 0x69, 0x66, 0, 0],
+/** Fields that say nothing but the orientation; nothing for a picture that is upright as it is. */
+function orientationFields(given: Uint8Array): number[] | undefined {
+  const hasName = ascii(given, 0, 4) === 'Exif';
+  const orientation = orientationOf(hasName ? given.subarray(6) : given);
+  if (orientation <= 1 || orientation > 8) return undefined;
+  return [
     ...[0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1],
     ...[0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0],
-  ]);
+  ];
+}
+
+const exifName = [0x45, 0x78, 0x69, 0x66];
 
 /** Where the compressed picture behind a scan's header ends: at a marker that isn't part of it. */
 function endOfScan(bytes: Uint8Array, from: number): number {
@@ -52,8 +65,9 @@ function endOfScan(bytes: Uint8Array, from: number): number {
   return bytes.length;
 }
 
-function bareJpeg(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+function bareJpeg(bytes: Uint8Array): BarePicture {
   const view = viewOf(bytes);
+  let isTurned = false;
   const parts = [bytes.subarray(0, 2)];
   let at = 2;
   while (at + 4 <= bytes.length) {
@@ -68,34 +82,61 @@ function bareJpeg(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
     const isPrivate = (marker > 0xe0 && marker <= 0xef) || marker === 0xfe;
     const isColour = marker === 0xee || (marker === 0xe2 && ascii(bytes, at + 4, 11) === 'ICC_PROFILE');
     if (marker === 0xe1 && ascii(bytes, at + 4, 4) === 'Exif') {
-      const orientation = orientationOf(bytes.subarray(at + 10, end));
-      if (orientation > 1 && orientation <= 8) parts.push(orientationSegment(orientation));
+      const fields = orientationFields(bytes.subarray(at + 4, end));
+      if (fields) parts.push(Uint8Array.from([0xff, 0xe1, 0, 34, ...exifName, 0, 0, ...fields]));
+      isTurned ||= fields !== undefined;
     }
     const next = marker === 0xda ? endOfScan(bytes, end) : end;
     if (!isPrivate || isColour) parts.push(bytes.subarray(at, next));
     at = next;
   }
-  return join([...parts, Uint8Array.of(0xff, 0xd9)]);
+  return { bytes: join([...parts, Uint8Array.of(0xff, 0xd9)]), isTurned };
 }
 
 /** Lower-case chunks are extras. These say how the picture looks. */
 const shownChunks = 'tRNS gAMA cHRM sRGB iCCP sBIT cICP mDCV cLLI bKGD pHYs acTL fcTL fdAT'.split(' ');
 
-function barePng(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+/** The check sum that ends each chunk of a PNG. */
+function crc32(bytes: readonly number[]): number {
+  let sum = -1;
+  for (const byte of bytes) {
+    sum ^= byte;
+    for (let bit = 0; bit < 8; bit++) sum = (sum >>> 1) ^ (sum & 1 && 0xedb88320);
+  }
+  return ~sum;
+}
+
+function pngChunk(name: string, content: readonly number[]): Uint8Array {
+  const named = [...name].map(letter => letter.charCodeAt(0)).concat(content);
+  const chunk = Uint8Array.from([0, 0, 0, content.length, ...named, 0, 0, 0, 0]);
+  viewOf(chunk).setInt32(named.length + 4, crc32(named));
+  return chunk;
+}
+
+function barePng(bytes: Uint8Array): BarePicture {
   const view = viewOf(bytes);
+  let isTurned = false;
   const parts = [bytes.subarray(0, 8)];
   for (let at = 8; at + 12 <= bytes.length; ) {
     const type = ascii(bytes, at + 4, 4);
     const end = at + 12 + view.getUint32(at);
     if (/^[A-Z]/.test(type) || shownChunks.includes(type)) parts.push(bytes.subarray(at, end));
+    const fields = type === 'eXIf' && orientationFields(bytes.subarray(at + 8, end - 4));
+    if (fields) {
+      parts.push(pngChunk(type, fields));
+      isTurned = true;
+    }
     if (type === 'IEND') break;
     at = end;
   }
-  return join(parts);
+  return { bytes: join(parts), isTurned };
 }
 
-function bareWebp(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+const [exifFlag, xmpFlag] = [0x08, 0x04];
+
+function bareWebp(bytes: Uint8Array): BarePicture {
   const view = viewOf(bytes);
+  let isTurned = false;
   const parts = [bytes.slice(0, 12)];
   const length = Math.min(bytes.length, view.getUint32(4, true) + 8);
   for (let at = 12; at + 8 <= length; ) {
@@ -104,18 +145,31 @@ function bareWebp(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
     const end = at + 8 + size + (size % 2);
     const chunk = bytes.slice(at, end);
     // The flags of the chunks that go.
-    if (type === 'VP8X') chunk[8] = (chunk[8] ?? 0) & ~0x0c;
+    if (type === 'VP8X') chunk[8] = (chunk[8] ?? 0) & ~(exifFlag | xmpFlag);
     if (type !== 'EXIF' && type !== 'XMP ') parts.push(chunk);
+    const fields = type === 'EXIF' && orientationFields(chunk.subarray(8));
+    if (fields) {
+      parts.push(
+        Uint8Array.from([...exifName.map(letter => letter & ~0x20), fields.length, 0, 0, 0, ...fields]),
+      );
+      if (parts[1]) parts[1][8] = (parts[1][8] ?? 0) | exifFlag;
+      isTurned = true;
+    }
     at = end;
   }
   const bare = join(parts);
   viewOf(bare).setUint32(4, bare.length - 8, true);
-  return bare;
+  return { bytes: bare, isTurned };
 }
 
+const readers: readonly [start: string, read: (bytes: Uint8Array) => BarePicture][] = [
+  ['\xff\xd8', bareJpeg],
+  ['\x89PNG', barePng],
+  ['RIFF????WEBP', bareWebp],
+];
+
 /** The picture without what tells of its user. Other bytes come back as they are. */
-export function barePicture(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
-  if (bytes[0] === 0xff && bytes[1] === 0xd8) return bareJpeg(bytes);
-  if (ascii(bytes, 1, 3) === 'PNG') return barePng(bytes);
-  return ascii(bytes, 0, 4) === 'RIFF' && ascii(bytes, 8, 4) === 'WEBP' ? bareWebp(bytes) : bytes;
-}
+export const readBarePicture = (bytes: Uint8Array<ArrayBuffer>): BarePicture =>
+  readers.find(([start]) => startsAs(bytes, start))?.[1](bytes) ?? { bytes, isTurned: false };
+
+export const barePicture = (bytes: Uint8Array<ArrayBuffer>) => readBarePicture(bytes).bytes;

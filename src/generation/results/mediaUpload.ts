@@ -1,5 +1,6 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
+import { runMediaJob } from '@/models/media/runMediaJob';
 import { cosUploadService } from '@/models/media/uploadService';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -40,7 +41,8 @@ async function uploadBlobWithInternalService(blob: Blob, filename: string): Prom
 }
 
 const referenceUploader = (name: string, extension: string) => async (mediaUrl: string) => {
-  const blob = await urlToBlob(mediaUrl);
+  const file = await urlToBlob(mediaUrl);
+  const blob = name === 'image' ? await runMediaJob('picture', file) : file;
   return uploadBlobWithInternalService(
     blob,
     `${name}-${Date.now()}.${getExtensionFromMimeType(blob.type, extension)}`,

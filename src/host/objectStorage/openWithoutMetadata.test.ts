@@ -41,7 +41,7 @@ test.each(['jpeg', 'png', 'webp'] as const)(
     expect(bytes.toString('latin1')).not.toMatch(/Camera|a further picture/);
     const [before, after] = [await sharp(photo).metadata(), await sharp(bytes).metadata()];
     expect(after.icc).toEqual(before.icc);
-    if (format === 'jpeg') expect([before.orientation, after.orientation]).toEqual([6, 6]);
+    expect([before.orientation, after.orientation]).toEqual([6, 6]);
     expect(after.exif?.length ?? 0).toBeLessThan(40);
     expect(await sharp(bytes).raw().toBuffer()).toEqual(await sharp(photo).raw().toBuffer());
   },

@@ -13,6 +13,6 @@ export async function hostMedium(url: string, kind: UploadKind): Promise<string>
   const stored = await persistLibraryMedia(url, kind).catch(error => {
     throw failedAt(`这个节点的${names[kind]}读不出来，请重新生成后再分享`, error);
   });
-  const [hosted = ''] = await hostReferenceMedia([stored], { kind });
+  const [hosted = ''] = await hostReferenceMedia([stored], { kind, isForPeople: true });
   return hosted;
 }

@@ -4,6 +4,7 @@ import { extensionForMimeType } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { readCredential, saveCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
+import { runMediaJob } from '../media/runMediaJob';
 
 /** The user's own object storage, which the overseas platform can read. */
 export interface OverseasTosConfig extends Required<TosConfig> {
@@ -91,7 +92,7 @@ export async function uploadToOverseasTos(blob: Blob, config: OverseasTosConfig)
   const answer = await platformHost.http.uploadToTos({
     filename: `reference.${extensionForMimeType(blob.type) || 'bin'}`,
     mimeType: blob.type || 'application/octet-stream',
-    data: new Uint8Array(await blob.arrayBuffer()),
+    data: (await runMediaJob('read', blob)).data,
     config: { ...config, prefix: config.prefix || 'volcengine-refs' },
   });
   if (answer.success && answer.url) return answer.url;

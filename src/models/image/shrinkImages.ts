@@ -12,7 +12,7 @@ const steps = [
 ] as const;
 
 /** Compresses the images that take more than their share, step by step, until all together fit. */
-export async function shrinkImagesForWeb(images: readonly Blob[], maxBytes = webImageBytes): Promise<Blob[]> {
+export async function shrinkImages(images: readonly Blob[], maxBytes = webImageBytes): Promise<Blob[]> {
   const share = maxBytes / images.length;
   let fitted = [...images];
   for (const { maxEdge, quality } of steps) {

@@ -16,25 +16,29 @@ export interface EncodedImage {
   mimeType: string;
 }
 
-async function encode(image: Blob, mimeType: string): Promise<EncodedImage> {
+async function encode(image: Blob): Promise<EncodedImage> {
+  const mimeType = image.type || 'image/jpeg';
   const dataUrl = await runMediaJob('dataUrl', image);
   return { base64: dataUrl.slice(dataUrl.indexOf(',') + 1), mimeType };
 }
 
-/** An image as base64 within an edge length. One that fits already is sent with its own bytes. */
+/** An image as base64 within an edge length. One that fits already keeps its own bytes, if models read them. */
 export async function imageToBase64Downscaled(
   url: string,
   maxEdge: number,
   quality: number,
 ): Promise<EncodedImage> {
-  const image = await loadImage(url);
-  try {
-    const scaled = await runMediaJob('scale', { image, target: { maxEdge }, type: 'image/jpeg', quality });
-    return await encode(scaled ?? image, scaled ? 'image/jpeg' : image.type || 'image/jpeg');
-  } catch {
+  const image = await runMediaJob('picture', await loadImage(url));
+  const scaled = await runMediaJob('scale', {
+    image,
+    target: { maxEdge },
+    type: 'image/jpeg',
+    quality,
+  }).catch(
     // What this page can't decode, the upstream may.
-    return encode(image, 'image/jpeg');
-  }
+    () => undefined,
+  );
+  return encode(scaled ?? image);
 }
 
 /** A PNG of exactly this size, stretched; the given address when that fails. */

@@ -6,7 +6,8 @@ import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
 import { compressBySize } from './compressImage';
-import { loadMediaBlob, mediaUrlToBlob } from './loadMedia';
+import { loadModelPicture, mediaUrlToBlob } from './loadMedia';
+import { runMediaJob } from './runMediaJob';
 import { cosUploadService, type StoredFile, type UploadedObject, type UploadKind } from './uploadService';
 
 /** An asset that a gateway has registered: its name for the upstream, no medium of this machine. */
@@ -22,6 +23,8 @@ export interface HostingOptions {
   oversizeMessage?: string;
   /** Makes large images smaller first. */
   compressImage?: boolean;
+  /** For people to look at, not for a model to read: a GIF goes on moving. */
+  isForPeople?: boolean;
   kind?: UploadKind;
   onPhase?: OnPhase;
 }
@@ -57,7 +60,7 @@ function storedFile(address: string, size: number): StoredFile | undefined {
  */
 export async function hostReferenceMedia(
   urls: readonly string[],
-  { maxBytes = Infinity, oversizeMessage, compressImage, kind, onPhase }: HostingOptions = {},
+  { maxBytes = Infinity, oversizeMessage, compressImage, isForPeople, kind, onPhase }: HostingOptions = {},
 ): Promise<string[]> {
   const total = urls.filter(needsHosting).length;
   let done = 0;
@@ -74,11 +77,13 @@ export async function hostReferenceMedia(
     const options = { fileType: kind };
     const size = compressImage ? 0 : await storedSize(url);
     checkSize(size);
-    const stored = storedFile(url, size);
+    const isReadByModel = kind === 'image' && !isForPeople;
+    const stored = isReadByModel ? undefined : storedFile(url, size);
     if (stored) {
       return () => cosUploadService.uploadStored({ ...stored, type: typeAs(kind, stored.type) }, options);
     }
-    const whole = await mediaUrlToBlob(url);
+    const file = await mediaUrlToBlob(url);
+    const whole = isReadByModel ? await runMediaJob('picture', file) : file;
     const blob = compressImage ? await compressBySize(whole) : whole;
     checkSize(blob.size);
     return () => cosUploadService.uploadFile(new Blob([blob], { type: typeAs(kind, blob.type) }), options);
@@ -124,8 +129,8 @@ export async function uploadReferenceList(
   const hosted: string[] = [];
   for (const [index, item] of list.entries()) {
     const itemName = `${name}_${index}`;
-    const isFile = needsHosting(item) && !item.startsWith('data:');
-    const file = isFile ? await loadMediaBlob(item) : undefined;
+    const isFile = needsHosting(item);
+    const file = isFile ? await loadModelPicture(item) : undefined;
     hosted.push(
       file
         ? (await uploader.uploadFile(new File([file], itemName, { type: file.type }))).url

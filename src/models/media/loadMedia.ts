@@ -1,5 +1,6 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { RefusedMediaError, readAddressBlob } from '@/storage/media/assetBytes';
+import { runMediaJob } from './runMediaJob';
 
 const unknownType = 'application/octet-stream';
 
@@ -8,6 +9,12 @@ export const isWebAddress = (url: string) => /^https?:\/\//.test(url);
 /** The bytes behind any media address; nothing when no road leads to them. */
 export const loadMediaBlob = (url: string): Promise<Blob | undefined> =>
   readAddressBlob(url, unknownType).catch(() => undefined);
+
+/** The picture behind an address as every model takes it: see `toModelPicture`. Nothing when no road leads to it. */
+export async function loadModelPicture(url: string): Promise<Blob | undefined> {
+  const file = await loadMediaBlob(url);
+  return file && runMediaJob('picture', file);
+}
 
 /** The bytes behind a media address; fails with a text that says what to do. */
 export async function mediaUrlToBlob(url: string): Promise<Blob> {

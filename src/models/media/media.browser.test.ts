@@ -7,6 +7,7 @@ import { compressBySize, compressToEdge } from './compressImage';
 import { imageToBase64Downscaled, resizeImageDataUrl } from './encodeImage';
 import { hostReferenceMedia } from './hosting';
 import { loadMediaBlob } from './loadMedia';
+import { toModelPicture } from './modelPicture';
 import { measureImageSize, measureMediaDuration, measureVideoSize } from './probes';
 import { createUploadService } from './uploadService';
 
@@ -204,5 +205,44 @@ describe('probes', () => {
     const toBlob = async () => new Blob(['x']);
     expect(await measureMediaDuration('asset:///a.mp4', 'video', { load, toBlob, isWeb: false })).toBe(7);
     expect(load).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('pictures for a model', () => {
+  /** 30 by 20, red on top, with the fields of a phone that was held sideways. */
+  async function photo(): Promise<Blob> {
+    const canvas = new OffscreenCanvas(32, 16);
+    const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+    context.fillStyle = '#ff0000';
+    context.fillRect(0, 0, 32, 16);
+    const file = await canvas.convertToBlob({ type: 'image/jpeg' });
+    const turned =
+      'Exif\0\0MM\0*\0\0\0\b\0\x02\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\x01\x0f\0\x02\0\0\0\x04Pho\0\0\0\0\0';
+    const fields = Uint8Array.from(turned, letter => letter.charCodeAt(0));
+    return new Blob(
+      [file.slice(0, 2), Uint8Array.of(0xff, 0xe1, 0, fields.length + 2), fields, file.slice(2)],
+      {
+        type: 'image/jpeg',
+      },
+    );
+  }
+
+  it('are upright, in a format that all read, and say nothing of their user', async () => {
+    const given = await photo();
+    expect(await given.text()).toContain('Pho');
+    const sent = await toModelPicture(given);
+    // The page turns it as it decodes it: only the size in the file's own header tells.
+    const header = new Uint8Array(await sent.arrayBuffer());
+    const frame = header.findIndex(
+      (byte, at) => byte === 0xff && /^c[02]$/.test((header[at + 1] ?? 0).toString(16)),
+    );
+    expect([...header.slice(frame + 5, frame + 9)]).toEqual([0, 32, 0, 16]);
+    expect(await sent.text()).not.toMatch(/Pho|Exif/);
+
+    const gif = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
+    const still = await toModelPicture(await (await fetch(`data:image/png;base64,${gif}`)).blob());
+    expect([still.type, await sizeOf(still)]).toEqual(['image/jpeg', [1, 1]]);
+    const cutOut = await picture(2, 2);
+    expect((await toModelPicture(new Blob([cutOut], { type: 'image/avif' }))).type).toBe('image/png');
   });
 });

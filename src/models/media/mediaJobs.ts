@@ -3,6 +3,7 @@ import { sha256Hex } from '@/common/contentHash';
 import { withoutMetadata } from '@/common/metadata/withoutMetadata';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { cropImage } from './cropImage';
+import { toModelPicture } from './modelPicture';
 import { type ScaleRequest, scaleImage } from './scaleImage';
 
 /** Work on whole files, which takes a page's thread for long: it is done in a worker, and on the page only without one. */
@@ -21,6 +22,9 @@ export const mediaJobs = {
     const data = await withoutMetadata(new Uint8Array(await file.arrayBuffer()));
     const hash = await sha256Hex(data).catch(() => undefined);
     return { result: { data, hash }, transfer: [data.buffer] };
+  },
+  async picture(file: Blob): Promise<{ result: Blob; transfer?: Transferable[] }> {
+    return { result: await toModelPicture(file) };
   },
   async dataUrl(file: Blob): Promise<{ result: string; transfer?: Transferable[] }> {
     return { result: await blobToDataUrl(file) };

@@ -8,7 +8,7 @@ import type { GenerationParams, MidjourneyResult } from '../contract/generationP
 import { ratioOf } from '../contract/requestFields';
 import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
 import { readMjTaskId } from '../image/midjourney/mjImagine';
-import { shrinkImagesForWeb } from '../image/shrinkImages';
+import { shrinkImages } from '../image/shrinkImages';
 import { runMediaJob } from '../media/runMediaJob';
 import { awaitOrder } from '../tasks/awaitOrder';
 import { firstId, firstText, parseJson, valueAt } from '../tasks/readFields';
@@ -51,7 +51,8 @@ function promptWithFlags({ model, prompt, aspectRatio }: ImageRequest): string {
 /** A reference that can't travel ends the run before it is ordered: made without it, the image would be paid too. */
 async function embed(image: Blob | undefined, name: string): Promise<string> {
   if (!image) throw new Error(`${name}读取失败，请重新添加后再试`);
-  const [fitted = image] = await shrinkImagesForWeb([image], maxReferenceBytes);
+  const picture = await runMediaJob('picture', image);
+  const [fitted = picture] = await shrinkImages([picture], maxReferenceBytes);
   if (fitted.size > maxReferenceBytes) throw new Error(`${name}超过 3 MB，请压缩后再试`);
   return runMediaJob('dataUrl', fitted.type ? fitted : new Blob([fitted], { type: 'image/png' }));
 }

@@ -1,7 +1,7 @@
 import { productBase } from '../contract/endpoints';
 import type { GenerationParams } from '../contract/generationParams';
 import { upstreamName } from '../contract/upstreamName';
-import { loadMediaBlob } from '../media/loadMedia';
+import { loadModelPicture } from '../media/loadMedia';
 import { submitVideo } from './submitVideo';
 
 export interface VideoForm {
@@ -21,7 +21,7 @@ export async function submitVideoForm(
   const body = new FormData();
   const fields = { model: upstreamName(model), prompt: request.prompt, seconds, size, watermark: 'false' };
   for (const [name, value] of Object.entries(fields)) body.append(name, value);
-  const files = await Promise.all(references.map(loadMediaBlob));
+  const files = await Promise.all(references.map(loadModelPicture));
   for (const [index, file] of files.entries()) {
     // A film made from words alone would be paid all the same.
     if (!file) throw new Error(`第 ${index + 1} 张参考图读取失败，请重新添加后再试`);

@@ -1,9 +1,9 @@
 import type { MultipartFile, ProxyMultipart } from '@/common/bridge/gatewayApi';
 import { platformHost } from '@/platform/platformHost';
-import { loadMediaBlob } from '../../media/loadMedia';
+import { loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
 import { makeTransportError } from '../../transport/errors';
 import { sendFromPage, type TransportResponse } from '../../transport/sendRequest';
-import { shrinkImagesForWeb, webImageBytes } from '../shrinkImages';
+import { shrinkImages, webImageBytes } from '../shrinkImages';
 
 interface EditImages {
   images: Blob[];
@@ -13,7 +13,7 @@ interface EditImages {
 export async function loadEditImages(urls: readonly string[], maskUrl?: string): Promise<EditImages> {
   const images = await Promise.all(
     urls.map(async url => {
-      const image = await loadMediaBlob(url);
+      const image = await loadModelPicture(url);
       if (!image) throw new Error(`Unsupported image format: ${url.slice(0, 20)}... Please upload again.`);
       return image;
     }),
@@ -27,9 +27,9 @@ export async function loadEditImages(urls: readonly string[], maskUrl?: string):
 /** A mask fits its image pixel by pixel, so neither of the two may be scaled. */
 export async function fitForWeb({ images, mask }: EditImages): Promise<EditImages> {
   const [masked, ...others] = images;
-  if (!mask || !masked) return { images: await shrinkImagesForWeb(images) };
+  if (!mask || !masked) return { images: await shrinkImages(images) };
   const left = Math.max(1024 * 1024, webImageBytes - masked.size - mask.size);
-  return { images: [masked, ...(await shrinkImagesForWeb(others, left))], mask };
+  return { images: [masked, ...(await shrinkImages(others, left))], mask };
 }
 
 async function toFile(fieldName: string, name: string, image: Blob): Promise<MultipartFile> {

@@ -1,13 +1,11 @@
 import { createLog } from '@/common/log';
-import { platformHost } from '@/platform/platformHost';
 import { makerBase } from '../../contract/endpoints';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { loadMediaBlob } from '../../media/loadMedia';
 import { submitPaid } from '../../transport/deliveryOutcome';
 import { apiRequest } from '../../transport/gateway';
 import { type ImageRequest, referenceImagesOf, shortPrompt } from '../imageRequest';
-import { shrinkImagesForWeb } from '../shrinkImages';
-import { buildSeedreamBody, imageBlobToDataUrl, readSeedreamImageResult } from './request';
+import { buildSeedreamBody, embedReferences, readSeedreamImageResult } from './request';
 import { seedreamSizeFor } from './sizes';
 
 const log = createLog('SeedreamOfficial');
@@ -32,11 +30,10 @@ function bodyOf(request: ImageRequest, images: readonly string[]) {
 
 export async function generateGatewaySeedreamImage(request: ImageRequest): Promise<string> {
   const loaded = await Promise.all(referenceImagesOf(request).map(loadReference));
-  const fitted = platformHost.kind === 'web' ? await shrinkImagesForWeb(loaded) : loaded;
-  const body = bodyOf(request, await Promise.all(fitted.map(imageBlobToDataUrl)));
+  const body = bodyOf(request, await embedReferences(loaded));
   const { apiKey, apiEndpoint, order, debugResultId: resultId } = request;
   const { model, size, prompt } = body;
-  log.info(`POST ${path}`, { resultId, model, size, images: fitted.length, prompt: shortPrompt(prompt) });
+  log.info(`POST ${path}`, { resultId, model, size, images: loaded.length, prompt: shortPrompt(prompt) });
   const reply = await submitPaid(order, () =>
     apiRequest(makerBase(apiEndpoint) + path, apiKey, body, { resultId, stage: 'submit' }),
   );

@@ -8,7 +8,7 @@ import { statusOf } from '../../transport/errors';
 import { apiRequest } from '../../transport/gateway';
 import { withHttpRetry } from '../../transport/retry';
 import type { ImageRequest } from '../imageRequest';
-import { buildSeedreamBody, imageBlobToDataUrl, readSeedreamImageResult } from './request';
+import { buildSeedreamBody, embedReferences, readSeedreamImageResult } from './request';
 import { seedreamSizeFor } from './sizes';
 
 type OfficialRequest = Pick<
@@ -26,14 +26,16 @@ export async function generateSeedreamOfficialImage(request: OfficialRequest): P
   const base = arkBase(request.apiEndpoint);
   const isDomestic = base === installationAddresses().arkBase;
   const storage = isDomestic ? undefined : readOverseasTosConfig();
-  const prepare = async (url: string) =>
-    storage && isInOverseasBucket(url, storage) ? url : imageBlobToDataUrl(await mediaUrlToBlob(url));
+  const references = referenceImages.filter(Boolean);
+  const isHosted = (url: string) => storage !== undefined && isInOverseasBucket(url, storage);
+  const files = await Promise.all(references.filter(url => !isHosted(url)).map(mediaUrlToBlob));
+  const embedded = await embedReferences(files);
 
   const body = buildSeedreamBody({
     model: isDomestic ? request.model : arkModelForModeration(request.model),
     prompt,
     size: seedreamSizeFor(request.model, imageSize, aspectRatio),
-    images: await Promise.all(referenceImages.filter(Boolean).map(prepare)),
+    images: references.map(url => (isHosted(url) ? url : (embedded.shift() ?? url))),
   });
   const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
   await request.order.leaves();

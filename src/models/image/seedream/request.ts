@@ -1,7 +1,9 @@
+import { platformHost } from '@/platform/platformHost';
 import { upstreamName } from '../../contract/upstreamName';
 import { base64ToImageUrl } from '../../media/imageText';
 import { runMediaJob } from '../../media/runMediaJob';
 import { firstText } from '../../tasks/readFields';
+import { shrinkImages, webImageBytes } from '../shrinkImages';
 
 /** The official form of a Seedream request, which the Ark platform and the maker's gateway share. */
 export function buildSeedreamBody({
@@ -25,12 +27,22 @@ export function buildSeedreamBody({
   };
 }
 
-const maxReferenceBytes = 30 * 1024 * 1024;
+const megabyte = 1024 * 1024;
+const largestReference = 30 * megabyte;
+/** A body of 64 MB holds 48 MB of files, and the words need some of it. */
+const requestBytes = 45 * megabyte;
 
-export async function imageBlobToDataUrl(image: Blob): Promise<string> {
-  if (image.size > maxReferenceBytes) throw new Error('参考图超过官方 30MB 上限，请压缩后重试');
-  const type = image.type.toLowerCase() || 'image/png';
-  return runMediaJob('dataUrl', image.type === type ? image : new Blob([image], { type }));
+async function fitReference(given: Blob): Promise<Blob> {
+  const [fitted] = await shrinkImages([await runMediaJob('picture', given)], largestReference);
+  if (fitted && fitted.size <= largestReference) return fitted;
+  throw new Error('参考图超过官方 30MB 上限，请压缩后重试');
+}
+
+/** References as one request carries them: together they have to fit as well. */
+export async function embedReferences(given: readonly Blob[]): Promise<string[]> {
+  const limit = platformHost.kind === 'web' ? webImageBytes : requestBytes;
+  const fitted = await shrinkImages(await Promise.all(given.map(fitReference)), limit);
+  return Promise.all(fitted.map(picture => runMediaJob('dataUrl', picture)));
 }
 
 export function readSeedreamImageResult(reply: unknown): string {

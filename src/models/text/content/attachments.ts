@@ -1,7 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { extensionOf } from '@/common/mediaTypes';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
-import { isWebAddress, loadMediaBlob } from '../../media/loadMedia';
+import { isWebAddress, loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
 import { runMediaJob } from '../../media/runMediaJob';
 
 /** What travels of a message; whoever asks a model without a thread needs no more. */
@@ -29,9 +29,9 @@ export async function withFileContent<Given extends Attachment>(
   opensLinks = true,
 ): Promise<Given> {
   const isPicture = attachmentKind(attachment) === 'image';
-  const isClosedLink = !opensLinks && isPicture && isWebAddress(attachment.url);
-  if (!isAssetReference(attachment.url) && !isClosedLink) return attachment;
-  const file = await loadMediaBlob(attachment.url);
+  const isLink = isWebAddress(attachment.url);
+  if (isPicture ? isLink && opensLinks : !isAssetReference(attachment.url)) return attachment;
+  const file = await (isPicture ? loadModelPicture : loadMediaBlob)(attachment.url);
   if (!file || (!isPicture && file.size > maxInlineBytes)) return attachment;
   return { ...attachment, url: await runMediaJob('dataUrl', file) };
 }

@@ -1,7 +1,7 @@
 import type { Size } from '@/canvas/model/records';
 import { failedAt } from '@/common/errors';
 import { required } from '../../contract/requestFields';
-import { isWebAddress, loadMediaBlob } from '../../media/loadMedia';
+import { isWebAddress, loadModelPicture } from '../../media/loadMedia';
 import { measureImageSize } from '../../media/probes';
 import { runMediaJob } from '../../media/runMediaJob';
 
@@ -18,7 +18,7 @@ const failAs = (step: string) => (cause: unknown) => {
 };
 
 async function firstFrame(url: string, needsSize: boolean): Promise<{ image: string; size?: Size }> {
-  const blob = await loadMediaBlob(url);
+  const blob = await loadModelPicture(url);
   // The upstream may be able to fetch what this machine can't.
   if (!blob && isWebAddress(url)) return { image: url };
   const image = await base64Of(required(blob, '首帧图片无法加载'));
@@ -26,7 +26,7 @@ async function firstFrame(url: string, needsSize: boolean): Promise<{ image: str
 }
 
 async function tailFrame(url: string, target: Size | undefined): Promise<string> {
-  const image = required(await loadMediaBlob(url), '尾帧图片无法加载');
+  const image = required(await loadModelPicture(url), '尾帧图片无法加载');
   const own = target && (await sizeOf(url, '尾帧图片无法加载'));
   if (!target || (own?.width === target.width && own.height === target.height)) return base64Of(image);
   const type = image.type === 'image/jpeg' ? 'image/jpeg' : 'image/png';

@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { extensionForMimeType } from '@/common/mediaTypes';
+import { runMediaJob } from '@/models/media/runMediaJob';
 import { cosUploadService } from '@/models/media/uploadService';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -18,7 +19,8 @@ export const canUploadAvatarMedia = (): boolean =>
 /** Answers a public address. Fails with a text for the user. */
 export async function uploadAvatarLocalFile(file: Blob, fileType: AvatarMedium): Promise<string> {
   try {
-    return (await cosUploadService.uploadFile(file, { fileType, category: 'real-person' })).url;
+    const medium = fileType === 'image' ? await runMediaJob('picture', file) : file;
+    return (await cosUploadService.uploadFile(medium, { fileType, category: 'real-person' })).url;
   } catch (cause) {
     const message = errorMessage(cause);
     const known = refusals.find(([pattern]) => pattern.test(message))?.[1];

@@ -9,5 +9,5 @@ export async function shrinkPicture(picture: Blob): Promise<string> {
   const always = picture.size > usualPictureBytes;
   // What this page can't decode, the model may.
   const shrunk = await runMediaJob('scale', { ...request, always }).catch(() => undefined);
-  return runMediaJob('dataUrl', shrunk ?? picture);
+  return runMediaJob('dataUrl', shrunk ?? (await runMediaJob('picture', picture)));
 }

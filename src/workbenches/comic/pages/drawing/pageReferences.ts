@@ -1,5 +1,5 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
-import { shrinkImagesForWeb } from '@/models/image/shrinkImages';
+import { shrinkImages } from '@/models/image/shrinkImages';
 import { storedSize } from '@/models/media/hosting';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import type { ComicPage, ComicProject } from '../../records';
@@ -33,7 +33,7 @@ async function usableReference(url: string): Promise<string> {
   if (size > 0 && size <= mostBytes) return url;
   const picture = await mediaUrlToBlob(url);
   if (picture.size <= mostBytes) return url;
-  const [copy = picture] = await shrinkImagesForWeb([picture], mostBytes);
+  const [copy = picture] = await shrinkImages([picture], mostBytes);
   return blobToDataUrl(copy);
 }
 
