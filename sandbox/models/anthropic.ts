@@ -66,7 +66,7 @@ export function addAnthropicRoutes({ router, site, texts }: SandboxContext): voi
       model,
       system,
       thinking: thinking !== undefined,
-      maxTokens: body.max_tokens - (thinking?.budget_tokens ?? 0),
+      maxTokens: body.max_tokens,
     });
     const { reasoning, text, seconds } = answer;
     const stop_reason = answer.isCutOff ? 'max_tokens' : 'end_turn';

@@ -7,6 +7,7 @@ import { json, type SandboxRequest } from '../router';
 import { charge, textPrice } from '../site/billing';
 import { requireKey } from '../submissions';
 import { lastQuestion, piecesOf, type TextAnswer, waitFor } from './textAnswer';
+import { checkSettings } from './textRules';
 
 const text = z.string();
 const part = z.discriminatedUnion('type', [
@@ -38,6 +39,7 @@ const chatRequest = z.strictObject({
   stream: z.boolean().default(false),
   temperature: z.number().min(0).max(2).optional(),
   max_tokens: z.number().int().positive().optional(),
+  max_completion_tokens: z.number().int().positive().optional(),
   thinking: z.strictObject({ type: z.literal('enabled') }).optional(),
 });
 
@@ -47,10 +49,11 @@ type ChatRequest = z.output<typeof chatRequest>;
 export function addChatRoutes({ router, media, site, texts }: SandboxContext): void {
   /** Some models of this route make pictures, and give their addresses in the text. */
   async function answerOf(
-    { model, messages, thinking, max_tokens: maxTokens }: ChatRequest,
+    { model, messages, thinking, ...limits }: ChatRequest,
     { origin, path }: SandboxRequest,
   ): Promise<TextAnswer> {
     const question = lastQuestion(messages);
+    const maxTokens = limits.max_completion_tokens ?? limits.max_tokens;
     if (!/^grok-.*image/.test(model)) {
       return texts.answer(path, { ...question, model, thinking: thinking !== undefined, maxTokens });
     }
@@ -67,6 +70,7 @@ export function addChatRoutes({ router, media, site, texts }: SandboxContext): v
     const key = requireKey(request);
     const body = checkBody(chatRequest, request.json());
     const { model, stream } = body;
+    checkSettings(model, body);
     charge(site, key, textPrice, model);
     const said = await answerOf(body, request);
     const { reasoning, text: content, seconds } = said;

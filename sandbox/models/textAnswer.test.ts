@@ -7,6 +7,8 @@ afterAll(() => sandbox.stop());
 
 const user = (content: unknown) => [{ role: 'user', content }];
 const gemini = 'v1beta/models/gemini-3';
+/** Its thoughts take nearly all of it. */
+const thinkingLimit = 500;
 
 /** Each protocol's request for at most 20 tokens, and how it says that there was more to say. */
 const protocols: [path: string, body: object, streamed: object, cutOff: string][] = [
@@ -32,7 +34,7 @@ const protocols: [path: string, body: object, streamed: object, cutOff: string][
     `${gemini}:generateContent?key=${practiceKey}`,
     {
       contents: [{ role: 'user', parts: [{ text: '你好' }] }],
-      generationConfig: { temperature: 0, topP: 1, maxOutputTokens: 20 },
+      generationConfig: { temperature: 0, topP: 1, maxOutputTokens: thinkingLimit },
     },
     {},
     '"finishReason":"MAX_TOKENS"',

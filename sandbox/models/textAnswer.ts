@@ -1,6 +1,7 @@
 import { wait } from '@/common/async';
 import type { SpokenFault } from '../faults';
 import { practiceAnswer } from './practiceAnswer';
+import { checkPictures, thinksByItself } from './textRules';
 
 export interface Attachment {
   kind: 'image' | 'audio' | 'video' | 'file';
@@ -49,6 +50,9 @@ const reasoningText =
   '先想一想该怎么回答。用户想要的是能直接用的东西，所以先看清楚问题里提到了什么，再看附件里有什么。' +
   '如果信息不够，就按最常见的情况来写，并把假设说清楚。';
 
+/** They count within an answer's limit, whether they are shown or not. */
+const thoughtTokens = 478;
+
 /** A token is one Chinese character, or a few Latin ones. */
 const tokenPattern = /[\x20-\x7e]{1,4}|./gsu;
 
@@ -58,6 +62,7 @@ export function createTextModels(takeFault: (path: string) => SpokenFault | unde
     on: (rule: TextRule) => void rules.push(rule),
     /** The first rule that knows the question answers it. `path` is where it was asked. */
     async answer(path: string, question: Question): Promise<TextAnswer> {
+      checkPictures(question.model, question.thread);
       const given = takeFault(path);
       const known = async (): Promise<Said> => {
         for (const rule of rules) {
@@ -68,11 +73,12 @@ export function createTextModels(takeFault: (path: string) => SpokenFault | unde
       };
       const said = given ?? (await known());
       const tokens = said.text.match(tokenPattern) ?? [];
-      const { thinking, maxTokens = tokens.length } = question;
+      const { thinking, model, maxTokens = Infinity } = question;
+      const room = Math.max(0, maxTokens - (thinking || thinksByItself(model) ? thoughtTokens : 0));
       return {
         reasoning: thinking ? reasoningText : '',
-        text: tokens.slice(0, maxTokens).join(''),
-        isCutOff: tokens.length > maxTokens,
+        text: tokens.slice(0, room).join(''),
+        isCutOff: tokens.length > room,
         seconds: said.seconds,
       };
     },

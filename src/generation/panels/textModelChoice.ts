@@ -1,10 +1,12 @@
 import { useState, useSyncExternalStore } from 'react';
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { listCanvasTextModels } from '@/models/text/catalogue/models';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
-import type { TextModelCatalog } from '@/platform/features/textModels';
+import { promptReverseModels } from '@/platform/features/promptReverse/tuning';
+import type { TextModelCatalog, TextModelEntry } from '@/platform/features/textModels';
 
 /** What text models write for workbenches. Each use remembers its own model. */
 export type TextModelUse =
@@ -16,18 +18,29 @@ export type TextModelUse =
   | 'songTitle'
   | 'songLyrics'
   | 'songLyricsPolish'
-  | 'retouchPolish'
-  | 'layerTexts';
+  | 'retouchPolish';
 
 const readChoices = () =>
   readJsonSetting<Record<string, unknown>>(settingsKeys.textModelChoices, isRecord, {});
 
+/** The models that can look at a picture. */
+export const listSeeingTextModels = (catalogue: TextModelCatalog): TextModelEntry[] =>
+  listCanvasTextModels(catalogue).filter(({ id }) => getModelFileCapabilities(id, catalogue).supports.image);
+
+const firstOffered = (offered: readonly TextModelEntry[], wanted: readonly unknown[]) =>
+  wanted.map(id => offered.find(offer => offer.id === id)).find(Boolean)?.id ?? offered[0]?.id;
+
 /** The first wanted model that is on offer, else the catalogue's own default, else the first; nothing without any. */
-export function usableTextModel(catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined {
-  const offered = listCanvasTextModels(catalogue).map(({ id }) => id);
-  const choice = [...wanted, catalogue.defaultChatModelId].find(id => offered.some(offer => offer === id));
-  return (choice as string | undefined) ?? offered[0];
-}
+export const usableTextModel = (catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined =>
+  firstOffered(listCanvasTextModels(catalogue), [...wanted, catalogue.defaultChatModelId]);
+
+/** The same for a question with a picture. The usual default can't see any. */
+export const seeingTextModel = (catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined =>
+  firstOffered(listSeeingTextModels(catalogue), [
+    ...wanted,
+    catalogue.defaultChatModelId,
+    promptReverseModels.vision,
+  ]);
 
 /** The model that a use takes when nobody is asked. What somebody has chosen for this one piece of work comes first. */
 export const textModelFor = (use: TextModelUse, chosen?: string): string | undefined =>

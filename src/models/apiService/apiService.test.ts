@@ -40,7 +40,7 @@ describe('text models', () => {
   );
 
   it.each(Object.entries(protocols))('fail when nothing is said: %s', async (name, [model]) => {
-    await gateways.fail({ path: '/v1', kind: 'nonsense', times: 1 });
+    await gateways.fail({ path: '/v1', kind: 'nonsense', times: 2 });
     const ask = apiService[name as keyof typeof protocols];
     const answer = ask({ apiKey: gateways.key, order, model, messages, stream: true });
     await expect(answer).rejects.toThrow('请检查端点和模型是否匹配');

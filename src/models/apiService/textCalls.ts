@@ -49,6 +49,8 @@ function ask(
     order,
     resultId,
     onUpdate: text => onUpdate?.(text),
+    // A long text that the user has seen arrive is his, also without its end.
+    ...(stream && { onCut() {} }),
     reading: { noReaderText },
   });
 }

@@ -48,6 +48,9 @@ export async function streamTextCompletion(
     await callTextModel({
       ...call,
       signal,
+      onCut() {
+        hasBrokenOff = true;
+      },
       reading: { noReaderText: 'API 响应缺少流读取器' },
       onUpdate(whole, piece) {
         text = whole;

@@ -53,7 +53,7 @@ async function stream(model: string, signal?: AbortSignal, onPiece = () => {}) {
 }
 
 /** The catalogue's own models, and one that it judges by its name. */
-const models = ['gemini-3-flash-preview', 'claude-opus-4-6', 'parlo-deepseek-v3.2', 'gpt-5.4'];
+const models = ['gemini-3-flash-preview', 'claude-opus-4-6', 'parlo-grok-4.2', 'gpt-5.4'];
 
 describe('every protocol', () => {
   it.each(models)('streams its text piece by piece, and gives it whole: %s', async model => {
@@ -79,9 +79,10 @@ describe('every protocol', () => {
     const faults = [
       { kind: 'status', status: 401, body: { error: { message: `bad key ${gateways.key}` } } },
       { kind: 'status', status: 200, body: { error: { message: `no stream for ${gateways.key}` } } },
-      { kind: 'drop-before-answer' },
-      { kind: 'drop-in-body' },
-      { kind: 'nonsense' },
+      // A question whose answer was lost is asked once more.
+      { kind: 'drop-before-answer', times: 4 },
+      { kind: 'drop-in-body', times: 4 },
+      { kind: 'nonsense', times: 4 },
     ] as const;
     for (const fault of faults) {
       await gateways.fail({ path: '/v1', times: 2, ...fault });
@@ -173,6 +174,42 @@ it('a service that never says a word fails, and leaves the doubt about the charg
   expect(mayBeCharged(await answer)).toBe(true);
   silent.mockRestore();
   vi.useRealTimers();
+});
+
+it.each([
+  ['gpt-5.4-mini', {}],
+  ['kimi-k2.5', {}],
+  // Its thoughts count within the limit.
+  ['gemini-3-flash-preview', { maxTokens: 300 }],
+  ['deepseek-v3.2', { maxTokens: 300 }],
+])('a short job gets its whole answer: %s', async (model, more) => {
+  const question = [{ role: 'user', content: '你好' }] as const;
+  const answer = requestTextCompletion(question, { ...options(model), temperature: 0.4, ...more });
+  expect(await answer).toMatch(/😀$/);
+});
+
+it('half an answer is none, and a chat says that its answer has broken off', async () => {
+  await gateways.fail({ path: '/v1', kind: 'says', text: '字'.repeat(20_000) });
+  const question = [{ role: 'user', content: '你好' }] as const;
+  await expect(requestTextCompletion(question, options('glm-4.7'))).rejects.toThrow('没有写完');
+  const onDone = vi.fn();
+  await streamTextCompletion(
+    question as never,
+    options('glm-4.7'),
+    undefined,
+    () => {},
+    onDone,
+    error => expect.unreachable(error.message),
+  );
+  expect(onDone).toHaveBeenCalledWith(expect.stringMatching(/^字+$/), true);
+});
+
+it('a question whose answer was lost is asked once more, and one that was refused is not', async () => {
+  const question = [{ role: 'user', content: '你好' }] as const;
+  await gateways.fail({ path: '/v1', kind: 'drop-after-accept', times: 1 });
+  expect(await requestTextCompletion(question, options('glm-4.7'))).toMatch(/😀$/);
+  await gateways.fail({ path: '/v1', kind: 'status', status: 400, times: 1 });
+  await expect(requestTextCompletion(question, options('glm-4.7'))).rejects.toMatchObject({ status: 400 });
 });
 
 it('counts each call once, with what became of it', async () => {

@@ -1,5 +1,5 @@
 import type { GatewayReply } from '../../transport/gateway';
-import { asThought, bearer, type TextBodyRequest, type TextProtocol } from './protocol';
+import { asThought, bearer, type TextBodyRequest, type TextProtocol, withThinkingRoom } from './protocol';
 
 /** What a chat-completions body carries beside the standard fields; nothing for models that take no more. */
 export function buildThinkingExtraBody({
@@ -28,7 +28,7 @@ export function buildChatBody({
       ...messages.map(({ role, content }) => ({ role, content })),
     ],
     temperature,
-    max_tokens: maxTokens,
+    max_tokens: maxTokens && withThinkingRoom(maxTokens),
     stream,
     ...buildThinkingExtraBody(extra),
   };

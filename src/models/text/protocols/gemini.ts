@@ -58,8 +58,8 @@ export function buildGeminiBody({
     generationConfig: {
       temperature,
       topP: 1,
-      // The reasoning counts among the tokens of the answer.
-      maxOutputTokens: thinking ? maxTokens + thinkingBudget : maxTokens,
+      // These models always think, and their thoughts count among the tokens of the answer.
+      maxOutputTokens: maxTokens + thinkingBudget,
       ...(thinking && { thinkingConfig: { includeThoughts: true, thinkingBudget } }),
     },
     ...(system && { systemInstruction: { parts: [{ text: system }] } }),

@@ -31,6 +31,15 @@ export interface TextBodyRequest {
 /** For an answer of any length. Some upstreams refuse a larger number. */
 export const mostTokens = 16_000;
 
+const thinkingRoom = 8000;
+
+/**
+ * Most models think before they answer, asked or not, and their thoughts count within the answer's limit. A higher limit
+ * costs nothing by itself.
+ */
+export const withThinkingRoom = (tokens: number) =>
+  Math.max(tokens, Math.min(mostTokens, tokens + thinkingRoom));
+
 export const bearer = (apiKey: string) => ({ Authorization: `Bearer ${apiKey}` });
 
 /** Reasoning travels inside the answer, between these marks. */

@@ -1,6 +1,6 @@
 import type { GatewayReply } from '../../transport/gateway';
 import { audioNote, type ChatContent, type ChatPart } from '../content/chatContent';
-import { asThought, bearer, type TextBodyRequest, type TextProtocol } from './protocol';
+import { asThought, bearer, type TextBodyRequest, type TextProtocol, withThinkingRoom } from './protocol';
 
 export type ResponsesPart =
   | { type: 'input_text'; text: string }
@@ -41,7 +41,7 @@ export function buildResponsesBody({
     ...(system && { instructions: system }),
     input: messages.map(({ role, content }) => ({ role, content: toResponsesContent(content) })),
     stream,
-    ...(maxTokens !== undefined && { max_output_tokens: maxTokens }),
+    ...(maxTokens !== undefined && { max_output_tokens: withThinkingRoom(maxTokens) }),
     ...(thinking && { reasoning: { effort: 'medium', summary: 'auto' } }),
   };
 }

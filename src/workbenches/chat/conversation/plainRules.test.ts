@@ -59,6 +59,7 @@ test.each([
     ],
     [true, false],
   ],
+  ['parlo-deepseek-v3.2', [{ fileType: 'image', name: 'a.png' }], [true]],
   ['gemini-3.5-flash', [{ fileType: 'video', name: 'a.mp4', size: megabytes(13) }], [true]],
   [
     'gemini-3.5-flash',

@@ -1,7 +1,8 @@
 import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { isRecord } from '@/common/isRecord';
-import { textModelFor } from '@/generation/panels/textModelChoice';
+import { seeingTextModel } from '@/generation/panels/textModelChoice';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { parseBox } from '../requests';
@@ -61,7 +62,7 @@ export async function detectLayerElements(
 ): Promise<DetectedElement[]> {
   if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
   const apiKey = requireGatewayKey();
-  const model = textModelFor('layerTexts');
+  const model = seeingTextModel(getCurrentTextModelCatalog());
   if (!model) throw new Error('当前没有可用的文本模型，请稍后重试');
   const picture = { type: 'image', url: sourceImage, name: '待拆图层的图片', fileType: 'image' } as const;
   const signal = AbortSignal.timeout(timeoutMs);

@@ -74,13 +74,13 @@ it.each([
     { kind: 'status', status: 403, body: { error: { message: '余额不足' } } },
     'AI_QUOTA_EXHAUSTED',
   ],
-  ['a lost connection', { kind: 'drop-after-accept' }, 'AI_REQUEST_FAILED'],
+  ['a lost connection', { kind: 'drop-after-accept', times: 2 }, 'AI_REQUEST_FAILED'],
 ] as const)('takes %s for what it is', async (_, fault, code) => {
-  await gateways.fail({ ...fault, path: '/v1beta', times: 1 } as never);
+  await gateways.fail({ path: '/v1beta', times: 1, ...fault } as never);
   await expect(ask()).rejects.toMatchObject({ name: 'PromptReverseError', code });
 });
 
-it('asks again when it was refused for now, never when the first answer may be charged, and ends when it is stopped', async () => {
+it('asks again when it was refused for now or got no answer, and ends when it is stopped', async () => {
   const late = () => new DOMException('late', 'TimeoutError');
   const onRetry = vi.fn();
   const isBusy = vi.fn().mockResolvedValue('<think>{猜</think>{"a":1}');
@@ -99,7 +99,7 @@ it('asks again when it was refused for now, never when the first answer may be c
     send: timesOut,
   });
   await expect(unanswered).rejects.toMatchObject({ code: 'AI_REQUEST_TIMEOUT' });
-  expect(timesOut).toHaveBeenCalledOnce();
+  expect(timesOut).toHaveBeenCalledTimes(2);
 
   const run = new AbortController();
   const send = vi.fn(async () => {
@@ -117,7 +117,7 @@ it('asks again when it was refused for now, never when the first answer may be c
 const redPixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC';
 
-it.each(['gemini-3-flash-preview', 'claude-opus-4-6', 'parlo-deepseek-v3.2', 'gpt-5.4'])(
+it.each(['gemini-3-flash-preview', 'claude-opus-4-6', 'parlo-grok-4.2', 'gpt-5.4'])(
   'sends a picture to %s, and practice models describe it',
   async model => {
     const { json } = await ask({

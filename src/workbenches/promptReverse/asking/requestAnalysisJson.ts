@@ -51,18 +51,6 @@ const refusal =
 /** Only whole answers are judged: an analysis may well quote somebody who is sorry. */
 export const isRefusal = (answer: string) => !answer.includes('{') && refusal.test(answer);
 
-const filteredReasons = new Set([
-  'content_filter',
-  'safety',
-  'image_safety',
-  'recitation',
-  'blocklist',
-  'prohibited_content',
-  'spii',
-  'sensitive',
-  'refusal',
-]);
-
 const transientStatuses = new Set([408, 425, 429, 500, 502, 503, 504, 520, 522, 524, 529]);
 
 const backOff = (attempt: number) => 1500 * 2 ** (attempt - 1);
@@ -79,14 +67,13 @@ function judge(error: unknown, isTimeout: boolean): Failure {
   });
   if (error instanceof PromptReverseError) return { error };
   if (error instanceof EmptyAnswerError) {
-    const isBlocked =
-      error.refusal?.trim() || filteredReasons.has(error.finishReason?.trim().toLowerCase() ?? '');
-    return isBlocked ? as('AI_CONTENT_BLOCKED', blockedText) : as('AI_RESPONSE_INVALID', invalidReplyText);
+    return error.isFiltered
+      ? as('AI_CONTENT_BLOCKED', blockedText)
+      : as('AI_RESPONSE_INVALID', invalidReplyText);
   }
   // A web page, as a wrong address or a proxy sends it.
   if (error instanceof SyntaxError) return as('AI_RESPONSE_INVALID', invalidReplyText);
-  // Asking again by itself could cost twice.
-  if (isTimeout) return as('AI_REQUEST_TIMEOUT', describeUnknownOutcome('AI 服务响应超时'));
+  if (isTimeout) return as('AI_REQUEST_TIMEOUT', describeUnknownOutcome('AI 服务响应超时'), true);
   if (mayBeCharged(error)) return as('AI_REQUEST_FAILED', humanizeErrorText(error));
   if (error instanceof ApiRequestError) {
     const refused = reverseErrorFromStatus(error.status, scrubUpstreamError(error.body ?? ''));

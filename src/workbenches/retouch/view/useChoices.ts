@@ -1,10 +1,10 @@
 import { useState, useSyncExternalStore } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
+import { listSeeingTextModels } from '@/generation/panels/textModelChoice';
 import { pickResolution, type Resolution, supportedResolutions } from '@/generation/rules/resolution';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import { listCanvasTextModels } from '@/models/text/catalogue/models';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 
 /** A setting that a control shows. */
@@ -35,7 +35,7 @@ export function useImageModel() {
 export function useTextModel() {
   const catalogue = useSyncExternalStore(subscribeConfigs, getCurrentTextModelCatalog);
   const [wanted, onModelChange] = useStored(settingsKeys.retouchTextModel);
-  const models = listCanvasTextModels(catalogue).map(({ id, name }) => ({ value: id, label: name }));
+  const models = listSeeingTextModels(catalogue).map(({ id, name }) => ({ value: id, label: name }));
   return {
     modelId: models.find(({ value }) => value === wanted)?.value,
     options: models.length > 0 ? [{ value: '', label: '不使用文本模型' }, ...models] : [],

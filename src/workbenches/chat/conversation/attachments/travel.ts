@@ -1,4 +1,5 @@
 import { extensionOf } from '@/common/mediaTypes';
+import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { resolveTextProtocol } from '@/models/text/catalogue/models';
 import { maxInlineBytes } from '@/models/text/content/attachments';
@@ -33,9 +34,9 @@ export function createRequestRoom() {
   };
 }
 
-/** Whether a model's protocol has a place for the file itself. */
+/** Whether the model can see a picture, and its protocol has a place for any other file. */
 export function canCarry({ fileType, name, size = 0 }: TravellingFile, modelId: string): boolean {
-  if (fileType === 'image') return true;
+  if (fileType === 'image') return getModelFileCapabilities(modelId).supports.image;
   if (size > maxInlineBytes) return false;
   const { api } = resolveTextProtocol(getCurrentTextModelCatalog(), modelId);
   if (fileType === 'document' || api === 'gemini') return true;

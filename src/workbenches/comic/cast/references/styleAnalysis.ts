@@ -1,6 +1,6 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { askTextModel } from '@/generation/panels/askTextModel';
-import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { seeingTextModel } from '@/generation/panels/textModelChoice';
 import { toast } from '@/kit/dialogs/toast';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderKind } from '@/orders/records';
@@ -37,7 +37,7 @@ export function analyzeStyleImage(
 ): void {
   const { settings } = currentComic(nodeId);
   const question = {
-    modelId: usableTextModel(getCurrentTextModelCatalog(), settings.textModelId),
+    modelId: seeingTextModel(getCurrentTextModelCatalog(), settings.textModelId),
     user: instruction,
     attachments: [
       { type: 'image' as const, url: styleImage, name: '画风参考图', fileType: 'image' as const },

@@ -2,14 +2,13 @@ import { useState } from 'react';
 import { TutorialButton } from '@/account/tutorials/TutorialDialog';
 import type { ToolbarMenuProps } from '@/canvas/nodes/registry/records';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
+import { listSeeingTextModels } from '@/generation/panels/textModelChoice';
 import { Button } from '@/kit/controls/Button';
 import { Switch } from '@/kit/controls/Switch';
 import { InfoHintButton, infoHintGroup } from '@/kit/overlays/InfoHintButton';
 import { Popover } from '@/kit/overlays/Popover';
 import { Select } from '@/kit/overlays/Select';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import { listCanvasTextModels } from '@/models/text/catalogue/models';
 import { platformHost } from '@/platform/platformHost';
 import { defaultReverseOptions, rememberReverseOptions } from '../../config/options';
 import type { PromptReverseOptions } from '../../records';
@@ -23,11 +22,7 @@ const hints = {
   subtitles: '分析并生成字幕：开启后复刻原片已有字幕；原片没有字幕时不新增。关闭不影响人声和商品文字。',
 };
 
-/** The models that can look at pictures. */
-const listAnalysisModels = () =>
-  listCanvasTextModels(getCurrentTextModelCatalog()).filter(
-    ({ id }) => getModelFileCapabilities(id).supports.image,
-  );
+const listAnalysisModels = () => listSeeingTextModels(getCurrentTextModelCatalog());
 
 /** Chooses how a picture or film is reversed, and starts it. */
 export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenuProps) {
