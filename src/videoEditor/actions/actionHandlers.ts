@@ -1,6 +1,6 @@
 import type { EditorCore } from '../core/EditorCore';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
-import { isCaption } from '../model/captions';
+import { isSpokenCaption } from '../model/captions';
 import { type ElementRef, elementEnd, isMediaBacked, sameElementRef } from '../model/elements';
 import { mediaTimeFromFrames } from '../model/frames';
 import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../model/time';
@@ -49,18 +49,20 @@ function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
 }
 
 /**
- * Cuts the selection, or without one all that is under the playhead. What drops a side then takes the clip of the main
- * track only, if there is one: the music would lose that side too. Answers the right-hand pieces.
+ * Cuts what is selected under the playhead. Where nothing is, it takes the clip of the main track only, if there is one:
+ * the next Delete would drop the music's rest too. Answers the right-hand pieces.
  */
 function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const tracks = editor.timeline.getTracks();
   if (!tracks) return [];
   const splitTime = editor.playback.getCurrentTime();
-  const selected = editor.selection.getSelectedElements();
   const underPlayhead = getElementsAtTime({ tracks, time: splitTime });
-  const mainClip = underPlayhead.filter(({ trackId }) => trackId === tracks.main.id);
-  const unselected = retainSide === 'both' || mainClip.length === 0 ? underPlayhead : mainClip;
-  const elements = withoutLocked(editor, selected.length > 0 ? selected : unselected);
+  const selected = editor.selection.getSelectedElements();
+  const [chosen = underPlayhead] = [
+    underPlayhead.filter(ref => selected.some(other => sameElementRef(ref, other))),
+    underPlayhead.filter(({ trackId }) => trackId === tracks.main.id),
+  ].filter(refs => refs.length > 0);
+  const elements = withoutLocked(editor, chosen);
   return elements.length > 0 ? editor.timeline.splitElements({ elements, splitTime, retainSide }) : [];
 }
 
@@ -89,17 +91,16 @@ function deleteSelected(editor: EditorCore): void {
 }
 
 /** The captions of a clip would go with it, so they are cut out along, and come back where it is pasted. */
-function selectCaptions({ command, selection, timeline }: EditorCore): void {
+function selectCaptions({ media, selection, timeline }: EditorCore): void {
   const tracks = timeline.getTracks();
-  if (!tracks || !command.magnetOptions.mainTrackMagnetEnabled || !command.magnetOptions.linkageEnabled)
-    return;
-  const attachments = collectLinkedAttachments({ tracks });
+  if (!tracks) return;
+  const attachments = collectLinkedAttachments({ tracks, mediaAssets: media.getAssets() });
   const selected = selection.getSelectedElements();
   const linked = new Set(
     selected.flatMap(({ elementId }) => attachments.get(elementId) ?? []).map(({ elementId }) => elementId),
   );
   const captions = listElements({ tracks }).filter(
-    ({ track, element }) => linked.has(element.id) && isCaption(element) && !track.locked,
+    ({ track, element }) => linked.has(element.id) && isSpokenCaption(element) && !track.locked,
   );
   const others = captions.filter(caption => !selected.some(ref => sameElementRef(ref, caption)));
   if (others.length > 0) selection.setSelectedElements({ elements: [...selected, ...others] });

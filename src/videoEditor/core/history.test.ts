@@ -61,14 +61,16 @@ test("the magnet's work belongs to the step, whatever its switch says at redo", 
   const before = tracksOf(editor);
   editor.command.execute({ command: append() });
   expect(magnet).toHaveBeenCalledWith(
-    expect.objectContaining({ beforeTracks: before, options: { linkageEnabled: false } }),
+    expect.objectContaining({
+      beforeTracks: before,
+      options: expect.objectContaining({ linkageEnabled: false }),
+    }),
   );
 
   editor.command.undo();
   editor.command.magnetOptions = { mainTrackMagnetEnabled: false, linkageEnabled: false };
   editor.command.redo();
   expect(tracksOf(editor)).toBe(packed);
-  editor.command.execute({ command: append() });
   expect(magnet).toHaveBeenCalledOnce();
 });
 

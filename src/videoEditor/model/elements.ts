@@ -90,6 +90,8 @@ export type AudioElement = UploadAudioElement | LibraryAudioElement;
 
 export interface TextElement extends BaseElement, Drawn {
   type: 'text';
+  /** On a caption that nobody has spoken. */
+  isHandwritten?: boolean;
 }
 
 export interface StickerElement extends BaseElement, Drawn {

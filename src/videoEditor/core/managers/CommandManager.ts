@@ -1,6 +1,6 @@
 import type { SelectionSnapshot } from '../../model/selection';
 import type { SceneTracks } from '../../model/tracks';
-import { followSeparatedSound } from '../../timeline/placement/magnet';
+import type { MagnetRules } from '../../timeline/placement/magnet';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
@@ -19,7 +19,7 @@ export interface MagnetInput {
   afterTracks: SceneTracks;
 }
 
-type Magnet = (input: MagnetInput & { options: { linkageEnabled: boolean } }) => SceneTracks;
+type Magnet = (input: MagnetInput & { options: MagnetRules }) => SceneTracks;
 
 interface CommandHistoryEntry {
   command: Command;
@@ -141,16 +141,14 @@ export class CommandManager extends Notifier {
     this.reactors.push(reactor);
   }
 
-  /** The rule that packs the main track after every step, while `magnetOptions` has it on. */
+  /** The rule that `magnetOptions` sets: after every step, it packs the main track and moves what is linked to it. */
   registerMagnet(magnet: Magnet): void {
     this.magnet = magnet;
   }
 
-  normalizeForMagnet({ beforeTracks, afterTracks }: MagnetInput): SceneTracks {
-    const { mainTrackMagnetEnabled, linkageEnabled } = this.magnetOptions;
-    if (!mainTrackMagnetEnabled || !this.magnet)
-      return linkageEnabled ? followSeparatedSound({ beforeTracks, afterTracks }) : afterTracks;
-    return this.magnet({ beforeTracks, afterTracks, options: { linkageEnabled } });
+  normalizeForMagnet(input: MagnetInput): SceneTracks {
+    const options = { ...this.magnetOptions, mediaAssets: this.editor.media.getAssets() };
+    return this.magnet?.({ ...input, options }) ?? input.afterTracks;
   }
 
   private runAsStep(run: () => CommandOutcome): CommandResult {

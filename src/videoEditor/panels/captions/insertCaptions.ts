@@ -36,7 +36,12 @@ export function insertCaptions({
   const tracks = editor.timeline.getTracks();
   const elements =
     heardIn && tracks
-      ? followEdits({ captions: built.elements, heardIn, tracks }).map(caption => endWithCut(editor, caption))
+      ? followEdits({
+          captions: built.elements,
+          heardIn,
+          tracks,
+          mediaAssets: editor.media.getAssets(),
+        }).map(caption => endWithCut(editor, caption))
       : built.elements;
   if (elements.length === 0) return null;
   const isInUse = heardIn !== undefined && editor.selection.getActiveSelectionKind() !== null;
@@ -50,7 +55,8 @@ export function insertManualCaption({ editor }: { editor: EditorCore }): void {
   const startTime = mediaTimeToSeconds({ time: editor.playback.getCurrentTime() });
   const caption = { text: '请输入字幕', startTime, duration: 3 };
   const canvasSize = canvasSizeOf(editor);
-  const element = endWithCut(editor, buildCaptionElement({ index: 0, caption, canvasSize }));
+  const built = { ...buildCaptionElement({ index: 0, caption, canvasSize }), isHandwritten: true };
+  const element = endWithCut(editor, built);
   const usable = (editor.timeline.getTracks()?.overlay ?? []).filter(
     track =>
       track.type === 'text' &&

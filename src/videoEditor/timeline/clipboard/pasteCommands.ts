@@ -27,42 +27,63 @@ export class PasteElementsCommand extends TracksCommand {
       ({ element }) => !('mediaId' in element) || mediaIds.has(element.mediaId),
     );
     const offset = Math.max(ZERO_TIME, this.input.time) - earliestStart(items.map(item => item.element));
+    const groups = [...groupByTrackId(items)].map(([sourceTrackId, group]) => ({
+      sourceTrackId,
+      elements: group.map(({ element }) => copyElement({ element, startTime: element.startTime + offset })),
+    }));
     let tracks = before;
+    // The clips of the main track show where the magnet lets all of them begin.
+    const onMain = groups.find(group => this.findPlace(tracks, group)?.isMagnetic);
+    const shift = onMain ? this.seamShift(tracks, onMain.elements) : ZERO_TIME;
     const pasted: ElementRef[] = [];
-    for (const [sourceTrackId, group] of groupByTrackId(items)) {
-      const elements = group.map(({ element }) =>
-        copyElement({ element, startTime: element.startTime + offset }),
-      );
-      const placed = this.place(tracks, sourceTrackId, elements);
+    for (const { sourceTrackId, elements } of groups) {
+      const block = elements.map(element => ({
+        ...element,
+        startTime: Math.max(ZERO_TIME, element.startTime + shift),
+      }));
+      const place = this.findPlace(tracks, { sourceTrackId, elements: block });
+      const placed =
+        place &&
+        applyPlacement({
+          tracks: place.isMagnetic ? makeWayForBlock({ tracks, block }) : tracks,
+          placementResult: place.placementResult,
+          elements: block,
+        });
       if (!placed) continue;
       tracks = placed.updatedTracks;
-      for (const { id } of elements) pasted.push({ trackId: placed.targetTrackId, elementId: id });
+      for (const { id } of block) pasted.push({ trackId: placed.targetTrackId, elementId: id });
     }
     return pasted.length > 0 ? { tracks, selection: selectOnly(pasted) } : undefined;
   }
 
-  private place(tracks: SceneTracks, sourceTrackId: string, elements: TimelineElement[]) {
+  private seamShift(tracks: SceneTracks, elements: readonly TimelineElement[]): MediaTime {
+    const requestedStartTime = earliestStart(elements);
+    return (
+      resolveMainTrackInsertTime({ tracks, trackId: tracks.main.id, requestedStartTime }) - requestedStartTime
+    );
+  }
+
+  private findPlace(
+    tracks: SceneTracks,
+    { sourceTrackId, elements }: { sourceTrackId: string; elements: TimelineElement[] },
+  ) {
     const [first] = elements;
-    if (!first) return null;
     const sourceTrackIndex = listTracks({ tracks }).findIndex(track => track.id === sourceTrackId);
-    const placementResult = resolveTrackPlacement({
-      tracks,
-      elementType: first.type,
-      timeSpans: elements,
-      strategy: { type: 'aboveSource', sourceTrackIndex },
-    });
+    const placementResult =
+      first &&
+      resolveTrackPlacement({
+        tracks,
+        elementType: first.type,
+        timeSpans: elements,
+        strategy: { type: 'aboveSource', sourceTrackIndex },
+      });
     if (!placementResult) return null;
     const isOnMain =
       placementResult.kind === 'existingTrack' && placementResult.trackIndex === tracks.overlay.length;
-    if (!isOnMain || !this.editor.command.magnetOptions.mainTrackMagnetEnabled)
-      return applyPlacement({ tracks, placementResult, elements });
-
-    const requestedStartTime = earliestStart(elements);
-    const shift =
-      resolveMainTrackInsertTime({ tracks, trackId: tracks.main.id, requestedStartTime }) -
-      requestedStartTime;
-    const block = elements.map(element => ({ ...element, startTime: element.startTime + shift }));
-    return applyPlacement({ tracks: makeWayForBlock({ tracks, block }), placementResult, elements: block });
+    return {
+      placementResult,
+      isMagnetic: isOnMain && this.editor.command.magnetOptions.mainTrackMagnetEnabled,
+    };
   }
 }
 

@@ -10,8 +10,8 @@ import {
   type TimelineTrack,
   type TrackTransition,
 } from '../../model/tracks';
-import { displace } from '../placement/magnet';
 import { shiftElementsFrom } from '../placement/mainTrack';
+import { displace } from '../placement/overlaps';
 import { groupByTrackId } from './elementRefs';
 import { classifySplitTime, type SplitSide, splitElement } from './splitElement';
 

@@ -35,6 +35,29 @@ export function spillOverlaps({
   ];
 }
 
+/** Changes the elements of unlocked tracks. Those that come to collide get a track farther from the main one. */
+export function displace(
+  tracks: TimelineTrack[],
+  change: (element: TimelineElement, track: TimelineTrack) => readonly TimelineElement[],
+): TimelineTrack[] {
+  const result = tracks.flatMap(track => {
+    if (track.locked) return track;
+    const displaced = new Set<string>();
+    const elements = track.elements.flatMap(element => {
+      const changed = change(element, track);
+      for (const piece of changed) if (piece !== element) displaced.add(piece.id);
+      return changed;
+    });
+    if (displaced.size === 0 && elements.length === track.elements.length) return track;
+    const separated = spillOverlaps({
+      track: { ...track, elements },
+      isDisplaced: ({ id }) => displaced.has(id),
+    });
+    return track.type === 'audio' ? separated : separated.toReversed();
+  });
+  return result.every((track, index) => track === tracks[index]) ? tracks : result;
+}
+
 /** Moves each element to the right just as far as the one before it demands. */
 export function pushApart({ track }: { track: TimelineTrack }): TimelineTrack {
   const pushedStarts = new Map<TimelineElement, MediaTime>();

@@ -70,14 +70,14 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
     ['ta 1-2, tb 8-9', 'a 0-5, n 5-7, b 7-12, c 12-17', 'm 8-9'],
   ],
   [
-    'a move inserts no time; titles follow, sound stays',
+    'titles and sounds follow a clip that is moved',
     timeline => timeline.moveElements({ moves: [move('a', 15)] }),
-    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 6-7'],
+    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 1-2'],
   ],
   [
     'clips that move together stay together',
     timeline => timeline.moveElements({ moves: [move('b', 0), move('c', 5)] }),
-    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 6-7'],
+    ['tb 1-2, ta 11-12', 'b 0-5, c 5-10, a 10-15', 'm 1-2'],
   ],
   [
     'a title that follows its clip onto another gets a track of its own',
@@ -92,7 +92,7 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
   [
     'a later start inserts none',
     timeline => trim(timeline, 'b', 6, 4),
-    ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 5-6'],
+    ['ta 1-2, tb 6-7', 'a 0-5, b 5-9, c 9-14', 'm 6-7'],
   ],
   [
     'a left edge pulled past the neighbour never reorders',

@@ -1,0 +1,71 @@
+import { elementEnd, type TimelineElement } from '../../model/elements';
+import type { MediaTime } from '../../model/time';
+import type { TimelineTrack } from '../../model/tracks';
+import type { Interval } from './intervals';
+import type { Stretch } from './stretches';
+
+/** An element and the main clips that carry it, all as they were when a hand last placed one of them. */
+export interface Hold {
+  element: TimelineElement;
+  main: TimelineTrack;
+  /** Under a caption, all that it lies on. None under what lies on several clips, or beside the film. */
+  clips: readonly TimelineElement[];
+  /** The track of a caption that has gone with its words. It comes back with them. */
+  goneFrom?: TimelineTrack;
+}
+
+type Holds = ReadonlyMap<TimelineElement, Hold>;
+
+// A trim that is taken back brings back what it has moved. Where that was, neither the clips nor the elements tell any
+// more, so it is remembered for each state of the main track. Undo returns to that very state.
+const holdsByMain = new WeakMap<TimelineTrack, Holds>();
+
+export const holdsOn = (main: TimelineTrack): Holds => holdsByMain.get(main) ?? new Map();
+export const rememberHolds = (main: TimelineTrack, holds: Holds): void => void holdsByMain.set(main, holds);
+
+export const spanOf = (element: TimelineElement): Interval => ({
+  startTime: element.startTime,
+  endTime: elementEnd(element),
+});
+
+const overlap = (clip: TimelineElement, element: TimelineElement) =>
+  Math.min(elementEnd(clip), elementEnd(element)) - Math.max(clip.startTime, element.startTime);
+
+export const touches = (clip: TimelineElement, element: TimelineElement): boolean =>
+  overlap(clip, element) > 0;
+
+/** The one clip on which an element lies for most of its length. */
+export const findCarrier = (clips: readonly TimelineElement[], element: TimelineElement) =>
+  clips.find(clip => overlap(clip, element) * 2 > element.duration);
+
+const clipBefore = (main: TimelineTrack, { startTime }: TimelineElement) =>
+  main.elements.find(clip => elementEnd(clip) === startTime)?.id;
+
+/** Whether its clip, which has become these stretches, still shows what an element began with. */
+export function isShown({ element, clips: [clip] }: Hold, stretches: readonly Stretch[]): boolean {
+  const time = Math.max(element.startTime, clip?.startTime ?? 0);
+  const beginsWithClip = time === clip?.startTime && stretches.length > 0;
+  return beginsWithClip || stretches.some(({ startTime, endTime }) => startTime <= time && time < endTime);
+}
+
+/** Where an element begins, now that its clip has become these stretches. */
+export function startOn(
+  { element, main, clips: [was] }: Hold,
+  stretches: readonly Stretch[],
+  mainNow: TimelineTrack,
+): MediaTime {
+  const [first] = stretches;
+  if (!was || !first) return element.startTime;
+  const lead = element.startTime - was.startTime;
+  if (lead <= 0) {
+    // Sound that begins before its picture is heard with it. A title that did so goes on only over the same clip.
+    const leads = element.type === 'audio' || clipBefore(main, was) === clipBefore(mainNow, first.clip);
+    return Math.max(0, first.clip.startTime + (leads ? lead : 0));
+  }
+  const { startTime, endTime, newStart, factor, clip } =
+    stretches.find(stretch => stretch.endTime > element.startTime) ?? stretches.at(-1) ?? first;
+  // What began where the clip has lost its end keeps its distance from there.
+  const within = Math.min(element.startTime, endTime) - startTime;
+  const beyond = Math.max(0, element.startTime - endTime);
+  return Math.max(clip.startTime, Math.round(newStart + within * factor) + beyond);
+}

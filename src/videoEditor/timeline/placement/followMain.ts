@@ -1,0 +1,131 @@
+import { isSpokenCaption } from '../../model/captions';
+import type { TimelineElement } from '../../model/elements';
+import type { MediaTime } from '../../model/time';
+import type { SceneTracks, TimelineTrack } from '../../model/tracks';
+import { findCarrier, type Hold, holdsOn, isShown, spanOf, startOn, touches } from './carriers';
+import { followSpeech, traceMainClips } from './speech';
+import { traceClips } from './stretches';
+
+const byId = (elements: readonly TimelineElement[]) =>
+  new Map(elements.map(element => [element.id, element]));
+
+const startAt = (element: TimelineElement, startTime: MediaTime) =>
+  startTime === element.startTime ? element : { ...element, startTime };
+
+/** What an edit moves or makes together with main clips is packed along with them. */
+export function followBlock(before: TimelineTrack, edited: TimelineTrack, packed: TimelineTrack) {
+  const [clipsBefore, packedClips] = [byId(before.elements), byId(packed.elements)];
+  const moved = edited.elements.filter(({ id, startTime }) => clipsBefore.get(id)?.startTime !== startTime);
+  return (element: TimelineElement) => {
+    const clip = findCarrier(moved, element) ?? moved[0];
+    const by = clip ? (packedClips.get(clip.id)?.startTime ?? clip.startTime) - clip.startTime : 0;
+    return startAt(element, Math.max(0, element.startTime + by));
+  };
+}
+
+/**
+ * Lets what the edit has not touched follow the main clips. A spoken caption stays on its words, and goes with them.
+ * With linkage, anything else stays on the one clip that carries it; what lies on several or on none keeps its time.
+ */
+export function followMain(
+  before: SceneTracks,
+  after: Pick<SceneTracks, 'main' | 'overlay'>,
+  linkageEnabled: boolean,
+) {
+  const traceMain = traceMainClips(before, after);
+  const clipsBefore = byId(before.main.elements);
+  const clipsNow = byId([after.main, ...after.overlay].flatMap(track => track.elements));
+  const known = holdsOn(before.main);
+  const holds = new Map<TimelineElement, Hold>();
+
+  function findHold(element: TimelineElement): Hold {
+    const { elements } = before.main;
+    const carriers = [findCarrier(elements, element) ?? []].flat();
+    const isSpoken = isSpokenCaption(element);
+    const clips = isSpoken ? elements.filter(clip => touches(clip, element)) : carriers;
+    const hold = known.get(element);
+    // It ends when the element lies on others, unless the edit may be bringing its clip back.
+    const isHeld = ({ id }: TimelineElement) => {
+      const clip = clipsBefore.get(id);
+      const isTrimmed = clip?.duration !== clipsNow.get(id)?.duration;
+      return clip && (isSpoken || isTrimmed || touches(clip, element));
+    };
+    return hold?.clips.every(isHeld) ? hold : { element, main: before.main, clips };
+  }
+
+  const stretchesOf = (clips: readonly TimelineElement[], trace: typeof traceMain) =>
+    clips.flatMap(clip => trace(spanOf(clip)).flatMap(part => (part.clip === clip ? part.kept : [])));
+
+  /** What has become of the clips of a hold since it began, unless one was split: its pieces are known to this edit only. */
+  function traceHold({ clips }: Hold) {
+    const isWhole = ({ id }: TimelineElement) =>
+      stretchesOf([clipsBefore.get(id) ?? []].flat(), traceMain).every(piece => piece.clip.id === id);
+    return clips.every(isWhole)
+      ? traceClips(
+          clips,
+          clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
+        )
+      : undefined;
+  }
+
+  /** For the next edit, unless a clip has gone or was split. */
+  function keepHold(element: TimelineElement, hold: Hold): void {
+    if (traceHold(hold) && hold.clips.every(({ id }) => clipsNow.has(id))) holds.set(element, hold);
+  }
+
+  function followWords(element: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
+    const hold = findHold(element);
+    const trace = traceHold(hold);
+    const spoken = trace ? hold.element : element;
+    const parts = (trace ?? traceMain)(spanOf(spoken));
+    if (parts.length === 0) return [element];
+    const [caption] = followSpeech(spoken, parts);
+    keepHold(caption ?? element, { ...hold, goneFrom: caption ? undefined : track });
+    return caption ? [caption] : [];
+  }
+
+  /** What lay beside the film belongs to the clip that is put under it, but to none that is only pushed there. */
+  function isGivenClip(element: TimelineElement): boolean {
+    const clip = findCarrier(after.main.elements, element);
+    return (
+      clip !== undefined &&
+      !clipsBefore.has(clip.id) &&
+      !before.main.elements.some(other => touches(other, element))
+    );
+  }
+
+  function followClip(element: TimelineElement): TimelineElement {
+    if (!linkageEnabled) return element;
+    const hold = findHold(element);
+    const trace = traceHold(hold);
+    const stretches = trace ? stretchesOf(hold.clips, trace) : [];
+    const clips = hold.clips.flatMap(({ id }) => clipsBefore.get(id) ?? []);
+    const followed = startAt(
+      element,
+      isShown(hold, stretches)
+        ? startOn(hold, stretches, after.main)
+        : startOn({ element, main: before.main, clips }, stretchesOf(clips, traceMain), after.main),
+    );
+    if (!isGivenClip(element)) keepHold(followed, hold);
+    return followed;
+  }
+
+  return {
+    holds,
+    follow: (element: TimelineElement, track: TimelineTrack) =>
+      isSpokenCaption(element) ? followWords(element, track) : [followClip(element)],
+    isGone: (element: TimelineElement) => known.get(element)?.goneFrom !== undefined,
+    /** Adds the captions that have gone with their words, to see which of them are back. */
+    addGone(tracks: TimelineTrack[]): TimelineTrack[] {
+      const gone = [...known].flatMap(([caption, hold]) =>
+        hold.goneFrom && traceHold(hold) ? { caption, goneFrom: hold.goneFrom } : [],
+      );
+      const lost = gone.filter(({ goneFrom }) => tracks.every(({ id }) => id !== goneFrom.id));
+      const emptied = new Map(lost.map(({ goneFrom }) => [goneFrom.id, { ...goneFrom, elements: [] }]));
+      return [...emptied.values(), ...tracks].map(track => {
+        const back = gone.flatMap(({ caption, goneFrom }) => (goneFrom.id === track.id ? caption : []));
+        return back.length > 0 ? { ...track, elements: [...track.elements, ...back] } : track;
+      });
+    },
+  };
+}
