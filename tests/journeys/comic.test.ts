@@ -61,9 +61,13 @@ test('a story becomes three pages, and the node on the canvas shows them', async
   await button(studio, '生成方案').click();
   await button(studio, '去分镜生图（3 页）').click(patience);
   await screenshot(studio, 'comic-planned');
-  // The sheets of characters and places come first: the pages are drawn after them.
-  await expect.poll(sheetsNow, patience).toBe(4);
+  // Nobody has asked for pictures yet.
+  expect(await orders()).toBe(0);
   await button(studio, '批量生图').click();
+  await screenshot(studio, 'comic-sheets-first');
+  // The sheets of characters and places come first: the pages are drawn after them.
+  await button(studio, '先画 4 张设定图，再生图').click();
+  await expect.poll(sheetsNow, patience).toBe(4);
   await expect.poll(drawnNow, patience).toBe(3);
   await screenshot(studio, 'comic-drawn');
   await button(studio, '关闭一键漫画').click();

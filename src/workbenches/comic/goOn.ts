@@ -17,8 +17,8 @@ const assetOf = ({ nodeId }: ComicPlace, assetId: string) =>
 const roads: Record<string, (place: ComicPlace, id: string) => unknown> = {
   page: (place, id) => drawPage(place, id, { isResumed }),
   sheet(place, id) {
-    const onlyMissing = lacksSheet(assetOf(place, id) ?? {});
-    return drawSheet(place, id, { isResumed, onlyMissing, words: { failed: '设定图生成失败' } });
+    const onlyOpen = lacksSheet(assetOf(place, id) ?? {});
+    return drawSheet(place, id, { isResumed, onlyOpen, words: { failed: '设定图生成失败' } });
   },
   voice: (place, id) => voicePage(place, id, { isResumed }),
   cover: place => drawCover(place, { isResumed }),

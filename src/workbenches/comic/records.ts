@@ -111,6 +111,8 @@ export interface ComicAsset {
   variationRule?: string;
   /** Its reference sheet. */
   image?: string;
+  /** What the sheet was drawn from. None for a picture that the user has chosen. */
+  drawnFrom?: { styleId: string; description: string; ratio: string };
   styleImage?: string;
   /** What a model has seen in the style image. */
   styleDescription?: string;

@@ -5,16 +5,19 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { placeComicMedia } from '../cast/placeComicMedia';
-import { useComic, useComicWorkbench } from '../editor/comicState';
+import { useComicWorkbench } from '../editor/comicState';
 import { comicToast } from '../editor/projectEdits';
-import { untitledComic } from '../project/comicProject';
-import type { ComicPage } from '../records';
+import { exportedPages } from '../exports/exportedComic';
+import { findPage, untitledComic } from '../project/comicProject';
+import { currentComic } from '../project/patch';
+import type { ComicPage, ComicProject } from '../records';
 import { patchPage } from './pageActions';
 
 interface MediaProps {
   kind: 'image' | 'audio';
   url?: string;
-  name: string;
+  /** Asked for when it is needed: it takes all pages to know. */
+  nameOf(): string;
   /** Hears the address of the file that a web address was stored as. */
   onLocalized?(url: string): void;
 }
@@ -33,10 +36,11 @@ async function localAddress({ kind, url = '', onLocalized }: MediaProps): Promis
 function PlaceButton(medium: MediaProps) {
   const { nodeId } = useComicWorkbench();
   const [isBusy, setBusy] = useState(false);
-  const { kind, url, name } = medium;
+  const { kind, url, nameOf } = medium;
 
   async function place() {
     setBusy(true);
+    const name = nameOf();
     const { ok, message } = await placeComicMedia({ nodeId, kind, url: await localAddress(medium), name });
     setBusy(false);
     if (message) comicToast(ok ? `${message}：「${name}」` : message);
@@ -61,7 +65,7 @@ export function SaveToLibraryButton({
   emptyText,
   ...medium
 }: MediaProps & { category?: string; emptyText?: string }) {
-  const { kind, url, name } = medium;
+  const { kind, url, nameOf } = medium;
   const [isBusy, setBusy] = useState(false);
   const { open, dialog } = useSaveToLibraryDialog({
     onDone: outcome =>
@@ -72,7 +76,7 @@ export function SaveToLibraryButton({
     setBusy(true);
     const local = await localAddress(medium);
     setBusy(false);
-    open({ url: local, type: kind, name, category: category ?? categories[kind] });
+    open({ url: local, type: kind, name: nameOf(), category: category ?? categories[kind] });
   }
 
   return (
@@ -95,20 +99,22 @@ export const ComicMediaActions = (medium: MediaProps) => (
   </>
 );
 
-/** The name of a page's medium outside the workbench. */
-export const pageMediaName = (title: string, pageNo: number, kind: MediaProps['kind']): string =>
-  `${(title || untitledComic).slice(0, 12)} 第${pageNo}页${kind === 'audio' ? '配音' : ''}`;
+/** The name of a page's medium outside the workbench. The pages of a novel are counted through its chapters, as in exports. */
+export function pageMediaName(comic: ComicProject, page: ComicPage, kind: MediaProps['kind']): string {
+  const { pageNo } = findPage({ pages: exportedPages(comic) }, page.id) ?? page;
+  return `${(comic.meta.title || untitledComic).slice(0, 12)} 第${pageNo}页${kind === 'audio' ? '配音' : ''}`;
+}
 
-export function PageMediaActions({ page: { id, pageNo, image } }: { page: ComicPage }) {
+export function PageMediaActions({ page }: { page: ComicPage }) {
   const { nodeId } = useComicWorkbench();
-  const title = useComic(({ meta }) => meta.title);
+  const { id, image } = page;
   return (
     <ComicMediaActions
       kind="image"
       url={image}
-      name={pageMediaName(title, pageNo, 'image')}
+      nameOf={() => pageMediaName(currentComic(nodeId), page, 'image')}
       onLocalized={local =>
-        void patchPage(nodeId, id, page => (page.image === image ? { ...page, image: local } : page))
+        void patchPage(nodeId, id, now => (now.image === image ? { ...now, image: local } : now))
       }
     />
   );

@@ -1,16 +1,21 @@
 import { mapList } from '@/canvas/model/lists';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { mayBeCharged } from '@/models/transport/failure';
-import { countSheetsUnderWay } from '../cast/sheetBatch';
 import { comicToast } from '../editor/projectEdits';
-import { activeScope, scopeComic } from '../project/chapters';
-import { appendComicLog, inPageOrder, type PageEditDraft, withPageEdit } from '../project/comicProject';
+import { activeScope, type ComicScope, scopeComic } from '../project/chapters';
+import {
+  appendComicLog,
+  findPage,
+  inPageOrder,
+  type PageEditDraft,
+  withPageEdit,
+} from '../project/comicProject';
 import { type ComicPatch, currentComic, patchComic } from '../project/patch';
 import { comicParts, findComicRun, whyPlanHolds } from '../project/runs';
 import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
 import { pageHistoryEntry } from './pageWork';
 import { comicPageQueue, drawPages } from './queue/comicQueues';
 import { pagePromptOf } from './queue/drawPage';
+import { mayDrawNow } from './sheetsFirst';
 
 const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && mayBeCharged(error);
 
@@ -22,34 +27,37 @@ function whyHeld(nodeId: string): string | undefined {
   return whyPlanHolds(nodeId);
 }
 
-/** A page that is drawn before its references are there is paid for in vain, unless the user wants it so. */
-async function mayDrawNow(nodeId: string): Promise<boolean> {
-  const count = countSheetsUnderWay(nodeId);
-  if (count === 0) return true;
-  return confirmDialog({
-    title: '设定图还没有画完',
-    message: `还有 ${count} 张设定图在绘制，现在生图不会参考它们。`,
-    confirmLabel: '不等设定图，直接生图',
-    danger: false,
-  });
+/** What a batch draws. One that may have been charged is left out: the user decides about each. */
+function openPages(nodeId: string, scope: ComicScope) {
+  const open = inPageOrder(scopeComic(currentComic(nodeId), scope).pages).filter(
+    ({ id, status }) => status !== 'done' && !findComicRun(nodeId, comicParts.page(id)),
+  );
+  return { lost: open.filter(isLost), free: open.filter(page => !isLost(page)) };
 }
 
 /** Draws all pages that aren't done. Answers what the user has to know. */
 async function startBatch(nodeId: string): Promise<string | undefined> {
   const held = whyHeld(nodeId);
   if (held) return held;
-  const comic = currentComic(nodeId);
-  const { pages, meta } = scopeComic(comic, activeScope(comic));
+  const scope = activeScope(currentComic(nodeId));
+  const { pages, meta } = scopeComic(currentComic(nodeId), scope);
   if (pages.length === 0 && !meta.outline?.trim()) return '先在「创作设置」生成方案';
-  const open = inPageOrder(pages).filter(
-    ({ id, status }) => status !== 'done' && !findComicRun(nodeId, comicParts.page(id)),
-  );
-  // May have been charged: the user decides about each.
-  const lost = open.filter(isLost).length;
-  const ids = open.filter(page => !isLost(page)).map(({ id }) => id);
-  if (ids.length > 0 && !(await mayDrawNow(nodeId))) return undefined;
-  if (ids.length > 0 && drawPages(nodeId, ids) > 0) return undefined;
-  return lost > 0 ? `${lost} 页没有收到结果，可能已扣费，请在页上单独重试` : '没有需要生成的页';
+  const { free, lost } = openPages(nodeId, scope);
+  if (free.length === 0) {
+    return lost.length > 0
+      ? `${lost.length} 页没有收到结果，可能已扣费，请在页上单独重试`
+      : '没有需要生成的页';
+  }
+  if (!(await mayDrawNow(nodeId, free))) return undefined;
+  // Minutes may have gone by, in which the user drew some of them.
+  const ids = openPages(nodeId, scope).free.map(({ id }) => id);
+  const nowHeld = whyHeld(nodeId);
+  if (!nowHeld)
+    drawPages(
+      nodeId,
+      ids.filter(id => findPage({ pages: free }, id)),
+    );
+  return nowHeld;
 }
 
 /** The button above the pages: starts a batch, or takes out the pages that still wait. */
@@ -64,8 +72,12 @@ export async function drawOnePage(nodeId: string, pageId: string): Promise<void>
   const isTracked =
     comicPageQueue(nodeId).isTracked(pageId) || findComicRun(nodeId, comicParts.page(pageId)) !== undefined;
   const word = whyHeld(nodeId) ?? (isTracked ? '该页已在生成/排队中' : undefined);
-  if (word) comicToast(word);
-  else if (await mayDrawNow(nodeId)) drawPages(nodeId, [pageId]);
+  if (word) return comicToast(word);
+  const pageNow = () => findPage(currentComic(nodeId), pageId);
+  const page = pageNow();
+  const mayDraw = page && (await mayDrawNow(nodeId, [page]));
+  // A batch may have drawn it while the user waited for sheets.
+  if (mayDraw && pageNow()?.image === page.image) drawPages(nodeId, [pageId]);
 }
 
 export function cancelQueuedPage(nodeId: string, pageId: string): void {

@@ -119,6 +119,10 @@ function chapterMeta(meta: ComicMeta, scope: ComicScope, written: ComicMeta): Co
   return { ...shared, ...own, title: meta.title, chapters };
 }
 
+/** False when its chapter was deleted. */
+export const hasScope = ({ meta }: Pick<ComicProject, 'meta'>, scope: ComicScope): boolean =>
+  scope === shortStory || scope === noChapter || meta.chapters.some(({ id }) => id === scope);
+
 /** What a scope's patch does to the whole comic. Nothing when its chapter is gone. */
 export function patchFromScope(
   comic: ComicProject,
@@ -126,7 +130,7 @@ export function patchFromScope(
   change: ComicChange,
 ): ComicPatch | undefined {
   const isChapter = scope !== shortStory && scope !== noChapter;
-  if (isChapter && !comic.meta.chapters.some(({ id }) => id === scope)) return undefined;
+  if (!hasScope(comic, scope)) return undefined;
   const patch = typeof change === 'function' ? change(scopeComic(comic, scope)) : change;
   if (!patch) return undefined;
   const { pages, characters, meta, ...shared } = patch;
@@ -183,6 +187,31 @@ export function addChapter({ meta }: Pick<ComicProject, 'meta'>): { meta: ComicM
   return {
     chapter,
     meta: { ...meta, workMode: 'long', chapters: [...chapters, chapter], activeChapterId: chapter.id },
+  };
+}
+
+/** The short story becomes the first chapter, with its pages and characters. Nothing when there is none. */
+export function adoptShortStory({ meta, pages, characters }: ComicProject): ComicPatch | undefined {
+  const { outline, tags, worldAnchors, storyType, emotion, sourceText = '', ...shared } = meta;
+  const isShort = (item: { chapterId?: string }) => scopeOfItem(item) === shortStory;
+  const isDrawn = pages.some(isShort);
+  if (!sourceText.trim() && !isDrawn) return undefined;
+  const chapterId = `chapter_${Date.now().toString(36)}_0`;
+  const chapter: ComicChapter = {
+    ...planOf(meta),
+    id: chapterId,
+    chapterNo: 0,
+    title: numberedTitle(0),
+    content: sourceText,
+    status: isDrawn ? 'done' : 'draft',
+  };
+  const chapters = renumberChapters([chapter, ...inChapterOrder(meta.chapters)]);
+  return {
+    meta: { ...shared, workMode: 'long', chapters, activeChapterId: chapterId },
+    pages: mapList(pages, page => (isShort(page) ? { ...page, chapterId } : page)),
+    characters: mapList(characters, character =>
+      isShort(character) ? { ...character, chapterId } : character,
+    ),
   };
 }
 

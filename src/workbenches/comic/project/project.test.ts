@@ -4,6 +4,7 @@ import type { ComicMeta, ComicPage, ComicProject } from '../records';
 import { allComicLogs } from './allComicLogs';
 import {
   addChapter,
+  adoptShortStory,
   deleteChapter,
   moveChapter,
   noChapter,
@@ -179,6 +180,16 @@ describe('chapters', () => {
     expect(next.meta.chapters[1]).toMatchObject({ content: '正文', outline: '梗概', status: 'draft' });
     expect(patchFromScope(comic, 'gone', { pages: [] })).toBeUndefined();
     expect(apply(comic, patchFromScope(comic, noChapter, { pages: [] })).pages).toBe(comic.pages);
+  });
+
+  test('begin with the short story where the user wants it', () => {
+    const comic = novel();
+    const next = apply(comic, adoptShortStory(comic));
+    const [first] = next.meta.chapters;
+    expect(next.meta.chapters.map(({ title }) => title)).toEqual([1, 2, 3, 4].map(no => `第 ${no} 章`));
+    expect(first).toMatchObject({ content: '旧故事', status: 'done' });
+    expect(pagesInReadingOrder(next)[0]).toEqual({ ...comic.pages[0], chapterId: first?.id });
+    expect(adoptShortStory(next)).toBeUndefined();
   });
 
   test('leave the short story alone, and it leaves them', () => {

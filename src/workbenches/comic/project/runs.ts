@@ -1,4 +1,5 @@
 import { createStore, useStore } from 'zustand';
+import { resetWithAccount } from '@/account/accountChange';
 import { fnv1a } from '@/common/fnv1a';
 import { useOrderNote } from '@/orders/notes';
 import type { OrderRun } from '@/orders/run';
@@ -36,6 +37,18 @@ export interface ComicRunTools<Outcome> extends NodeWorkTools<Outcome> {
  */
 const runs = createStore<Readonly<Record<string, ComicRun>>>(() => ({}));
 
+/** Counts the accounts that this window has had. */
+let accounts = 0;
+resetWithAccount(() => {
+  accounts += 1;
+});
+
+/** For what the user asks for now and pays for later: answers whether it would still be him. */
+export function notePayer(): () => boolean {
+  const account = accounts;
+  return () => account === accounts;
+}
+
 /** What a run makes. Nobody starts a part that is being made already. */
 export const comicParts = {
   plan: (scope: string) => `plan:${scope}`,
@@ -44,7 +57,6 @@ export const comicParts = {
   sheet: (assetId: string) => `sheet:${assetId}`,
   voice: (pageId: string) => `voice:${pageId}`,
   style: (assetId: string) => `style:${assetId}`,
-  sheets: 'sheets',
   cover: 'cover',
   voices: 'voices',
   watermark: 'watermark',
@@ -122,6 +134,7 @@ export function startComicRun<Outcome>(
 ): ComicRun | undefined {
   const key = keyOf(place.nodeId, place.part, place.projectId);
   if (runs.getState()[key]) return undefined;
+  const isSamePayer = notePayer();
   const work: RunningNodeWork = startNodeWork(kind, place, async tools => {
     const { projectId, nodeId: id, signal } = tools;
     let hasPaid = false;
@@ -131,7 +144,14 @@ export function startComicRun<Outcome>(
     };
     const showProgress: ComicRunTools<Outcome>['showProgress'] = (done, total, label) =>
       change(key, now => ({ ...now, progress: { done, total, label } }));
-    await run({ ...tools, showProgress, pay });
+    // What has waited for its project isn't begun under the next account, which would pay for it.
+    async function whenPresent() {
+      const data = await tools.whenPresent();
+      if (!isSamePayer()) work.stop();
+      signal.throwIfAborted();
+      return data;
+    }
+    await run({ ...tools, whenPresent, showProgress, pay });
     // What was begun is there already, or its page is gone: nothing is left to go on with.
     if (isResumed && !hasPaid) await pay(async () => {});
   });

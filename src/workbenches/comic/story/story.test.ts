@@ -270,7 +270,7 @@ test('a chapter is rewritten after the three before it that have a text', () => 
   expect(chaptersBefore(comic, 'short')).toBe('');
 });
 
-test('one template of a type is enabled, and what was drawn with another is to be drawn again', () => {
+test('one template of a type is enabled, and what was drawn with other words is to be drawn again', () => {
   const comic = createComicProject();
   const [first, second] = ['a', 'b'].map(id => ({ ...newTemplate(), id, enabled: id === 'a' }));
   if (!first || !second) throw new Error('no templates');
@@ -283,9 +283,15 @@ test('one template of a type is enabled, and what was drawn with another is to b
   // While it was being written, another one was enabled.
   const switched = { ...given, ...toggleTemplate(given, second) };
   expect(states(saveTemplate(switched, first))).toBe('b:true,a:false');
-  const saved = saveTemplate(given, { ...first, name: '新' });
+  const saved = saveTemplate(given, { ...first, content: '水彩' });
   expect(states(saved)).toBe('b:false,a:true');
   expect(saved.pages).toMatchObject([{ status: 'stale' }]);
+  // What isn't used leaves paid pages alone.
+  const unused = [
+    { ...second, content: '水彩' },
+    { ...first, type: 'novel_user' as const, content: '前言' },
+  ];
+  for (const template of unused) expect(saveTemplate(given, template)).not.toHaveProperty('pages');
 });
 
 test('a rewrite that comes while its comic is closed can be taken back to what the story said by then', () => {
@@ -295,5 +301,5 @@ test('a rewrite that comes while its comic is closed can be taken back to what t
   const outcome = { scope: shortStory, text: '改写' };
   expect(rewriteWork.merge(data, outcome)).toMatchObject({ comic: { meta: { sourceText: '改写' } } });
   rewriteWork.onLanded?.('a', data, outcome);
-  expect(drafts.read('comic-story/p/a/short', '')).toBe('后来的故事');
+  expect(drafts.read<string[]>('comic-story/p/a/short', [])).toEqual(['后来的故事']);
 });

@@ -6,11 +6,12 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Spinner } from '@/kit/status/Loading';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
-import { useComicWorkbench } from '../../editor/comicState';
+import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import type { ComicAsset } from '../../records';
 import { sheetQueue } from '../sheetBatch';
 import { useSheetErrors } from '../sheets/drawSheet';
+import { isSheetOutdated } from '../sheets/sheetSource';
 import { VoiceField } from '../voices/VoiceField';
 import { deleteAsset, orderSheet, removeReference } from './actions';
 import styles from './references.module.css';
@@ -44,6 +45,7 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
   const isQueued = useStore(sheetQueue(nodeId).state, ({ queued }) => queued.includes(id));
   const error = useSheetErrors(errors => errors[id]);
   const isBusy = isDrawing || isQueued;
+  const isOutdated = useComic(comic => isSheetOutdated(asset, comic));
   const note = useComicOrderNote(nodeId, comicParts.sheet(id));
   const tools = [
     { label: '更换参考图', Icon: ImagePlus, run: (anchor: Element) => onChoose(anchor, id) },
@@ -58,6 +60,11 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
       <Sheet asset={asset} isBusy={isBusy} onLook={onLook} />
       <div className={styles.facts}>
         <strong title={name}>{name}</strong>
+        {isOutdated && (
+          <small className={styles.outdated} title="画风或设定改过，这张设定图是改之前画的">
+            设定图待更新
+          </small>
+        )}
         <p className={styles.description} title={description}>
           {note ?? (description || '还没有设定描述')}
         </p>

@@ -1,6 +1,8 @@
-import { Plus, Users } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { Plus, Sparkles, Users } from 'lucide-react';
+import { useState } from 'react';
+import { useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { chooseFile } from '@/canvas/nodes/shell/imageActions';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
@@ -9,8 +11,10 @@ import { useReferenceImageSourcePicker } from '@/library/picking/useReferenceIma
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
+import { PicturesPrice } from '../../pages/drawing/PicturesPrice';
+import { currentComic } from '../../project/patch';
 import type { ComicAsset } from '../../records';
-import { drawRestOfPlan } from '../sheetBatch';
+import { drawSheets, openSheets, sheetQueue } from '../sheetBatch';
 import { VoiceField } from '../voices/VoiceField';
 import { AssetCard } from './AssetCard';
 import { AssetDialog, assetTypes } from './AssetDialog';
@@ -31,6 +35,30 @@ function Preview({ asset: { name, image }, onClose }: { asset: ComicAsset; onClo
   );
 }
 
+/** Draws all sheets that are missing or outdated. */
+function OpenSheets() {
+  const { nodeId } = useComicWorkbench();
+  const { inFlight, queued } = useStore(sheetQueue(nodeId).state);
+  const waiting = inFlight.length + queued.length;
+  const count = useComic(comic => openSheets(comic).length);
+  if (waiting > 0) return <p className={styles.open}>设定图绘制中，还有 {waiting} 张…</p>;
+  if (count === 0) return null;
+  return (
+    <div className={styles.open}>
+      <Button
+        variant="secondary"
+        size="sm"
+        iconLeft={<Sparkles />}
+        title="还没有画过，或画风、设定改过的设定图"
+        onClick={() => isCanvasReadonly() || void drawSheets(nodeId, openSheets(currentComic(nodeId)))}
+      >
+        绘制设定图（{count} 张）
+      </Button>
+      <PicturesPrice count={count} aspectRatio="16:9" />
+    </div>
+  );
+}
+
 /** 角色设定: who and what comes back on the pages, how it looks and how it sounds. */
 export function CastPanel() {
   const { nodeId } = useComicWorkbench();
@@ -38,7 +66,6 @@ export function CastPanel() {
   /** `new`, or the id of the asset that is edited. */
   const [edited, setEdited] = useState<string>();
   const [looked, setLooked] = useState<string>();
-  useEffect(() => void drawRestOfPlan(nodeId), [nodeId]);
 
   const { openMenu, overlays } = useReferenceImageSourcePicker<Target>({
     getCanvasNodes: () => openDocument.nodes.filter(({ id }) => id !== nodeId),
@@ -62,6 +89,7 @@ export function CastPanel() {
           添加
         </Button>
       </header>
+      <OpenSheets />
       <div className={styles.voice}>
         <span>旁白音色</span>
         <VoiceField />

@@ -49,7 +49,10 @@ export function setReference(
 ): void {
   // The sheet that is being drawn mustn't replace what the user has chosen.
   if (field === 'image') stopSheet(nodeId, assetId);
-  const fields = field === 'image' ? { image: url, libraryAssetId, task: undefined } : { styleImage: url };
+  const fields =
+    field === 'image'
+      ? { image: url, drawnFrom: undefined, libraryAssetId, task: undefined }
+      : { styleImage: url };
   patchComic(nodeId, comic => withReference(comic, assetId, fields));
 }
 
@@ -84,7 +87,7 @@ export async function removeReference(nodeId: string, { id, name }: ComicAsset, 
   if (field === 'image') stopSheet(nodeId, id);
   const fields =
     field === 'image'
-      ? { ...notDrawn, libraryAssetId: undefined, task: undefined }
+      ? { ...notDrawn, drawnFrom: undefined, libraryAssetId: undefined, task: undefined }
       : { styleImage: undefined, styleDescription: undefined };
   patchComic(nodeId, comic => withReference(comic, id, fields));
 }

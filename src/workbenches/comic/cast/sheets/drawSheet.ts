@@ -9,7 +9,7 @@ import { maskErrorText } from '../../project/maskErrorText';
 import { comicParts, startComicRun, wishOf } from '../../project/runs';
 import type { ComicAsset, ComicPlace } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
-import { sheetSourceOf } from './sheetSource';
+import { isSheetOutdated, sheetSourceOf, shownSource } from './sheetSource';
 import { type SheetOutcome, sheetWork } from './sheetWork';
 
 export const lacksSheet = ({ image }: Pick<ComicAsset, 'image'>): boolean => !image?.trim();
@@ -18,8 +18,8 @@ export const lacksSheet = ({ image }: Pick<ComicAsset, 'image'>): boolean => !im
 export const useSheetErrors = create<Record<string, string | undefined>>(() => ({}));
 
 interface SheetRequest {
-  /** Of assets that have none: then it never replaces what the user has chosen meanwhile. */
-  onlyMissing?: boolean;
+  /** Only while it is missing or outdated: it never replaces what the user has chosen meanwhile, and marks no page. */
+  onlyOpen?: boolean;
   /** Only what an earlier page of the studio has ordered is fetched. */
   isResumed?: boolean;
   /** For the log, after the asset's name. */
@@ -30,7 +30,7 @@ interface SheetRequest {
 export async function drawSheet(
   place: ComicPlace,
   assetId: string,
-  { onlyMissing = false, isResumed = false, words }: SheetRequest,
+  { onlyOpen = false, isResumed = false, words }: SheetRequest,
 ): Promise<boolean> {
   let isDrawn = true;
   const run = startComicRun<SheetOutcome>(
@@ -39,8 +39,10 @@ export async function drawSheet(
     async ({ land, whenPresent, signal, pay }) => {
       const comic = readComic(await whenPresent());
       const asset = comic.assets.find(({ id }) => id === assetId);
-      if (!asset || (onlyMissing && !lacksSheet(asset))) return;
-      const source = onlyMissing ? { image: '' } : sheetSourceOf(asset, comic);
+      if (!asset || (onlyOpen && !lacksSheet(asset) && !isSheetOutdated(asset, comic))) return;
+      const { image: replaced, ...facts } = sheetSourceOf(asset, comic);
+      const source = { image: replaced, ...(!onlyOpen && facts) };
+      const drawnFrom = shownSource(asset, comic);
       const request = sheetOrderOf(asset, comic, comicPromptSet(comic));
       useSheetErrors.setState({ [assetId]: undefined });
       try {
@@ -63,7 +65,7 @@ export async function drawSheet(
                   ),
               }));
           const logs = words.done ? [createComicLog('success', `「${asset.name}」${words.done}`)] : [];
-          await land({ assetId, source, image, marksPages: !onlyMissing, logs });
+          await land({ assetId, source, image, drawnFrom, marksPages: !onlyOpen, logs });
         });
       } catch (error) {
         if (signal.aborted) return;

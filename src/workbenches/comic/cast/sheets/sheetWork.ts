@@ -3,7 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { PictureTask } from '@/generation/panels/drawPicture';
 import { addComicLogs, markGeneratedPagesStale } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
-import type { ComicLogEntry } from '../../records';
+import type { ComicAsset, ComicLogEntry } from '../../records';
 import { isStillSource, type SheetSource, sheetSourceOf } from './sheetSource';
 
 export interface SheetOutcome {
@@ -11,6 +11,7 @@ export interface SheetOutcome {
   /** An asset that has changed since is left alone. */
   source?: Partial<SheetSource>;
   image?: string;
+  drawnFrom?: ComicAsset['drawnFrom'];
   /** What was ordered; null when nobody needs to ask for it any more. */
   task?: PictureTask | null;
   /** The user has asked for this picture: pages that were drawn without it are to be drawn again. */
@@ -23,7 +24,7 @@ export interface SheetOutcome {
 /** Draws reference sheets. */
 export const sheetWork = comicWork<SheetOutcome>({
   name: 'comic.sheet',
-  merge(comic, { assetId, source = {}, image, task, marksPages, logs, seen }) {
+  merge(comic, { assetId, source = {}, image, drawnFrom, task, marksPages, logs, seen }) {
     let isTaken = false;
     const assets = mapList(comic.assets, asset => {
       if (asset.id !== assetId) return asset;
@@ -36,7 +37,7 @@ export const sheetWork = comicWork<SheetOutcome>({
       if (!isTaken) return asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset;
       return withoutUndefined({
         ...asset,
-        ...(image && { image, libraryAssetId: undefined }),
+        ...(image && { image, drawnFrom, libraryAssetId: undefined }),
         task: image ? undefined : (task ?? undefined),
       });
     });

@@ -10,6 +10,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
+import { currentComic } from '../../project/patch';
 import { comicParts, useComicOrderNote, useComicRun, whyPlanHolds } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
@@ -23,7 +24,6 @@ export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip pag
 /** What a page's voice-over says, the button that makes it, and its sound. */
 export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFolded?: boolean }) {
   const { nodeId } = useComicWorkbench();
-  const title = useComic(({ meta }) => meta.title);
   const [isOpen, setOpen] = useState(false);
   const { id, pageNo, voiceoverAudio } = page;
   const run = useComicRun(nodeId, comicParts.voice(id));
@@ -43,7 +43,11 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
   }
 
   const media = voiceoverAudio && (
-    <ComicMediaActions kind="audio" url={voiceoverAudio} name={pageMediaName(title, pageNo, 'audio')} />
+    <ComicMediaActions
+      kind="audio"
+      url={voiceoverAudio}
+      nameOf={() => pageMediaName(currentComic(nodeId), page, 'audio')}
+    />
   );
 
   return (

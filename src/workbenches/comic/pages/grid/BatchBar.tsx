@@ -2,11 +2,13 @@ import { Play, Square } from 'lucide-react';
 import { Suspense } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
-import { useComicScope, useComicWorkbench } from '../../editor/comicState';
+import { useComic, useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
 import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { AllPromptsButton } from '../dialogs/AllPrompts';
+import { takesReferences } from '../drawing/imageModel';
+import { PicturesPrice } from '../drawing/PicturesPrice';
 import { toggleBatch } from '../pageActions';
 import { usePageQueue } from '../queue/comicQueues';
 import styles from './grid.module.css';
@@ -19,6 +21,9 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   const plan = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const done = pages.filter(({ status }) => status === 'done').length;
   const left = pages.filter(({ status }) => status !== 'done' && status !== 'generating').length;
+  const hasReferences = useComic(
+    comic => takesReferences(comic) && comic.assets.some(({ image }) => image?.trim()),
+  );
   const start = done > 0 && left > 0 ? '断点续生成' : '批量生图';
   return (
     <div className={styles.batch}>
@@ -30,6 +35,9 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
       >
         {waiting > 0 ? '停止排队' : start}
       </Button>
+      {left > 0 && waiting === 0 && (
+        <PicturesPrice count={left} aspectRatio="3:4" references={hasReferences ? 1 : 0} />
+      )}
       <span className={styles.progress}>
         <span>
           已生成 {done} / {pages.length} 页{drawing > 0 && ` · 生成中 ${drawing} 页`}

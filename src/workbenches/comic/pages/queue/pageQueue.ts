@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { resetWithAccount } from '@/account/accountChange';
 import { currentProject } from '@/projects/open/openProject';
 import type { ComicPlace } from '../../records';
 
@@ -108,6 +109,10 @@ export function createPageQueue({ draw, concurrency, onStart, onEnd }: Collabora
 /** One queue for each comic, as long as the studio runs: a workbench that is opened again finds it at work. */
 export function queueOfEachComic(create: (place: ComicPlace) => PageQueue) {
   const queues = new Map<string, PageQueue>();
+  // The next account has asked for none of it.
+  resetWithAccount(() => {
+    for (const queue of queues.values()) queue.clearQueue();
+  });
   return (nodeId: string): PageQueue => {
     const projectId = currentProject()?.id ?? '';
     const key = `${projectId}/${nodeId}`;

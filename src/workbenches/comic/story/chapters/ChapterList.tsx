@@ -7,6 +7,7 @@ import { comicToast } from '../../editor/projectEdits';
 import { addChapter, inChapterOrder, moveChapter } from '../../project/chapters';
 import { patchComic } from '../../project/patch';
 import { useIsComicBusy } from '../../project/runs';
+import { AdoptStory } from './AdoptStory';
 import { ChapterRow } from './ChapterRow';
 import styles from './chapters.module.css';
 
@@ -41,6 +42,7 @@ export function ChapterList() {
         >
           添加章节
         </Button>
+        {ordered.length > 0 && <AdoptStory />}
       </header>
       {ordered.length === 0 ? (
         <p className={styles.none}>还没有章节，点击上方按钮创建</p>

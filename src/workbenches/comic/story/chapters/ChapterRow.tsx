@@ -7,13 +7,15 @@ import { changeComicMeta, comicToast } from '../../editor/projectEdits';
 import { makingForPages } from '../../pages/queue/comicQueues';
 import { countChapterPages, deleteChapter } from '../../project/chapters';
 import { patchComic } from '../../project/patch';
+import { comicParts, findComicRun } from '../../project/runs';
 import type { ComicChapter } from '../../records';
 import styles from './chapters.module.css';
 
 const statusLabels: Record<string, string> = { draft: '草稿', generating: '生成中', done: '已完成' };
 
 async function askToDelete(nodeId: string, { id, title }: ComicChapter) {
-  const making = makingForPages(nodeId, id);
+  const making =
+    makingForPages(nodeId, id) ?? (findComicRun(nodeId, comicParts.rewrite(id)) ? '改写' : undefined);
   const loss = making ? `本章正在${making}，已下单的仍会扣费，结果不会保留。` : '';
   const isSure = await confirmDialog({
     title: '删除章节',

@@ -5,12 +5,10 @@ import { usableTextModel } from '@/generation/panels/textModelChoice';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
-import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderKind } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { notePlannedHere, startSheetBatch } from '../../cast/sheetBatch';
 import { comicToast } from '../../editor/projectEdits';
 import { makingForPages } from '../../pages/queue/comicQueues';
 import { activeScope, type ComicScope, noChapter, scopeComic } from '../../project/chapters';
@@ -18,7 +16,7 @@ import { createComicLog } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { type ComicRunTools, comicParts, findComicRun, startComicRun, wishOf } from '../../project/runs';
-import type { ComicAssetType, ComicLogEntry, ComicPlace } from '../../records';
+import type { ComicLogEntry, ComicPlace } from '../../records';
 import { comicPromptSet } from '../promptSet';
 import { type PlanReply, planPhases, requestComicPlan } from './askForPlan';
 import { ComicPlanParseError, type ParsedPlan } from './parsePlanReply';
@@ -100,26 +98,6 @@ function failureLogs(failure: unknown): ComicLogEntry[] {
   return logs;
 }
 
-const sheetTypes: readonly ComicAssetType[] = ['character', 'scene'];
-
-/** Sheets that failed have said why in the log. */
-function endOf(nodeId: string): string {
-  const isDrawn = currentComic(nodeId).assets.every(
-    // A blank one was taken off by the user.
-    ({ type, image }) => image !== undefined || !sheetTypes.includes(type),
-  );
-  return isDrawn ? '方案与设定图已生成' : '方案已生成，部分设定图没有画成，可在「角色设定」重试';
-}
-
-/** Follows a plan, and holds up nobody: whoever doesn't want to wait draws his pages without them. */
-const drawSheets = (nodeId: string, tellsEnd: boolean) =>
-  startComicRun(planWork, { nodeId, part: comicParts.sheets }, async ({ projectId, showProgress }) => {
-    await startSheetBatch(nodeId, sheetTypes, (done, total) =>
-      showProgress(done, total, `绘制设定图 ${done}/${total}…`),
-    );
-    if (tellsEnd && !leftOriginProject(projectId)) comicToast(endOf(nodeId));
-  });
-
 /** The answer is the plan itself. */
 const planOrder: OrderKind<never, PlanReply> = { name: 'comic.plan' };
 
@@ -148,10 +126,8 @@ export function startPlan(
     try {
       await land({ scope, status: 'generating' });
       showPhase(0);
-      let isOurs = true;
       const shortcoming = await pay(async orders => {
         const { plan, missing } = await ask(orders);
-        isOurs = !isOfOtherAccount(orders);
         const count = plan.pages.length;
         const found = shortcomingOf(count, request.pageCount, missing);
         await land({
@@ -165,12 +141,9 @@ export function startPlan(
         });
         return found;
       });
-      // Whoever is logged in now hasn't asked for pictures.
-      if (isOurs) notePlannedHere({ projectId, nodeId });
-      // The sheets are drawn when the user comes back to the pages.
       if (leftOriginProject(projectId)) return;
       if (shortcoming) toast.warning(shortcoming.toast, 6000);
-      if (isOurs) drawSheets(nodeId, !shortcoming);
+      else comicToast('方案已生成');
     } catch (failure) {
       if (signal.aborted) {
         const logs = [createComicLog('warn', '方案生成已停止，现有页面保持不变。')];

@@ -1,5 +1,5 @@
 import { ChevronRight, Sparkles } from 'lucide-react';
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { create } from 'zustand';
 import { resetWithAccount } from '@/account/accountChange';
 import { formatBytes } from '@/common/formatBytes';
@@ -97,6 +97,8 @@ export function RewritePanel() {
   const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
   const isRewriting = useComicRun(nodeId, comicParts.rewrite(scope)) !== undefined;
   const linkId = useId();
+  /** Emptied to paste another text, the field stays. */
+  const [isInCopy, setInCopy] = useState(false);
   return (
     <section className={styles.panel}>
       <button
@@ -141,13 +143,15 @@ export function RewritePanel() {
               </Button>
             </div>
           )}
-          {copy && (
+          {(copy || isInCopy) && (
             <TextArea
               rows={5}
               aria-label="提取到的文案"
               placeholder="提取到的文案会显示在这里，可手动修改后再改写……"
               value={copy}
               onChange={typed => change({ copy: typed })}
+              onFocus={() => setInCopy(true)}
+              onBlur={() => setInCopy(false)}
             />
           )}
           <div className={styles.row}>

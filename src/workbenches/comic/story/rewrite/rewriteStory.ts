@@ -9,7 +9,14 @@ import type { OrderKind, OrderPayment } from '@/orders/records';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { isRefusal } from '@/workbenches/promptReverse/asking/requestAnalysisJson';
 import { comicToast } from '../../editor/projectEdits';
-import { activeScope, type ComicScope, inChapterOrder, noChapter, scopeComic } from '../../project/chapters';
+import {
+  activeScope,
+  type ComicScope,
+  hasScope,
+  inChapterOrder,
+  noChapter,
+  scopeComic,
+} from '../../project/chapters';
 import { currentComic } from '../../project/patch';
 import { type ComicRunTools, comicParts, startComicRun, wishOf } from '../../project/runs';
 import type { ComicPlace, ComicProject } from '../../records';
@@ -97,7 +104,7 @@ export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScop
         if (isHere() && typeStory(nodeId, scope, text)) keepStory(projectId, nodeId, scope, story);
         else await land({ scope, text });
       });
-      if (isHere()) comicToast('改写完成');
+      if (isHere() && hasScope(currentComic(nodeId), scope)) comicToast('改写完成');
     } catch (failure) {
       if (isHere()) toast.failure('改写失败', failure);
     }

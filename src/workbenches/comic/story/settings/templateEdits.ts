@@ -1,6 +1,8 @@
+import { isEqual } from '@/canvas/model/plainValues';
 import { markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicProject, ComicPromptTemplate, ComicTemplateType } from '../../records';
+import { findEnabledTemplate } from '../templates';
 
 export const templateTypes: readonly { value: ComicTemplateType; label: string }[] = [
   { value: 'novel_system_short', label: '短篇推理系统' },
@@ -27,10 +29,15 @@ export function newTemplate(): ComicPromptTemplate {
   };
 }
 
-/** Pages that were drawn with other templates are to be drawn again. */
+const drawnWith = (comic: Pick<ComicProject, 'promptTemplates'>) =>
+  (['image_system', 'image_prefix', 'image_suffix'] as const).map(type => findEnabledTemplate(comic, type));
+
+/** Pages that were drawn with other words are to be drawn again. */
 const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate[]): ComicPatch => ({
   promptTemplates,
-  pages: markGeneratedPagesStale(comic),
+  ...(!isEqual(drawnWith(comic), drawnWith({ promptTemplates })) && {
+    pages: markGeneratedPagesStale(comic),
+  }),
 });
 
 /** One of a type is enabled at most. */

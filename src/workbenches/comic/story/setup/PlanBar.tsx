@@ -1,9 +1,13 @@
 import { ArrowRight, Sparkles, Square } from 'lucide-react';
+import { usableTextModel } from '@/generation/panels/textModelChoice';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useSecondsSince } from '@/kit/useSecondsSince';
-import { useComicScope, useComicWorkbench, useScopedComic } from '../../editor/comicState';
+import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
+import { addParloPrefix } from '@/models/text/catalogue/models';
+import { useComic, useComicScope, useComicWorkbench, useScopedComic } from '../../editor/comicState';
 import { comicParts, useComicRun } from '../../project/runs';
 import { runPlan, usePlanErrors } from '../plan/runPlan';
 import styles from './setup.module.css';
@@ -38,14 +42,15 @@ function PlanErrorDialog({ error, onClose }: { error: string; onClose(): void })
 export function PlanBar() {
   const { nodeId, goTo } = useComicWorkbench();
   const run = useComicRun(nodeId, comicParts.plan(useComicScope()));
-  const sheets = useComicRun(nodeId, comicParts.sheets);
-  const shown = run ?? sheets;
+  const modelId = useComic(({ settings }) =>
+    usableTextModel(getCurrentTextModelCatalog(), settings.textModelId),
+  );
   const pageCount = useScopedComic(({ pages }) => pages.length);
   const error = usePlanErrors(errors => errors[nodeId]);
   const size = pageCount > 0 ? 'md' : 'lg';
   return (
     <footer className={styles.planBar}>
-      {shown && <PlanProgress {...shown} />}
+      {run && <PlanProgress {...run} />}
       <div>
         <Button
           size={size}
@@ -56,6 +61,9 @@ export function PlanBar() {
         >
           {run ? '生成中…' : pageCount > 0 ? '重新生成方案' : '生成方案'}
         </Button>
+        {modelId && !run && (
+          <PriceTag modelId={modelId} altModelId={addParloPrefix(modelId)} taskType="MULTIMODAL" />
+        )}
         {run && (
           <Button size={size} variant="secondary" iconLeft={<Square />} onClick={run.stop}>
             停止

@@ -2,6 +2,7 @@ import { BookText } from 'lucide-react';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { noChapter, shortStory } from '../../project/chapters';
+import { AdoptStory } from '../chapters/AdoptStory';
 import { ChapterList } from '../chapters/ChapterList';
 import { RewritePanel } from '../rewrite/RewritePanel';
 import { PlanBar } from './PlanBar';
@@ -28,7 +29,12 @@ export function SetupStep() {
       )}
       <div className={styles.middle}>
         {scope === noChapter ? (
-          <EmptyState icon={<BookText />} title="还没有章节" hint="在左侧添加章节，再填写正文" />
+          <EmptyState
+            icon={<BookText />}
+            title="还没有章节"
+            hint="在左侧添加章节，再填写正文"
+            actions={<AdoptStory />}
+          />
         ) : (
           <>
             <RewritePanel />

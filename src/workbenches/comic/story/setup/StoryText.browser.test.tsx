@@ -13,7 +13,7 @@ import { currentComic } from '../../project/patch';
 import { StoryText } from './StoryText';
 import { keepStory, storyNow, typeStory } from './storyField';
 
-test('a rewrite can be taken back, also one that came while the story was not on screen', async () => {
+test('rewrites can be taken back one by one, also those that came while the story was not on screen', async () => {
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   const comic = createComicProject();
   installCanvas({
@@ -22,9 +22,11 @@ test('a rewrite can be taken back, also one that came while the story was not on
     ],
   });
   const stored = () => currentComic('a').meta.sourceText;
-  keepStory('p', 'a', shortStory, storyNow('a', shortStory));
-  expect(typeStory('a', shortStory, '改写')).toBe(false);
-  setStoryText('a', shortStory, '改写');
+  for (const rewritten of ['改写', '又改']) {
+    keepStory('p', 'a', shortStory, storyNow('a', shortStory));
+    expect(typeStory('a', shortStory, rewritten)).toBe(false);
+    setStoryText('a', shortStory, rewritten);
+  }
 
   await render(
     <ComicWorkbenchContext value={{ nodeId: 'a', step: 'setup', goTo: () => {} }}>
@@ -34,11 +36,14 @@ test('a rewrite can be taken back, also one that came while the story was not on
     </ComicWorkbenchContext>,
   );
   const field = page.getByLabelText('故事内容');
-  await expect.element(field).toHaveValue('改写');
-  await page.getByText('恢复原文').click();
-  await expect.element(field).toHaveValue('原文');
+  await expect.element(field).toHaveValue('又改');
+  await userEvent.fill(field, '又改，手工改好');
+  // Nothing is lost by going back: what was mended by hand comes round again.
+  for (const text of ['改写', '原文', '又改，手工改好', '改写', '原文']) {
+    await page.getByText('恢复原文').click();
+    await expect.element(field).toHaveValue(text);
+  }
   await expect.poll(stored).toBe('原文');
-  expect(page.getByText('恢复原文').elements()).toEqual([]);
 
   expect(typeStory('a', shortStory, '再改')).toBe(true);
   await expect.poll(stored).toBe('再改');

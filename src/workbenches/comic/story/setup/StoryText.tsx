@@ -1,24 +1,34 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { setStoryText } from '../../editor/projectEdits';
 import { type ComicScope, scopeComic } from '../../project/chapters';
+import { currentComic } from '../../project/patch';
+import type { ComicProject } from '../../records';
 import styles from './setup.module.css';
-import { addStoryField, typeStory, useKeptStory } from './storyField';
+import { addStoryField, keptStories, restoreStory } from './storyField';
 
 const pauseMs = 500;
 
 /** What is typed reaches the comic in the pauses: all that it holds is summed up and saved with each change. */
 function useStoryDraft(scope: ComicScope) {
   const { nodeId } = useComicWorkbench();
-  const stored = useComic(comic => scopeComic(comic, scope).meta.sourceText ?? '');
-  const [typed, setTyped] = useState<string>();
+  const storyOf = (comic: ComicProject) => scopeComic(comic, scope).meta.sourceText ?? '';
+  const stored = useComic(storyOf);
+  const [typed, showTyped] = useState<string>();
+  /** A rewrite types and leaves the field before it is drawn again. */
+  const latest = useRef<string>(undefined);
+  function setTyped(text?: string) {
+    latest.current = text;
+    showTyped(text);
+  }
   function commit() {
-    if (typed === undefined) return;
+    const text = latest.current;
+    if (text === undefined) return;
     // What can't be written, as another window has the project, stays in its field.
-    if (typed === stored || setStoryText(nodeId, scope, typed)) setTyped(undefined);
+    if (text === storyOf(currentComic(nodeId)) || setStoryText(nodeId, scope, text)) setTyped();
   }
   const commitNow = useEffectEvent(commit);
   useEffect(() => {
@@ -42,13 +52,18 @@ function useStoryDraft(scope: ComicScope) {
   return { text: typed ?? stored, stored, setTyped, commit };
 }
 
-/** Brings back what a rewrite has replaced, wherever the user was when it came. */
-function KeptStory({ scope }: { scope: ComicScope }) {
+/** Brings back what rewrites have replaced, wherever the user was when they came. */
+function KeptStories({ scope, stored }: { scope: ComicScope; stored: string }) {
   const { nodeId } = useComicWorkbench();
-  const { story, forget } = useKeptStory(nodeId, scope);
+  const count = useMemo(() => keptStories(nodeId, scope, stored).length, [nodeId, scope, stored]);
   return (
-    story && (
-      <Button size="sm" variant="ghost" onClick={() => typeStory(nodeId, scope, story) && forget()}>
+    count > 0 && (
+      <Button
+        size="sm"
+        variant="ghost"
+        title={`换回上一版文字。还留着 ${count} 版，现在这一版也会留下`}
+        onClick={() => restoreStory(nodeId, scope)}
+      >
         恢复原文
       </Button>
     )
@@ -81,7 +96,7 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
       />
       <footer>
         <small>{text.length} 字</small>
-        <KeptStory key={stored} scope={scope} />
+        <KeptStories scope={scope} stored={stored} />
       </footer>
     </div>
   );

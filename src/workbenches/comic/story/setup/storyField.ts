@@ -1,4 +1,4 @@
-import { drafts, useDraft } from '@/kit/drafts';
+import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { setStoryText } from '../../editor/projectEdits';
 import { type ComicScope, scopeComic } from '../../project/chapters';
@@ -19,14 +19,41 @@ export function addStoryField(nodeId: string, scope: ComicScope, field: HTMLText
 const keptAt = (projectId: string, nodeId: string, scope: ComicScope) =>
   `comic-story/${projectId}/${nodeId}/${scope}`;
 
-/** Keeps the story that a rewrite replaces, until the user has it back. */
-export const keepStory = (projectId: string, nodeId: string, scope: ComicScope, story: string): void =>
-  drafts.write(keptAt(projectId, nodeId, scope), story);
+const mostKept = 8;
+/** More isn't stored. */
+const mostCharacters = 180_000;
 
-/** The story that a rewrite has replaced; nothing when there is none. Answers it, and how to forget it. */
-export function useKeptStory(nodeId: string, scope: ComicScope) {
-  const [story, , forget] = useDraft(keptAt(currentProject()?.id ?? '', nodeId, scope), '');
-  return { story, forget };
+/** An earlier version has kept one text. */
+function readKept(place: string): string[] {
+  const only = drafts.read(place, '');
+  return only ? [only] : drafts.read<string[]>(place, []);
+}
+
+function writeKept(place: string, stories: readonly string[]): void {
+  const kept = [...new Set(stories)].filter(story => story.trim()).slice(-mostKept);
+  const fits = (_: string, index: number) =>
+    index === kept.length - 1 || kept.slice(index).join('').length < mostCharacters;
+  drafts.write(place, kept.filter(fits));
+}
+
+/** Keeps the story that a rewrite replaces, with the last few before it. */
+export function keepStory(projectId: string, nodeId: string, scope: ComicScope, story: string): void {
+  const place = keptAt(projectId, nodeId, scope);
+  writeKept(place, [...readKept(place), story]);
+}
+
+const placeNow = (nodeId: string, scope: ComicScope) => keptAt(currentProject()?.id ?? '', nodeId, scope);
+
+/** The stories that were replaced by the one that shows, the last one at the end. */
+export const keptStories = (nodeId: string, scope: ComicScope, shown: string): string[] =>
+  readKept(placeNow(nodeId, scope)).filter(story => story !== shown);
+
+/** Brings back the story that was replaced last. What it replaces goes to the other end: going on comes round to it. */
+export function restoreStory(nodeId: string, scope: ComicScope): void {
+  const replaced = storyNow(nodeId, scope);
+  const kept = keptStories(nodeId, scope, replaced);
+  const story = kept.pop();
+  if (story && typeStory(nodeId, scope, story)) writeKept(placeNow(nodeId, scope), [replaced, ...kept]);
 }
 
 /** As the user sees it: his last words may not have reached the comic. */

@@ -1,0 +1,32 @@
+import { buildImageToolQuoteRequest } from '@/generation/prices/quotes/buildQuoteItem';
+import { PriceTag } from '@/generation/prices/view/PriceTag';
+import { useComic } from '../../editor/comicState';
+import { chosenImageModel, comicImageModel } from './imageModel';
+
+interface PicturesPriceProps {
+  count: number;
+  aspectRatio: string;
+  /** Of each picture. */
+  references?: number;
+}
+
+/** What so many pictures of the comic cost. */
+export function PicturesPrice({ count, aspectRatio, references = 0 }: PicturesPriceProps) {
+  const modelId = useComic(chosenImageModel);
+  const upstreamId = useComic(comicImageModel);
+  const taskType = references > 0 ? 'IMG2IMG' : 'TXT2IMG';
+  return (
+    <PriceTag
+      modelId={modelId}
+      altModelId={upstreamId}
+      taskType={taskType}
+      quote={buildImageToolQuoteRequest({
+        modelId,
+        taskType,
+        aspectRatio,
+        imageCount: references,
+        runs: count,
+      })}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { computePriceDisplay } from '@/generation/prices/table/priceDisplay';
+import { getPriceTable } from '@/generation/prices/table/priceTableStore';
+import { chooseDialog, confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { countSheetsUnderWay, drawSheets, openSheets, openSheetsOf } from '../cast/sheetBatch';
+import { comicToast } from '../editor/projectEdits';
+import { currentComic } from '../project/patch';
+import { notePayer } from '../project/runs';
+import type { ComicAsset, ComicPage } from '../records';
+import { chosenImageModel, comicImageModel } from './drawing/imageModel';
+
+/** Sheets that the user does without: he is asked once. */
+const declined = new Set<string>();
+
+/** Pages of which some sheets were never drawn, or are outdated, are drawn after those unless the user wants it otherwise. */
+async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
+  const comic = currentComic(nodeId);
+  const keyOf = ({ id }: ComicAsset) => `${id}/${comic.meta.styleId}`;
+  const sheets = openSheetsOf(pages, comic).filter(sheet => !declined.has(keyOf(sheet)));
+  if (sheets.length === 0) return true;
+  const price = computePriceDisplay({
+    table: getPriceTable(),
+    modelId: chosenImageModel(comic),
+    altModelId: comicImageModel(comic),
+  });
+  const answer = await chooseDialog({
+    title: '先画设定图？',
+    message: `有 ${sheets.length} 张设定图还没有画，或画风、设定改过。先画好它们，各页的人物和场景才会一致。${price ? `每张约 ${price.text}。` : ''}`,
+    confirmLabel: `先画 ${sheets.length} 张设定图，再生图`,
+    altLabel: '直接生图',
+    danger: false,
+  });
+  if (answer === 'alt') for (const sheet of sheets) declined.add(keyOf(sheet));
+  if (answer !== 'confirm') return answer === 'alt';
+  const projectId = currentProject()?.id ?? '';
+  const isSamePayer = notePayer();
+  await drawSheets(nodeId, sheets);
+  if (leftOriginProject(projectId) || !isSamePayer()) return false;
+  const ids = new Set(sheets.map(({ id }) => id));
+  const isDrawn = !openSheets(currentComic(nodeId)).some(({ id }) => ids.has(id));
+  if (!isDrawn) comicToast('有设定图没有画成，还没有开始生图。可在「角色设定」重试');
+  return isDrawn;
+}
+
+/** A page that is drawn before its references are there is paid for in vain, unless the user wants it so. */
+export async function mayDrawNow(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
+  if (isCanvasReadonly()) return false;
+  const count = countSheetsUnderWay(nodeId);
+  if (count === 0) return drawSheetsFirst(nodeId, pages);
+  return confirmDialog({
+    title: '设定图还没有画完',
+    message: `还有 ${count} 张设定图在绘制，现在生图不会参考它们。`,
+    confirmLabel: '不等设定图，直接生图',
+    danger: false,
+  });
+}
