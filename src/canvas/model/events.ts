@@ -73,8 +73,8 @@ declare module '@/common/windowEvents' {
     orvex_control_history_undo: undefined;
     orvex_control_history_redo: undefined;
     orvex_control_history_clear: undefined;
-    /** The user changed the layers of this node, which have a history of their own. */
-    orvex_layer_history_focus: { nodeId: string };
+    /** The user changed the layers of this node, which have a history of their own, or took a step in that. */
+    orvex_layer_history_focus: { nodeId: string; action?: 'undo' | 'redo' };
     /** Taken on by a layers node that is on screen: it performs the step itself. */
     orvex_layer_history: { nodeId: string; type: 'undo' | 'redo' };
   }

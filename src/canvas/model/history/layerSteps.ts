@@ -2,7 +2,7 @@ import { offerWindowEvent } from '@/common/windowEvents';
 import type { DocumentStore } from '../documentStore';
 import { mapList } from '../lists';
 import { withData } from '../nodeData';
-import type { CanvasNodeData } from '../records';
+import type { CanvasNode, CanvasNodeData } from '../records';
 import type { Direction } from './steps';
 
 /** What undo must see of the layers of a layer-split node. */
@@ -20,26 +20,26 @@ export interface LayerHistory {
   nodeDataOf(stack: LayerStackView): Partial<CanvasNodeData>;
 }
 
+/** While a node is being split, its layers are none of the user's yet. */
+export function canStepLayers(
+  node: CanvasNode | undefined,
+  direction: Direction,
+  layerHistory: LayerHistory | undefined,
+): boolean {
+  const stack = node?.data.layerStack as LayerStackView | undefined;
+  return Boolean(node && layerHistory?.canStep(node.id, direction)) && stack?.status !== 'splitting';
+}
+
 /** Steps through the layers of one node, also while that node is not on screen. */
 export function createLayerSteps(document: Pick<DocumentStore, 'node' | 'setNodes'>) {
   function patchNode(nodeId: string, patch: Partial<CanvasNodeData>) {
     document.setNodes(nodes => mapList(nodes, node => (node.id === nodeId ? withData(node, patch) : node)));
   }
 
-  /** False when the node has nothing to step, so that another history answers. */
-  return function stepLayers(
-    nodeId: string,
-    direction: Direction,
-    layerHistory: LayerHistory | undefined,
-  ): boolean {
-    const node = document.node(nodeId);
-    const stack = node?.data.layerStack as LayerStackView | undefined;
-    if (!node || !layerHistory?.canStep(nodeId, direction) || stack?.status === 'splitting') return false;
-    if (offerWindowEvent('orvex_layer_history', { nodeId, type: direction })) return true;
-
+  return function stepLayers(nodeId: string, direction: Direction, layerHistory: LayerHistory): void {
+    if (offerWindowEvent('orvex_layer_history', { nodeId, type: direction })) return;
+    const stack = document.node(nodeId)?.data.layerStack as LayerStackView | undefined;
     const next = stack && layerHistory.step(nodeId, direction, stack);
-    if (!next) return true;
-    patchNode(nodeId, { layerStack: next, ...layerHistory.nodeDataOf(next) });
-    return true;
+    if (next) patchNode(nodeId, { layerStack: next, ...layerHistory.nodeDataOf(next) });
   };
 }

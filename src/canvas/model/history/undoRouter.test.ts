@@ -2,6 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
+import { selectExactly } from '../selection';
 import type { LayerHistory } from './layerSteps';
 import { createUndoRouter } from './undoRouter';
 
@@ -45,6 +46,47 @@ describe('one undo for the user', () => {
     sendWindowEvent('orvex_control_history_state', { canUndo: false, canRedo: false });
     router.handleUndo();
     expect(document.node('a')?.data.name).toBeUndefined();
+  });
+
+  it('takes the latest step of all, wherever that was, and redoes them in their order', () => {
+    const { document, router, consoleUndo, layerHistory, rename } = open();
+    const layerSteps = () => vi.mocked(layerHistory.step).mock.calls.map(([, direction]) => direction);
+    rename('one');
+    sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: true });
+    sendWindowEvent('orvex_control_history_activity', { action: 'record' });
+    sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
+    rename('two');
+    router.handleUndo();
+    expect([document.node('a')?.data.name, layerSteps()]).toEqual(['one', []]);
+    router.handleUndo();
+    expect([document.node('a')?.data.name, layerSteps()]).toEqual(['one', ['undo']]);
+    router.handleUndo();
+    expect([document.node('a')?.data.name, consoleUndo.mock.calls.length]).toEqual(['one', 1]);
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBeUndefined();
+    router.handleRedo();
+    router.handleRedo();
+    router.handleRedo();
+    expect([document.node('a')?.data.name, layerSteps()]).toEqual(['one', ['undo', 'redo']]);
+    router.handleRedo();
+    expect(document.node('a')?.data.name).toBe('two');
+  });
+
+  it('selects what it brings back alone, and else leaves the selection as it is', () => {
+    const { document, router, rename } = open();
+    const select = (...ids: string[]) =>
+      document.change({ nodes: nodes => selectExactly(nodes, ids), selectedNodeIds: ids });
+    select('a');
+    rename('one');
+    select('layers');
+    router.handleUndo();
+    expect(document.selectedNodeIds).toEqual(['a']);
+    rename('two');
+    document.setNodes(nodes => selectExactly(nodes, ['a', 'layers']));
+    document.setSelectedNodeIds(['a', 'layers']);
+    router.handleUndo();
+    expect(document.selectedNodeIds).toEqual(['a', 'layers']);
+    expect(document.nodes.map(({ selected }) => selected)).toEqual([true, true]);
   });
 
   it('tells what can be done in either place, once for each change', () => {

@@ -2,8 +2,12 @@ import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
+import { keepList } from '../lists';
+import { selectExactly } from '../selection';
+import type { HistoryAction } from './burstHistory';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
-import { createLayerSteps, type LayerHistory } from './layerSteps';
+import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
+import { createStepOrder, type StepPlace } from './stepOrder';
 import type { Direction } from './steps';
 
 /** What the router takes from later rooms while the canvas is open. */
@@ -38,10 +42,7 @@ export interface CanvasUndoRouter {
 }
 
 export interface UndoRouterOptions {
-  document: Pick<
-    DocumentStore,
-    'nodes' | 'connections' | 'node' | 'change' | 'setNodes' | 'setSelectedNodeIds'
-  >;
+  document: Pick<DocumentStore, 'nodes' | 'connections' | 'selectedNodeIds' | 'node' | 'change' | 'setNodes'>;
   isReadonly: () => boolean;
 }
 
@@ -49,9 +50,8 @@ const nothing: UndoAvailability = { canUndo: false, canRedo: false };
 
 export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): CanvasUndoRouter {
   let neighbours: UndoNeighbours = {};
-  /** Where the user changed something last: undo goes there first. */
-  let lastDomain: 'canvas' | 'control' | 'layer' = 'canvas';
-  let layerNodeId = '';
+  const order = createStepOrder();
+  let isStepping = false;
   let consoleStack = nothing;
   let availability = nothing;
   const stepLayers = createLayerSteps(document);
@@ -61,11 +61,25 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     onChange: publish,
   });
 
+  const canStepCanvas = (direction: Direction) => (direction === 'undo' ? history.canUndo : history.canRedo);
+  const canStepConsole = (direction: Direction) =>
+    direction === 'undo' ? consoleStack.canUndo : consoleStack.canRedo;
+
+  /** The place of the latest step. What has no order, of an earlier canvas say, comes last. */
+  function nextPlace(direction: Direction): StepPlace | undefined {
+    const latest = order.next(direction, place => {
+      if (place === 'canvas') return canStepCanvas(direction);
+      if (place === 'console') return canStepConsole(direction);
+      return canStepLayers(document.node(place), direction, neighbours.layerHistory);
+    });
+    if (latest) return latest;
+    if (canStepCanvas(direction)) return 'canvas';
+    return canStepConsole(direction) ? 'console' : undefined;
+  }
+
   function publish() {
-    const canStepLayers = (direction: Direction) =>
-      lastDomain === 'layer' && Boolean(neighbours.layerHistory?.canStep(layerNodeId, direction));
-    const canUndo = history.canUndo || consoleStack.canUndo || canStepLayers('undo');
-    const canRedo = history.canRedo || consoleStack.canRedo || canStepLayers('redo');
+    const canUndo = nextPlace('undo') !== undefined;
+    const canRedo = nextPlace('redo') !== undefined;
     if (canUndo === availability.canUndo && canRedo === availability.canRedo) return;
     availability = { canUndo, canRedo };
     sendWindowEvent('orvex_undo_state', availability);
@@ -76,41 +90,64 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     publish();
   }
 
-  /** Whatever is recorded makes the canvas the place of the last change. */
   function recording<Arguments extends unknown[]>(record: (...values: Arguments) => void) {
     return (...values: Arguments) => {
-      lastDomain = 'canvas';
+      const latest = history.history.at(-1);
       record(...values);
+      if (history.history.at(-1) !== latest) order.note('canvas');
     };
   }
 
-  function step(direction: Direction) {
-    if (isReadonly()) return;
-    if (lastDomain === 'layer' && stepLayers(layerNodeId, direction, neighbours.layerHistory)) {
-      publish();
-      return;
-    }
-    const isUndo = direction === 'undo';
-    const canCanvas = isUndo ? history.canUndo : history.canRedo;
-    const canConsole = isUndo ? consoleStack.canUndo : consoleStack.canRedo;
-    if (canConsole && (lastDomain === 'control' || !canCanvas)) {
-      sendWindowEvent(isUndo ? 'orvex_control_history_undo' : 'orvex_control_history_redo');
-    } else if (canCanvas) {
-      lastDomain = 'canvas';
-      if (isUndo && !history.handleUndo()) toast.info('正在生成的结果已经下单，完成后可以撤销');
-      if (!isUndo) history.handleRedo();
-      syncSelection();
-    }
+  /** What the console or a layers node tells of its own history. */
+  function noteElsewhere(place: StepPlace, action: HistoryAction) {
+    if (isStepping || action === 'clear') return;
+    if (action === 'record') order.note(place);
+    else order.take(place, action);
+    publish();
   }
 
-  /** The restored nodes bring their own selection. What stays selected keeps its place in the order. */
-  function syncSelection() {
-    const selected = new Set(document.nodes.filter(node => node.selected).map(({ id }) => id));
-    document.setSelectedNodeIds(previous => {
-      const kept = previous.filter(id => selected.has(id));
-      return kept.length === previous.length && kept.length === selected.size
-        ? previous
-        : [...new Set([...kept, ...selected])];
+  /** False when the step has to wait. */
+  function stepIn(place: StepPlace, direction: Direction): boolean {
+    if (place === 'console') {
+      sendWindowEvent(direction === 'undo' ? 'orvex_control_history_undo' : 'orvex_control_history_redo');
+      return true;
+    }
+    if (place !== 'canvas') {
+      if (neighbours.layerHistory) stepLayers(place, direction, neighbours.layerHistory);
+      return true;
+    }
+    const selected = new Set(document.selectedNodeIds);
+    const isTaken = direction === 'redo' || history.handleUndo();
+    if (direction === 'redo') history.handleRedo();
+    if (!isTaken) toast.info('正在生成的结果已经下单，完成后可以撤销');
+    syncSelection(selected);
+    return isTaken;
+  }
+
+  function step(direction: Direction) {
+    const place = isReadonly() ? undefined : nextPlace(direction);
+    if (!place) return;
+    isStepping = true;
+    try {
+      if (stepIn(place, direction)) order.take(place, direction);
+    } finally {
+      isStepping = false;
+    }
+    publish();
+  }
+
+  /**
+   * What a step brings back selected is selected alone: together with what the user has selected since, the next Delete
+   * would take both. Otherwise the selection stays.
+   */
+  function syncSelection(before: ReadonlySet<string>) {
+    const shown = document.nodes.filter(({ hidden }) => !hidden);
+    const returned = shown.filter(({ id, selected }) => selected && !before.has(id));
+    const staying = new Set((returned.length > 0 ? returned : shown).map(({ id }) => id));
+    const ids = returned.length > 0 ? [...staying] : [...before].filter(id => staying.has(id));
+    document.change({
+      nodes: nodes => selectExactly(nodes, ids),
+      selectedNodeIds: selected => keepList(selected, ids),
     });
   }
 
@@ -130,7 +167,10 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     joinCreation: history.joinCreation,
     joinMoves: history.joinMoves,
     forgetNode: history.forgetNode,
-    clearHistory: history.clearHistory,
+    clearHistory() {
+      order.clear();
+      history.clearHistory();
+    },
     setUndoFloor: history.setUndoFloor,
     handleUndo: () => step('undo'),
     handleRedo: () => step('redo'),
@@ -139,14 +179,9 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       neighbours = given;
       const stops = [
         onWindowEvent('orvex_control_history_state', setConsoleStack),
-        onWindowEvent('orvex_control_history_activity', ({ action }) => {
-          if (action !== 'clear') lastDomain = 'control';
-        }),
-        onWindowEvent('orvex_layer_history_focus', ({ nodeId }) => {
-          if (!nodeId) return;
-          lastDomain = 'layer';
-          layerNodeId = nodeId;
-          publish();
+        onWindowEvent('orvex_control_history_activity', ({ action }) => noteElsewhere('console', action)),
+        onWindowEvent('orvex_layer_history_focus', ({ nodeId, action }) => {
+          if (nodeId) noteElsewhere(nodeId, action ?? 'record');
         }),
       ];
       return () => {

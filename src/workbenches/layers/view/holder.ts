@@ -30,5 +30,5 @@ export function stepLayers(nodeId: string, direction: 'undo' | 'redo'): void {
   const next = stack && layerHistoryStore.step(nodeId, direction, stack);
   if (!next) return;
   changeWorkbench(nodeId, () => layersNodeData(next));
-  sendWindowEvent('orvex_layer_history_focus', { nodeId });
+  sendWindowEvent('orvex_layer_history_focus', { nodeId, action: direction });
 }
