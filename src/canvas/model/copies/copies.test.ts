@@ -56,6 +56,21 @@ describe('duplicating a node', () => {
     expect(canvas.document.connections.at(-1)).toMatchObject({ source: 'input', target: copy });
   });
 
+  it('keeps the order of its references, also of those from outside of its group', () => {
+    const canvas = openCanvas(
+      [
+        node('first'),
+        group('frame'),
+        node('last', {}, { parentId: 'frame' }),
+        node('film', {}, { parentId: 'frame' }),
+      ],
+      [connect('first', 'film'), connect('last', 'film')],
+    );
+    const copies = canvas.duplicate('frame', { scope: 'self', keepExternalInputs: true });
+    const references = canvas.document.connections.slice(2).map(({ source }) => source);
+    expect(references).toEqual(['first', copies[1]]);
+  });
+
   it('takes along what feeds it, as far as asked', () => {
     const canvas = openRun();
     const copies = canvas.duplicate('run', { scope: 'direct' });
@@ -111,13 +126,16 @@ describe('pasting', () => {
       [
         node('a', { name: '小明', image: 'asset://a' }),
         node('b', { name: '小明明', image: 'asset://b' }),
-        node('run', { originalPrompt: '@小明明 看 @小明跑' }),
+        node('run', {
+          originalPrompt: '@小明明 看 @小明跑，@小明_2 在笑',
+          cardAssets: [{ assetId: 'x', imageUrl: 'asset://x', displayName: '小明_2' }],
+        }),
       ],
       [connect('a', 'run'), connect('b', 'run')],
     );
     const first = canvas.paste(['a', 'b', 'run'], { x: 0, y: 900 });
     expect(first.map(id => canvas.find(id).data.name)).toEqual(['小明-2', '小明明-2', undefined]);
-    expect(canvas.find(first[2] as string).data.originalPrompt).toBe('@小明明-2 看 @小明-2跑');
+    expect(canvas.find(first[2] as string).data.originalPrompt).toBe('@小明明-2 看 @小明-2跑，@小明_2 在笑');
   });
 
   it('of a folded node shows it free', () => {

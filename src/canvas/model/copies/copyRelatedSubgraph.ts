@@ -80,9 +80,10 @@ export function copyRelatedSubgraph(
   if (originals.length === 0) return null;
 
   const idMap = new Map(originals.map(({ id }) => [id, makeNodeId()]));
-  const externalInputs = keepExternalInputs
-    ? connections.filter(({ source, target }) => idMap.has(target) && !idMap.has(source) && byId.has(source))
-    : [];
+  const isKept = (sourceId: string) => idMap.has(sourceId) || (keepExternalInputs && byId.has(sourceId));
+  // In their order: the first frame of a film must not become its last one.
+  const inputs = connections.filter(({ source, target }) => idMap.has(target) && isKept(source));
+  const externalInputs = inputs.filter(({ source }) => !idMap.has(source));
   const externalSources = buildAdjacency(externalInputs, 'upstream');
 
   function copy(node: CanvasNode): CanvasNode {
@@ -113,10 +114,9 @@ export function copyRelatedSubgraph(
     return placeCopy(copied, idMap, shifted(getNodeAbsolutePosition(node, nodes), offset));
   }
 
-  const inner = connections.filter(({ source, target }) => idMap.has(source) && idMap.has(target));
   return {
     nodes: originals.map(copy),
-    connections: copyConnections([...inner, ...externalInputs], idMap, makeConnectionId).map(connection => ({
+    connections: copyConnections(inputs, idMap, makeConnectionId).map(connection => ({
       ...connection,
       selected: false,
     })),

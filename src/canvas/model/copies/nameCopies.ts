@@ -45,9 +45,11 @@ export function nameCopies(
   return named.map(copy => {
     // The names that stay belong to it too: one may begin with another.
     const sources = connections.filter(({ target }) => target === copy.id).map(({ source }) => source);
-    const names = new Map(
-      sources.map(id => [oldName(id), newNames.get(id)] as const).filter(([old, now]) => old && now),
-    );
+    const { cardAssets = [] } = copy.data as CanvasNodeData;
+    const names = new Map([
+      ...cardAssets.map(({ displayName }) => [displayName, displayName] as const),
+      ...sources.map(id => [oldName(id), newNames.get(id)] as const).filter(([old, now]) => old && now),
+    ]);
     if ([...names].every(([old, now]) => old === now)) return copy;
     const prompts = promptFields.flatMap(field => {
       const prompt = copy.data[field];
