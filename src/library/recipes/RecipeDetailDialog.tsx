@@ -4,6 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { type LoadedRecipe, loadRecipe } from './applyRecipe';
 import { type ChainSummary, inputsLabel, summarizeChain } from './chainSummary';
 import { RecipeCover } from './RecipeCover';
@@ -13,7 +14,7 @@ import type { Recipe, RecipeServices } from './records';
 const excerptLength = 80;
 
 const copyPrompt = (prompt: string) =>
-  navigator.clipboard.writeText(prompt).then(
+  writeClipboard(prompt).then(
     () => toast.success('已复制提示词'),
     () => toast.error('复制失败，请手动选择复制'),
   );

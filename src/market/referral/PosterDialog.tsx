@@ -5,6 +5,7 @@ import { Chip } from '@/kit/controls/Chip';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { drawPoster } from './drawPoster';
 import styles from './referral.module.css';
 import type { QrPosterTemplate } from './referralClient';
@@ -12,7 +13,7 @@ import type { QrPosterTemplate } from './referralClient';
 async function copyPicture(canvas: HTMLCanvasElement): Promise<void> {
   const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
   if (!picture) throw new Error('导出失败');
-  await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
+  await writeClipboard(new ClipboardItem({ 'image/png': picture }));
 }
 
 interface InvitePosterDialogProps {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
+import { writeClipboard } from '@/kit/writeClipboard';
 import styles from './codes.module.css';
 import { savePoster } from './savePoster';
 import type { RewardContent } from './secretCodeApi';
@@ -26,7 +27,7 @@ function TextBlock({ label, text = '' }: RewardContent) {
   const [isCopied, showCopied] = useFlash(copiedMs);
   async function copy() {
     try {
-      await navigator.clipboard.writeText(text);
+      await writeClipboard(text);
       toast.success('已复制', copiedMs);
       showCopied();
     } catch {

@@ -1,6 +1,7 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { RunNodeData } from '@/generation/records';
 import { isModelParamSupported } from '@/generation/rules/modelParams';
+import { writeClipboard } from '@/kit/writeClipboard';
 
 /** A node's data as the record of its run. Older projects may lack any of it. */
 export type RunRecord = Partial<RunNodeData> & CanvasNodeData;
@@ -47,5 +48,5 @@ export const presentValues = (entries: Labelled[]) =>
 
 /** A refused clipboard is no failure worth a message. */
 export function copyText(text: string): void {
-  if (text) navigator.clipboard.writeText(text).catch(() => {});
+  if (text) writeClipboard(text).catch(() => {});
 }

@@ -7,12 +7,14 @@ import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { drafts } from '@/kit/drafts';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { collectMediaReferences } from '@/projects/collection/mediaReferences';
 import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleCopy, handlePaste } from '../commands/clipboard/nodeClipboard';
+import { pasteAnything } from '../commands/clipboard/paste';
 import { canvasPointer } from '../flow/viewport/canvasViewport';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
 import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
@@ -256,4 +258,49 @@ test.each([
   for (const [type, data] of Object.entries(content)) dataTransfer.setData(type, data);
   document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   expect([openDocument.nodes.map(({ data }) => data.prompt), said]).toEqual([texts, message]);
+});
+
+const prompt = document.createElement('textarea');
+const card = document.body.appendChild(document.createElement('div'));
+card.dataset.workbenchHistoryRoot = 'true';
+card.append(prompt);
+
+test.each([
+  [
+    'cells of a table, which come with a picture of themselves,',
+    { 'text/plain': '镜头 1', 'text/html': '<td>' },
+    true,
+    ['镜头 1'],
+  ],
+  ['lines from Windows', { 'text/plain': '推近\r\n\r\n---\r\n拉远' }, false, ['推近\n\n---\n拉远']],
+  ['a screenshot', {}, true, ['猫.png']],
+])('a paste of %s', async (_, texts, hasPicture, made) => {
+  const clipboardData = new DataTransfer();
+  for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text);
+  if (hasPicture) clipboardData.items.add(picture);
+  // The user has been in another window since he copied nodes.
+  window.dispatchEvent(new Event('blur'));
+  const shown = () => openDocument.nodes.map(({ data }) => data.fileName ?? data.prompt);
+  for (const target of [document.body, prompt]) {
+    installCanvas();
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    // A prompt keeps what it has a use for.
+    await expect
+      .poll(shown, { timeout: 10_000 })
+      .toEqual(target === prompt && 'text/plain' in texts ? [] : made);
+  }
+});
+
+test('the menu pastes what was copied last, also by a button', async () => {
+  installCanvas({ nodes: [node('old')] });
+  selectNodes(['old']);
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const text = new ClipboardItem({ 'text/plain': new Blob(['雨夜的街'], { type: 'text/plain' }) });
+  vi.spyOn(navigator.clipboard, 'read').mockResolvedValue([text]);
+  handleCopy();
+  await pasteAnything();
+  expect(openDocument.nodes).toHaveLength(2);
+  await writeClipboard('雨夜的街');
+  await pasteAnything();
+  expect(openDocument.nodes.at(-1)?.data.prompt).toBe('雨夜的街');
 });

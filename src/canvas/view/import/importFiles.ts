@@ -8,7 +8,7 @@ import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginalit
 import type { OriginalityChannel } from '@/canvas/model/originality/records';
 import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { CanvasNodeData, NodeMode, Point } from '@/canvas/model/records';
+import type { CanvasNodeData, NodeMode, Point, Size } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
 import { createLimiter } from '@/common/async';
 import { errorMessage } from '@/common/errors';
@@ -67,9 +67,15 @@ function describeFailure(error: unknown): string {
 }
 
 export interface ImportOptions {
-  /** On the canvas, or beside what stands there; where there is room when left out. */
+  /** On the canvas; where there is room when left out. */
   point?: Point;
   channel?: OriginalityChannel;
+}
+
+/** What is dropped or chosen comes where the user points, and what is pasted beside what stands there. */
+function placeFor(block: Size, { point, channel }: ImportOptions): Point {
+  if (!point) return placeInView({ block });
+  return channel === 'paste' ? placeAtPoint(point, block) : point;
 }
 
 /**
@@ -99,7 +105,7 @@ export async function importFiles(
   if (jobs.length > 0) {
     const grid = jobs.map(({ node }) => node);
     const block = boundsOfBlock(grid);
-    const nodes = placePastedNodes(grid, point ? placeAtPoint(point, block) : placeInView({ block }));
+    const nodes = placePastedNodes(grid, placeFor(block, { point, channel }));
     if (!addToCanvas({ nodes })) return [];
     revealRect(boundsOfBlock(nodes));
   }

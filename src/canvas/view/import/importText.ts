@@ -6,7 +6,7 @@ import { importLinks, isWebLink } from './importLinks';
 
 /** Links become what they lead to, and any other text a text node. */
 export function importText(given: string, point: Point, channel: OriginalityChannel): void {
-  const text = expandCapsules(given.trim());
+  const text = expandCapsules(given.replace(/\r\n?/g, '\n').trim());
   if (!text) return;
   const words = text.split(/\s+/);
   if (words.every(isWebLink)) void importLinks(words, point, channel);

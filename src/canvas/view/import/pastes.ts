@@ -21,14 +21,16 @@ export const holdsText = (clipboardData: DataTransfer) =>
   textOf(clipboardData) !== '' &&
   (clipboardData.files.length === 0 || clipboardData.types.includes('text/html'));
 
+const promptPlaces = '[data-control-history-root], [data-workbench-history-root]';
+
 /**
- * The console has the caret most of the time, and a use only for text. Files and copied nodes go past it to the canvas,
- * and the user types on.
+ * The console or a node's card has the caret most of the time, and a use only for text. Files and copied nodes go past
+ * them to the canvas, and the user types on.
  */
-export function handlePasteInConsole(event: ClipboardEvent): void {
+export function handlePasteInPrompt(event: ClipboardEvent): void {
   const { clipboardData, target } = event;
-  const isInConsole = target instanceof Element && target.closest('[data-control-history-root]') !== null;
-  if (!clipboardData || !isInConsole || holdsText(clipboardData) || isCanvasInputSuspended()) return;
+  const isInPrompt = target instanceof Element && target.closest(promptPlaces) !== null;
+  if (!clipboardData || !isInPrompt || holdsText(clipboardData) || isCanvasInputSuspended()) return;
   const hasNodes = resolvePasteSource() === 'node' || (clipboardData.files.length === 0 && hasCopiedNodes());
   if (!hasNodes && clipboardData.files.length === 0) return;
   event.stopPropagation();
@@ -45,7 +47,7 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 }
 
 function importPasted(event: Event, clipboardData: DataTransfer): void {
-  const files = [...clipboardData.files];
+  const files = holdsText(clipboardData) ? [] : [...clipboardData.files];
   const text = textOf(clipboardData);
   if (files.length === 0 && !text) {
     // The user has been elsewhere since the nodes were copied, but has brought nothing along.

@@ -9,7 +9,7 @@ import { discardNode } from '../results/pendingNodes';
 import { handleDragEnter, handleDragOver, handleDrop } from './drops';
 import { importIntoNode } from './importFiles';
 import { inspectFile } from './inspectFile';
-import { handleClipboardPaste, handlePasteInConsole } from './pastes';
+import { handleClipboardPaste, handlePasteInPrompt } from './pastes';
 
 /** A node that is made for a file is one undo step with it, and goes when the file can't be stored. */
 function startReferenceUploads(): () => void {
@@ -46,7 +46,7 @@ export function startImports(): () => void {
   window.addEventListener('dragenter', handleDragEnter, { signal, capture: true });
   window.addEventListener('dragover', handleDragOver, { signal, capture: true });
   window.addEventListener('drop', handleDrop, { signal, capture: true });
-  window.addEventListener('paste', handlePasteInConsole, { signal, capture: true });
+  window.addEventListener('paste', handlePasteInPrompt, { signal, capture: true });
   window.addEventListener('paste', handleClipboardPaste, { signal });
   signal.addEventListener('abort', startReferenceUploads());
   return () => listening.abort();

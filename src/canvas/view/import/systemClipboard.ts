@@ -8,6 +8,7 @@ import { mediaExtensionForType, mediaExtensionOf } from '@/storage/assets/persis
 import { bytesToBlob, readAddressBlob } from '@/storage/media/assetBytes';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
+import { importText } from './importText';
 
 const log = createLog('canvas');
 
@@ -53,4 +54,31 @@ export async function pasteClipboardImage(point: Point = pastePoint()): Promise<
     log.error('Failed to paste clipboard image:', error);
     return false;
   }
+}
+
+/** What another program, a page or a copy button has put on the clipboard. Nothing where the browser refuses to tell. */
+async function readClipboardItem(): Promise<{ picture?: File; text: string; isFormatted: boolean }> {
+  const items = await navigator.clipboard.read().catch(() => []);
+  const item = items[0];
+  const read = async (type: string) => (item?.types.includes(type) ? item.getType(type) : undefined);
+  const picture = await read('image/png');
+  return {
+    picture: picture && new File([picture], `pasted-image-${Date.now()}.png`, { type: picture.type }),
+    text: (await (await read('text/plain'))?.text())?.trim() ?? '',
+    isFormatted: item?.types.includes('text/html') ?? false,
+  };
+}
+
+/** Imports what was copied outside of the canvas, without a paste event. False when there is nothing. */
+export async function pasteClipboard(point: Point = pastePoint()): Promise<boolean> {
+  const projectId = currentProject()?.id;
+  const { picture, text, isFormatted } = await readClipboardItem();
+  // Office programs put a picture of what was copied beside its text.
+  const isText = text !== '' && isFormatted;
+  if (!isText && (await pasteClipboardImage(point))) return true;
+  if (leftOriginProject(projectId) || (!picture && !text)) return false;
+  markOperation('paste-import');
+  if (picture && !isText) await importFiles([picture], { point, channel: 'paste' });
+  else importText(text, point, 'paste');
+  return true;
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { createPortal } from 'react-dom';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { zLayers } from '@/kit/zLayers';
 import { type ChipMarks, copyPromptText, promptOfClipboard } from '../editor/clipboard';
 import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
@@ -34,7 +35,7 @@ export function PromptContextMenu({
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const selected = prompt.slice(selection.start, selection.end);
   const replace = (text: string) => onEdit(replaceRange(prompt, selection, text));
-  const copy = () => navigator.clipboard.writeText(copyPromptText(selected, marks));
+  const copy = () => writeClipboard(copyPromptText(selected, marks));
   const refused = () => toast.warning('无法访问剪贴板，请使用键盘快捷键');
   const items = [
     { key: 'copy', label: '复制', disabled: !selected, onSelect: () => copy().catch(refused) },

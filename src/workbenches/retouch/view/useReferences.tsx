@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { holdsText } from '@/canvas/view/import/pastes';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { isTypingTarget } from '@/kit/keys';
@@ -42,9 +43,11 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
   }
 
   const paste = useEffectEvent((event: ClipboardEvent) => {
-    if (isTypingTarget(event.target as HTMLElement)) return;
+    const isWriting = isTypingTarget(event.target as HTMLElement);
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    if (!pasteOnCanvas()) {
+    // A field takes text only.
+    if (isWriting && (files.length === 0 || !event.clipboardData || holdsText(event.clipboardData))) return;
+    if (isWriting || !pasteOnCanvas()) {
       if (files.length === 0) return;
       void addFiles(files);
     }

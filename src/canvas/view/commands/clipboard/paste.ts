@@ -2,7 +2,7 @@ import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import { pasteClipboardImage } from '../../import/systemClipboard';
+import { pasteClipboard } from '../../import/systemClipboard';
 import { shortcutText } from '../keys/keymap';
 import { ownJpegClipboardMark } from './copyImage';
 import { handlePaste, hasCopiedNodes, resolvePasteSource } from './nodeClipboard';
@@ -16,7 +16,7 @@ export function takesPasteKey(): boolean {
 
 /** Pastes what was copied last, as far as can be told without a paste event. */
 export async function pasteAnything(point?: Point): Promise<void> {
-  if (resolvePasteSource() === 'external' && (await pasteClipboardImage(point))) return;
+  if (resolvePasteSource() === 'external' && (await pasteClipboard(point))) return;
   if (hasCopiedNodes()) await handlePaste(point);
   else toast.info(`没有已复制的节点；在别处复制的内容请按 ${shortcutText('paste')} 粘贴`);
 }

@@ -1,13 +1,14 @@
 import type { MouseEvent } from 'react';
 import { createLog } from '@/common/log';
 import { useFlash } from '@/kit/useFlash';
+import { writeClipboard } from '@/kit/writeClipboard';
 
 const log = createLog('chat');
 
 /** Whether the text got onto the clipboard. Where it didn't, the log says so with `failure`. */
 export async function copyText(text: string, failure = '复制失败:'): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text);
+    await writeClipboard(text);
     return true;
   } catch (error) {
     log.error(failure, error);

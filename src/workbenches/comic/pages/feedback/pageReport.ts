@@ -1,6 +1,7 @@
 import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
 import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../../package.json';
@@ -55,7 +56,7 @@ export const pageReportText = (
   });
 
 export const copyPageError = (nodeId: string, page: ComicPage): Promise<void> =>
-  navigator.clipboard.writeText(pageReportText(nodeId, page, { appVersion: version })).then(
+  writeClipboard(pageReportText(nodeId, page, { appVersion: version })).then(
     () => toast.success('已复制原始错误（供技术分析）'),
     () => toast.error('复制失败，请手动选择复制'),
   );
