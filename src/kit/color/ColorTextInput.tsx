@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
+import { ownEscape } from '../overlays/overlayStack';
 import { type ColorFormat, formatColorValue, readAnyColor, readTypedColor, splitAlpha } from './colorValue';
 
 interface ColorTextInputProps {
@@ -28,13 +29,16 @@ export function ColorTextInput({ value, format, onApply }: ColorTextInputProps) 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (isComposingKey(event)) return;
     if (event.key === 'Enter') event.currentTarget.blur();
-    if (event.key === 'Escape') setDraft(undefined);
+    if (event.key !== 'Escape' || typed === undefined) return;
+    event.stopPropagation();
+    setDraft(undefined);
   }
   return (
     <input
       aria-label="颜色值"
       autoComplete="off"
       spellCheck={false}
+      {...(typed !== undefined && ownEscape)}
       value={typed ?? shown}
       onFocus={({ target }) => target.select()}
       onChange={({ target }) =>

@@ -1,4 +1,5 @@
 import { type AriaAttributes, type KeyboardEvent, useState } from 'react';
+import { ownEscape } from '../overlays/overlayStack';
 import { decimalsOf, fitToRange, type Range, stepBy } from './range';
 
 export type NumberName = Pick<AriaAttributes, 'aria-label' | 'aria-labelledby'>;
@@ -45,6 +46,7 @@ export function SliderEditor({ value, range, name, onChange, onCommit, onEnd }: 
       className="prm-slider-value editing"
       inputMode="decimal"
       {...name}
+      {...ownEscape}
       value={text}
       // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here.
       autoFocus

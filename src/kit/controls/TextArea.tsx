@@ -1,4 +1,5 @@
-import type { Ref, TextareaHTMLAttributes } from 'react';
+import { type Ref, type TextareaHTMLAttributes, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { followOffset } from '@/common/textChange';
 import './textField.css';
 
 export interface TextAreaProps
@@ -8,12 +9,35 @@ export interface TextAreaProps
   ref?: Ref<HTMLTextAreaElement>;
 }
 
-export function TextArea({ value, onChange, className = '', ...rest }: TextAreaProps) {
+/** A text area sets its caret to the end whenever its text changes from outside, as undo does. This one keeps its place. */
+export function TextArea({ value, onChange, onSelect, ref, className = '', ...rest }: TextAreaProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle(ref, () => field.current as HTMLTextAreaElement);
+  const seen = useRef({ text: value, caret: 0 });
+  const note = ({ value: text, selectionEnd: caret }: HTMLTextAreaElement) => {
+    seen.current = { text, caret };
+  };
+  useLayoutEffect(() => {
+    const { text, caret } = seen.current;
+    const { current } = field;
+    if (!current || text === value) return;
+    const at = followOffset(text, value, caret);
+    if (document.activeElement === current) current.setSelectionRange(at, at);
+    note(current);
+  }, [value]);
   return (
     <textarea
       {...rest}
+      ref={field}
       value={value}
-      onChange={event => onChange(event.target.value)}
+      onChange={({ target }) => {
+        note(target);
+        onChange(target.value);
+      }}
+      onSelect={event => {
+        note(event.currentTarget);
+        onSelect?.(event);
+      }}
       className={`cx-field ${className}`}
     />
   );

@@ -1,15 +1,19 @@
 import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { onWindowEvent } from '@/common/windowEvents';
+import { Popover } from '../overlays/Popover';
 import { Button } from './Button';
 import { Checkbox } from './Checkbox';
+import { limitedText } from './limitedText';
 import { RenameField } from './RenameField';
 import { SearchInput } from './SearchInput';
 import { SegmentedControl } from './SegmentedControl';
 import { ShutterButton } from './ShutterButton';
 import { Slider, type SliderProps } from './Slider';
 import { Tabs } from './Tabs';
+import { TextArea } from './TextArea';
 
 const log = vi.fn();
 
@@ -75,6 +79,45 @@ test('a slider takes numbers by typing', async () => {
 
   await userEvent.keyboard('{ArrowDown}');
   expect(takeLog()).toEqual(['change 0.3', 'commit 0.3']);
+});
+
+test('in a popover, the first Escape takes back a typed number, and the next one closes', async () => {
+  const onClose = vi.fn();
+  await render(
+    <Popover open anchorEl={document.body} onClose={onClose}>
+      <LiveSlider />
+    </Popover>,
+  );
+  await number.click();
+  await editor.fill('0.9');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(number).toHaveTextContent('0.50');
+  expect([takeLog(), onClose.mock.calls]).toEqual([[], []]);
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('undo leaves the caret of a text area where it was', async () => {
+  const lyrics = (text: string) => <TextArea aria-label="lyrics" value={text} onChange={() => {}} />;
+  const { rerender } = await render(lyrics('夜雨落下\n灯还亮着'));
+  const field = page.getByRole('textbox').element() as HTMLTextAreaElement;
+  field.focus();
+  field.setSelectionRange(2, 2);
+  await userEvent.keyboard('{ArrowRight}{ArrowLeft}');
+  await rerender(lyrics('夜落下\n灯还亮着'));
+  expect(field.selectionStart).toBe(1);
+});
+
+test('a pasted text that is too long says how much of it is missing', async () => {
+  const said: string[] = [];
+  onTestFinished(onWindowEvent('global-toast', ({ message }) => void said.push(message)));
+  const onChange = vi.fn();
+  await render(<TextArea value="" onChange={onChange} {...limitedText('', 5, onChange)} />);
+  const field = page.getByRole('textbox');
+  await field.fill('一二三四五六');
+  expect(said).toEqual([]);
+  await field.fill('一二三四五六七八');
+  expect([onChange.mock.lastCall, said]).toEqual([['一二三四五'], ['最多 5 字，有 3 字没有放进来']]);
 });
 
 test('a slider takes numbers by dragging, and reports the end once', async () => {

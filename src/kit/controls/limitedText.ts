@@ -1,5 +1,6 @@
 import type { CompositionEvent, InputEvent } from 'react';
 import { characterCount, firstCharacters } from '@/common/characters';
+import { toast } from '../dialogs/toast';
 
 type TextElement = HTMLInputElement | HTMLTextAreaElement;
 
@@ -12,6 +13,12 @@ export function fitEdit(before: string, after: string, caret: number, max: numbe
   if (surplus <= 0) return after;
   const head = after.slice(0, caret);
   return firstCharacters(head, Math.max(0, characterCount(head) - surplus)) + after.slice(caret);
+}
+
+/** Of a text that is pasted the end may be missing, which a counter alone doesn't tell. */
+export function tellLeftOut(given: string, taken: string, max: number): void {
+  const count = characterCount(given) - characterCount(taken);
+  if (count > 1) toast.warning(`最多 ${max} 字，有 ${count} 字没有放进来`);
 }
 
 /** The handlers of a field whose text must fit. While an input method composes, nothing is cut or left out. */
@@ -39,7 +46,11 @@ function fittedText(fitting: (typed: string, caret: number) => string, onChange:
 
 /** For at most `max` characters as people count them: `maxLength` counts an emoji twice. */
 export const limitedText = (text: string, max: number, onChange: (text: string) => void) =>
-  fittedText((typed, caret) => fitEdit(text, typed, caret, max), onChange);
+  fittedText((typed, caret) => {
+    const fitted = fitEdit(text, typed, caret, max);
+    tellLeftOut(typed, fitted, max);
+    return fitted;
+  }, onChange);
 
 /** For a name of at most `max` letters, digits and underscores. */
 export const plainName = (max: number, onChange: (text: string) => void) =>

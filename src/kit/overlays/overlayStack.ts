@@ -17,10 +17,16 @@ function isEscape(event: KeyboardEvent): boolean {
   return event.key === 'Escape' && !isComposingKey(event);
 }
 
+/** A field with this mark is being edited: the first Escape takes that back, and closes nothing. */
+export const ownEscape = { 'data-own-escape': true };
+
+const isEdited = (target: EventTarget | null) =>
+  target instanceof Element && target.matches('[data-own-escape]');
+
 /** A popover on top takes Escape before the focused element sees it. */
 function closePopover(event: KeyboardEvent) {
   const top = openOverlays.at(-1);
-  if (!isEscape(event) || top?.kind !== 'popover') return;
+  if (!isEscape(event) || top?.kind !== 'popover' || isEdited(event.target)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   top.close();

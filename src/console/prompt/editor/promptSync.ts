@@ -1,6 +1,7 @@
 import { $getRoot, $setSelection, type LexicalEditor, mergeRegister, PASTE_TAG } from 'lexical';
 import { createLog } from '@/common/log';
-import { followOffset, replayTyping } from '../text/changes';
+import { followOffset } from '@/common/textChange';
+import { replayTyping } from '../text/changes';
 import { type PromptToken, tokenSignature } from '../text/tokens';
 import { buildEditorContent, placeCaretAtOffset, readCaretOffset } from './content';
 import { startLateWork } from './lateWork';

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { followOffset } from '@/common/textChange';
 import { readSelectionOffsets } from '@/console/prompt/editor/caret';
-import { followOffset } from '@/console/prompt/text/changes';
 import type { TextRange } from '@/console/prompt/text/edits';
 
 interface RememberedSelection {

@@ -1,10 +1,11 @@
 import { type RefObject, useImperativeHandle, useMemo, useRef } from 'react';
+import { findChange } from '@/common/textChange';
 import { placePromptCaret } from '@/console/prompt/editor/mirror';
-import { findChange } from '@/console/prompt/text/changes';
 import { replaceRange, type TextRange } from '@/console/prompt/text/edits';
 import { timeSpanText } from '@/console/prompt/text/timeSpans';
 import type { PromptToken, TimeSpan } from '@/console/prompt/text/tokens';
 import { findMentionTrigger } from '@/console/prompt/text/triggers';
+import { tellLeftOut } from '@/kit/controls/limitedText';
 import { toast } from '@/kit/dialogs/toast';
 import {
   citedVoices,
@@ -69,6 +70,13 @@ export function useScriptEditing(
     change(script, cursorPosition);
   }
 
+  /** As much of the text as there is room for. */
+  function insertFitting(range: TextRange, text: string) {
+    const fitting = fitInsertion(value.slice(0, range.start), text, value.slice(range.end), limit);
+    tellLeftOut(text, fitting, max);
+    replace(range, fitting);
+  }
+
   function insertWhole(text: string, range = selection.read()): boolean {
     const fits = fitsLimit(replaceRange(value, range, text).value, limit);
     if (fits) replace(range, text);
@@ -80,7 +88,7 @@ export function useScriptEditing(
     callAt.current = undefined;
     if (!fitsLimit(typed, limit)) {
       const { start, end, inserted } = findChange(value, typed);
-      return replace({ start, end }, fitInsertion(value.slice(0, start), inserted, value.slice(end), limit));
+      return insertFitting({ start, end }, inserted);
     }
     change(typed, caret);
     const trigger = findMentionTrigger(typed, caret);
@@ -115,9 +123,7 @@ export function useScriptEditing(
         if (kept.length < tokens.length) onChange(kept.map(({ text }) => text).join(''));
       },
       insertText(text) {
-        const range = selection.read();
-        if (text)
-          replace(range, fitInsertion(value.slice(0, range.start), text, value.slice(range.end), limit));
+        if (text) insertFitting(selection.read(), text);
       },
       insertTag: tag => insertWhole(tag),
       apply: onChange,
