@@ -14,7 +14,13 @@ import { isComposingKey } from '@/kit/keys';
 import { patchNode } from '@/projects/nodePatches';
 import type { NodeView } from '../registry/records';
 import { FloatingBox } from '../shell/FloatingBox';
-import { placeCaret, registerMarkdownLimits, watchEditExit, watchMarkdown } from './editorBehaviour';
+import {
+  copyAsMarkdown,
+  placeCaret,
+  registerMarkdownLimits,
+  watchEditExit,
+  watchMarkdown,
+} from './editorBehaviour';
 import { $nodesOfMarkdown } from './editorContent';
 import { makeRoomForBar } from './makeRoomForBar';
 import { TextNodeToolbar } from './TextNodeToolbar';
@@ -82,6 +88,8 @@ function EditingSession({ node, caretAt, onExit }: TextEditorProps) {
         aria-label="文字"
         spellCheck={false}
         onKeyDown={onKeyDown}
+        onCopy={event => copyAsMarkdown(editor, event)}
+        onCut={event => copyAsMarkdown(editor, event)}
       />
       <FloatingBox side="above">
         <TextNodeToolbar

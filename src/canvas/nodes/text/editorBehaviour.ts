@@ -2,6 +2,7 @@ import {
   $createRangeSelection,
   $getRoot,
   $getSelection,
+  $isRangeSelection,
   $setSelection,
   COMMAND_PRIORITY_HIGH,
   FORMAT_TEXT_COMMAND,
@@ -33,8 +34,29 @@ function $pasteAsText(event: Event): boolean {
   const text =
     (copy.includes('"namespace":"text-node"') && $markdownOfCopy(copy)) ||
     clipboard.getData('text/plain').replaceAll('\r\n', '\n');
-  if (text) $getSelection()?.insertNodes($nodesOfMarkdown(expandCapsules(text)));
+  const selection = $getSelection();
+  // The kit puts a text that begins with an empty line behind the caret's line, and the line break is there twice.
+  const beginsAnew = text.startsWith('\n') && $isRangeSelection(selection);
+  if (beginsAnew) selection.insertParagraph();
+  const rest = beginsAnew ? text.slice(1) : text;
+  if (rest) $getSelection()?.insertNodes($nodesOfMarkdown(expandCapsules(rest)));
   return true;
+}
+
+/**
+ * The kit gives other programs the bare words, without the numbers of a list. They get the lines as the node has them, and
+ * of a single line the words.
+ */
+export function copyAsMarkdown(
+  editor: LexicalEditor,
+  { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>,
+) {
+  const copy = clipboardData?.getData('application/x-lexical-editor');
+  if (!copy || !clipboardData?.getData('text/plain').includes('\n')) return;
+  let markdown: string | undefined;
+  // Only an update may make nodes. These stay out of the text.
+  editor.update(() => (markdown = $markdownOfCopy(copy)), { discrete: true });
+  if (markdown) clipboardData.setData('text/plain', markdown);
 }
 
 /** The editor must show nothing that its Markdown can't keep: foreign formats come in as their text. */

@@ -5,7 +5,7 @@ import { $getRoot, PASTE_COMMAND } from 'lexical';
 import { expect, test } from 'vitest';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import { registerMarkdownLimits } from './editorBehaviour';
+import { copyAsMarkdown, registerMarkdownLimits } from './editorBehaviour';
 import { $editorMarkdown, $nodesOfMarkdown } from './editorContent';
 import { readMarkdown, writeMarkdown } from './markdown';
 
@@ -98,4 +98,40 @@ test('what is pasted as the studio’s own keeps its formats, and brings no styl
   expect(JSON.stringify(editor.getEditorState())).not.toContain('evil');
   stop();
   editor.dispose();
+});
+
+test('lines are copied with the numbers of their list, and a text that begins with a line break brings one', () => {
+  const editor = buildEditorFromExtensions(RichTextExtension, ListExtension, HorizontalRuleExtension);
+  const root = document.body.appendChild(document.createElement('div'));
+  root.contentEditable = 'true';
+  editor.setRootElement(root);
+  const stop = registerMarkdownLimits(editor);
+  const change = (act: () => unknown) => editor.update(() => void act(), { discrete: true });
+  const clipboardData = new DataTransfer();
+  const copy = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+
+  change(() =>
+    $getRoot()
+      .clear()
+      .append(...$nodesOfMarkdown('1. 推近\n2. 拉远')),
+  );
+  root.focus();
+  change(() => $getRoot().select(0, 1));
+  root.dispatchEvent(copy);
+  copyAsMarkdown(editor, copy);
+  expect(clipboardData.getData('text/plain')).toBe('1. 推近\n2. 拉远');
+
+  const foreign = new DataTransfer();
+  foreign.setData('text/plain', '\n乙');
+  change(() => {
+    $getRoot()
+      .clear()
+      .append(...$nodesOfMarkdown('甲'))
+      .selectEnd();
+    editor.dispatchCommand(PASTE_COMMAND, new ClipboardEvent('paste', { clipboardData: foreign }));
+  });
+  expect(editor.read($editorMarkdown)).toBe('甲\n乙');
+  stop();
+  editor.dispose();
+  root.remove();
 });
