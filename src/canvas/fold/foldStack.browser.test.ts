@@ -1,7 +1,7 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
+import { handleEdgeDelete } from '@/canvas/model/commands/edges';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { foldGroupDeckOrder } from '@/canvas/model/folds/deckCard';
 import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
@@ -14,6 +14,7 @@ import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
 import { editCommands } from '@/canvas/view/commands/editCommands';
 import { groupingCommands } from '@/canvas/view/commands/groupingCommands';
 import { runCommand } from '@/canvas/view/commands/userCommands';
+import { orientConnection } from '@/canvas/view/flow/edges/connectionRules';
 import { dropNodes } from '@/canvas/view/flow/moving/nodeDrag';
 import { groupActions } from '@/canvas/view/groups/groupActions';
 import { toast } from '@/kit/dialogs/toast';
@@ -188,14 +189,45 @@ test('a read-only grid opens a deck without making it the cover', () => {
   expect([foldGridStore.getState().grid?.focusDeckId, openDocument.nodes === nodes]).toEqual(['b0', true]);
 });
 
-test('a deck is copied and deleted with all of its cards', () => {
-  const copyId = onDuplicate('a0') ?? '';
-  expect(cardsOf(copyId)).toHaveLength(4);
+test('a deck is copied with all of its cards', () => {
+  expect(cardsOf(onDuplicate('a0') ?? '')).toHaveLength(4);
+});
+
+test('Delete on a deck takes the card that shows, and the others come out where it lies', () => {
+  place('a0', { x: 1000, y: 5000 });
+  setDeckIndex('a0', 2);
+  selectNodes(['a0']);
   const before = content();
-  onDeleteNodes([copyId, 'b0']);
-  expect(openDocument.nodes).toHaveLength(1 + 4 + 2 + 3);
+  runCommand(editCommands.delete);
+  expect(shown().filter(id => id.startsWith('a'))).toEqual(['a0', 'a1', 'a3']);
+  expect([positionOf('a0'), positionOf('a3')]).toEqual([
+    { x: 1000, y: 5000 },
+    { x: 2200, y: 5000 },
+  ]);
   undoRouter.handleUndo();
   expect(content()).toEqual(before);
+});
+
+test('a line to a deck is cut for all of its cards, and one drawn to it feeds the card on top', () => {
+  const film = ['a0', 'a1', 'a2'].map(id => connect(id, 'f2'));
+  openDocument.setConnections(connections => [...connections, ...film]);
+  handleEdgeDelete('c-a0-f2');
+  expect(openDocument.connections.filter(({ target }) => target === 'f2')).toEqual([connect('f1', 'f2')]);
+  undoRouter.handleUndo();
+  expect(openDocument.connections).toEqual(expect.arrayContaining(film));
+  setDeckIndex('a0', 3);
+  expect(orientConnection({ source: 'f0', target: 'a0' })).toEqual({ source: 'f0', target: 'a3' });
+});
+
+test('the cards of a deck in a group belong to it only where they come out in it', () => {
+  place('b0', { x: 5050, y: 5100 }, 'frame');
+  foldStack.unfold('b0');
+  const [frame, card] = [find('frame'), find('b1')];
+  expect(card.parentId).toBe('frame');
+  expect(card.position.x + 300).toBeLessThan(frame.style?.width ?? 0);
+  undoRouter.handleUndo();
+  foldStack.commitUnfoldAt('b0', { x: 0, y: 3000 });
+  expect([find('b0').parentId, find('b1').parentId]).toEqual([null, null]);
 });
 
 test('copies line up under their deck, keep name and inputs, and are plain nodes', () => {

@@ -1,9 +1,12 @@
 import { create } from 'zustand';
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { Point } from '@/canvas/model/records';
+import type { CanvasNode, Point } from '@/canvas/model/records';
+import { reparentDropped } from '@/canvas/model/reparent';
+import { growToHoldMembers } from '@/canvas/view/groups/arrangeGroup';
 import { noteCardsLeft } from '../deckViewStore';
-import { rearrange } from '../stacks/rearrange';
 import { deckCardIds } from '../stacks/stackLists';
 import { closeStrip } from '../strip/stripState';
 import { createFreeTest, noOffset, planUnfoldLayout, unfoldAt } from './planUnfoldLayout';
@@ -19,10 +22,17 @@ export const unfoldPreviewStore = create<{ preview: UnfoldPreview | null }>(() =
 
 export const cancelUnfoldPreview = () => unfoldPreviewStore.setState({ preview: null });
 
+/** Cards that come out where their deck stood stay in its group, which holds them all. Elsewhere they belong to what is there. */
+function settle(nodes: CanvasNode[], cardIds: readonly string[], isInPlace: boolean): CanvasNode[] {
+  const groupId = nodesById(nodes).get(cardIds[0] ?? '')?.parentId;
+  if (!isInPlace) return reparentDropped(nodes, new Set(cardIds));
+  return groupId ? growToHoldMembers(nodes, groupId) : nodes;
+}
+
 function spread(deckId: string, offset: Point, keepRecollapse: boolean): boolean {
   const cardIds = deckCardIds(openDocument.nodes, deckId);
   const unfolded = unfoldAt(openDocument.nodes, deckId, offset);
-  if (!unfolded || !rearrange(unfolded)) return false;
+  if (!unfolded || !changeNodes(settle(unfolded, cardIds, offset === noOffset))) return false;
   noteCardsLeft(deckId, cardIds);
   if (keepRecollapse) rememberUnfolded({ key: deckId, nodeIds: cardIds });
   return true;

@@ -44,7 +44,7 @@ export function buildContentNode(
 export interface Addition {
   nodes?: CanvasNode[];
   connections?: CanvasConnection[];
-  /** The new nodes become the selection. */
+  /** The new nodes become the selection, as far as they are seen. */
   select?: boolean;
   /** For what comes by itself, which is no step of the user's: only undoing the creation of this node takes it away. */
   comesWith?: string;
@@ -75,7 +75,7 @@ export function addToCanvas({ nodes: given = [], connections = [], select, comes
     connections: current => (connections.length > 0 ? [...current, ...connections] : current),
   });
   if (comesWith !== undefined) undoRouter.joinCreation(comesWith, { nodes, connections });
-  if (select) selectNodes(nodes.map(({ id }) => id));
+  if (select) selectNodes(nodes.flatMap(({ id, hidden }) => (hidden ? [] : id)));
   return true;
 }
 

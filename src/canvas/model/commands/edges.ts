@@ -1,5 +1,7 @@
 import { buildConnection, canConnect } from '../connections';
+import { standInFor } from '../folds/foldLinks';
 import { filterList } from '../lists';
+import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
@@ -28,6 +30,18 @@ export function disconnectEdge(sourceId: string, targetId: string): void {
   removeConnections(({ source, target }) => source === sourceId && target === targetId);
 }
 
+/** Cuts a line as it is drawn: one line to a deck stands for those of all its cards. */
 export function handleEdgeDelete(connectionId: string): void {
-  removeConnections(({ id }) => id === connectionId);
+  const byId = nodesById(openDocument.nodes);
+  const endsOf = ({ source, target }: CanvasConnection) =>
+    [standInFor(source, byId), standInFor(target, byId)] as const;
+  const cut = openDocument.connections.find(({ id }) => id === connectionId);
+  if (!cut) return;
+  const [from, to] = endsOf(cut);
+  removeConnections(connection => {
+    const [source, target] = endsOf(connection);
+    const isLineOfItsOwn = source === connection.source && target === connection.target;
+    const isSameLine = (source === from && target === to) || (source === to && target === from);
+    return connection === cut || (isSameLine && !isLineOfItsOwn && from !== to);
+  });
 }

@@ -51,6 +51,14 @@ function isPoint(value: unknown): value is Point {
   return Number.isFinite(x) && Number.isFinite(y);
 }
 
+/** The node that is seen in a folded one's place: its deck, or the first of the decks that are piled there. */
+export function standInFor(id: string, byId: NodeMap): string {
+  const node = byId.get(id);
+  const deck = node && isValidFoldMember(node, byId) ? byId.get(node.data.foldedInto as string) : node;
+  if (!deck) return id;
+  return isValidFoldDeck(deck, byId) ? (deck.data.foldGroupOf as string) : deck.id;
+}
+
 /** What is wrong with a node's own links, as the data fields that mend it. */
 function findFaults(node: CanvasNode, byId: NodeMap): Partial<CanvasNodeData> {
   const { foldedInto, foldGroupOf: leadId } = node.data;

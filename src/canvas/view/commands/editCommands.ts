@@ -5,6 +5,7 @@ import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { saveCurrentProject } from '@/projects/services';
+import { viewNeighbours } from '../neighbours';
 import { handleCopy } from './clipboard/nodeClipboard';
 import { pasteAnything } from './clipboard/paste';
 import type { UserCommand } from './userCommands';
@@ -53,7 +54,11 @@ export const editCommands = {
     tone: 'danger',
     changesCanvas: true,
     // A node's menu never means the connection that may be selected too.
-    run: ({ node }) => (node ? onDeleteNodes(openDocument.selectedNodeIds) : deleteSelection()),
+    run({ node }) {
+      const { resolveDeckFaceNode } = viewNeighbours;
+      if (node) onDeleteNodes(openDocument.selectedNodeIds, resolveDeckFaceNode);
+      else deleteSelection(resolveDeckFaceNode);
+    },
   },
   clearErrors: {
     id: 'clear-errors',

@@ -132,7 +132,7 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
       {...keys}
       nodeTypes={nodeTypes}
       defaultViewport={initialViewport}
-      onSelectionStart={event => followMarquee(kit, isAdditive(event))}
+      onSelectionStart={event => followMarquee(kit, event, isAdditive(event))}
     />
   );
 }

@@ -6,7 +6,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
 import { boxAround, encloses } from '../flow/boxes';
-import { frameAround, groupBorderInset, groupEdgePadding } from '../flow/grouping/groupCommands';
+import { frameAround, groupBorderInset, groupEdgePadding } from '../flow/grouping/frame';
 
 export const groupArrangeOptions = [
   { value: 'grid', label: '宫格排列' },
@@ -89,11 +89,16 @@ export function arrangeGroup(nodes: CanvasNode[], groupId: string, layout: Group
 
 /** Widens a group where members stick out. Nothing moves on the screen. */
 export function growFrame(nodes: CanvasNode[], groupId: string): CanvasNode[] {
-  const group = nodesById(nodes).get(groupId);
-  const content = boxAround(visibleMembers(nodes, groupId));
+  const byId = nodesById(nodes);
+  const group = byId.get(groupId);
+  const members = visibleMembers(nodes, groupId);
+  const content = boxAround(members);
   if (!group || !content) return nodes;
   const frame = { x: 0, y: 0, ...nodeDisplaySize(group) };
-  if (encloses(frame, content)) return nodes;
+  // Frames that share an edge can't be told apart, and one name would cover the other.
+  const isHeld = (member: Member) =>
+    encloses(frame, byId.get(member.id)?.type === 'group' ? frameAround(member) : member);
+  if (members.every(isHeld)) return nodes;
   const grown = boxAround([frame, frameAround(content)]) ?? frame;
   return nodes.map(node => {
     if (node === group) return { ...withSize(group, grown), position: shifted(group.position, grown) };

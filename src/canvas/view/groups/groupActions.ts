@@ -1,15 +1,27 @@
-import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { buildAutoName } from '@/canvas/model/commands/autoName';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
-import { nodeAbsoluteBox, nodeDisplaySize } from '@/canvas/model/geometry';
+import {
+  getNodeAbsolutePosition,
+  nodeAbsoluteBox,
+  nodeDisplaySize,
+  offsetBetween,
+} from '@/canvas/model/geometry';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
-import { type CanvasNode, type GroupNode, type GroupNodeData, isGroup } from '@/canvas/model/records';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import {
+  type CanvasNode,
+  type GroupNode,
+  type GroupNodeData,
+  isGroup,
+  type Size,
+} from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { handleUngroup } from '../flow/grouping/groupCommands';
@@ -44,6 +56,10 @@ function revealNode(nodeId: string | undefined) {
   if (node) sendWindowEvent('orvex_reveal_rect', nodeAbsoluteBox(node, openDocument.nodes));
 }
 
+/** To the right of a group, or as near to that as there is room. */
+const placeBeside = (groupId: string, block: Size) =>
+  placeNearAnchor({ anchorId: groupId, block, anchorGap: sideGap }).position;
+
 /** What can be done to one group. Each is one undo step, and none is done on a read-only canvas. */
 export const groupActions = {
   setColor: (groupId: string, colorIndex: number) => patchGroupData(groupId, { colorIndex }),
@@ -60,11 +76,12 @@ export const groupActions = {
   duplicate(groupId: string) {
     const group = findGroup(groupId);
     if (!group) return;
+    const position = placeBeside(groupId, nodeDisplaySize(group));
     const copyId = onDuplicate(groupId, {
       scope: 'self',
       keepExternalInputs: true,
       keepFoldStacks: true,
-      offset: { x: nodeDisplaySize(group).width + sideGap, y: 0 },
+      offset: offsetBetween(getNodeAbsolutePosition(group, openDocument.nodes), position),
       rootLabel: `${shownGroupLabel(group)}-副本`,
     });
     revealNode(copyId);
@@ -75,12 +92,11 @@ export const groupActions = {
     const { nodes } = openDocument;
     const [group, shotIds] = [findGroup(groupId), storyboardMembers(nodes, groupId)];
     if (!group || shotIds.length === 0) return toast.warning(storyboardRefusal);
-    const { x, y, width } = nodeAbsoluteBox(group, nodes);
     const data = {
       ...createConfigNodeData('VIDEO'),
       originalPrompt: shotIds.map((_, index) => `镜头${index + 1}：@图片${index + 1}`).join('\n'),
       autoName: buildAutoName({ feature: '分镜视频', source: shownGroupLabel(group).trim() || '分组' }),
     };
-    revealNode(onNodeDrop('UNIVERSAL', { x: x + width + sideGap, y }, data, shotIds));
+    revealNode(onNodeDrop('UNIVERSAL', placeBeside(groupId, newNodeSize), data, shotIds));
   },
 };

@@ -5,6 +5,7 @@ import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { buildConnection } from '@/canvas/model/connections';
 import { normalizeMediaSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode, Size } from '@/canvas/model/records';
@@ -70,6 +71,9 @@ async function fitInto(box: Size, imageUrl: string) {
   return { size, mediaBox: { ...size, sourceWidth: pixels.width, sourceHeight: pixels.height } };
 }
 
+/** What the last captures have selected themselves. */
+let ownSelection: readonly string[] | undefined;
+
 /** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
 async function addPictures(
   sourceId: string,
@@ -78,6 +82,7 @@ async function addPictures(
 ): Promise<string[]> {
   if (!contentNode(sourceId) || captures.length === 0 || isCanvasReadonly()) return [];
   const projectId = currentProject()?.id;
+  const { selectedNodeIds } = openDocument;
   const pictures = await Promise.all(captures.map(({ imageUrl }) => store(imageUrl, projectId ?? '')));
   const boxes = await Promise.all(captures.map(({ imageUrl }) => fitInto(size, imageUrl)));
   if (hasLeftProject(projectId, '截图')) return [];
@@ -116,7 +121,11 @@ async function addPictures(
   const connections = nodes.map(({ id }, at) => buildConnection(sourceId, id, now + at));
   if (!addToCanvas({ nodes, connections })) return [];
   const ids = nodes.map(({ id }) => id);
-  if (selectsItself()) requestNodeFocus(ids.at(-1) ?? '', { select: true });
+  // They can take seconds. Who has gone on to select something else isn't called away.
+  const hasGoneOn = ![selectedNodeIds, ownSelection].includes(openDocument.selectedNodeIds);
+  if (hasGoneOn || !selectsItself()) return ids;
+  requestNodeFocus(ids.at(-1) ?? '', { select: true });
+  ownSelection = openDocument.selectedNodeIds;
   return ids;
 }
 

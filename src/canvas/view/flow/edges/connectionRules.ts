@@ -11,9 +11,10 @@ export interface NodePair {
   target: string;
 }
 
-/** What a line drawn between two nodes stands for: out of a deck it starts at the card on top. */
+/** What a line drawn between two nodes stands for: a deck means the card on top. */
 export function orientConnection({ source, target }: NodePair): NodePair {
-  return { source: viewNeighbours.resolveDeckFaceNode(source), target };
+  const { resolveDeckFaceNode } = viewNeighbours;
+  return { source: resolveDeckFaceNode(source), target: resolveDeckFaceNode(target) };
 }
 
 /** The pair that a line from a handle to another node proposes. */

@@ -3,29 +3,17 @@ import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { clearSelection } from '@/canvas/model/commands/selectNodes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { isFoldMember } from '@/canvas/model/folds/foldLinks';
-import { type Box, nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
+import { nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
 import { moveInto } from '@/canvas/model/reparent';
+import { growToHoldMembers } from '../../groups/arrangeGroup';
 import { nextGroupLabel } from '../../groups/groupLabel';
 import { boxAround } from '../boxes';
+import { frameAround } from './frame';
 
-/** The room between a group's frame and its members is the sum of both. */
-export const groupEdgePadding = 40;
-export const groupBorderInset = 10;
-
-const headerHeight = 90;
 const emptyGroupSize = { width: 400, height: 300 };
-
-export function frameAround({ x, y, width, height }: Box): Box {
-  return {
-    x: x - groupEdgePadding - groupBorderInset,
-    y: y - headerHeight - groupBorderInset,
-    width: width + 100,
-    height: height + headerHeight + groupEdgePadding + 20,
-  };
-}
 
 /** The innermost group that holds all of these nodes. */
 function sharedGroupId(members: readonly CanvasNode[], nodes: CanvasNode[]): string | undefined {
@@ -61,7 +49,8 @@ export function handleCreateGroup(position: Point, nodeIds: readonly string[] = 
   const grouped = withGroup.map(node =>
     isMember(node) ? { ...moveInto(node, group.id, withGroup), selected: false } : node,
   );
-  if (!changeNodes(normalizeParentNodeOrder(grouped))) return undefined;
+  const ordered = normalizeParentNodeOrder(grouped);
+  if (!changeNodes(homeId ? growToHoldMembers(ordered, homeId) : ordered)) return undefined;
   if (members.length > 0) clearSelection();
   return group.id;
 }

@@ -4,11 +4,12 @@ import { onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { connectEdge, handleEdgeDelete } from '@/canvas/model/commands/edges';
-import { getNodeAbsolutePosition } from '@/canvas/model/geometry';
+import { type Box, getNodeAbsolutePosition, nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNode } from '@/canvas/model/records';
 import { reparentAfterResize } from '@/canvas/model/reparent';
+import { resizeFrame } from '../moving/nodeChanges';
 import { dropNodes } from '../moving/nodeDrag';
 import { handleAddNodeToGroup } from './addToGroup';
 import { handleCreateGroup, handleGroupSelected, handleUngroup } from './groupCommands';
@@ -64,6 +65,31 @@ test('a group that is selected with its members is nested whole, and comes out w
   handleUngroup([outer]);
   expect(parents(openDocument.nodes)).toEqual({ g: null, a: 'g', b: null });
   expect(seenAt('a')).toEqual({ x: 520, y: 30 });
+});
+
+test('a group that is made in a group keeps clear of its edges', () => {
+  installCanvas({ nodes: [node('a'), node('b', {}, { at: [0, 340] })] });
+  const outerId = handleCreateGroup({ x: 0, y: 0 }, ['a', 'b']) ?? '';
+  const innerId = handleCreateGroup({ x: 0, y: 0 }, ['a']) ?? '';
+  const [outer, inner] = [outerId, innerId].map(id =>
+    nodeAbsoluteBox(openDocument.node(id) as CanvasNode, openDocument.nodes),
+  ) as [Box, Box];
+  expect([inner.x - outer.x, inner.y - outer.y]).toEqual([50, 100]);
+  expect(outer.x + outer.width - inner.x - inner.width).toBe(50);
+  expect(seenAt('a')).toEqual({ x: 0, y: 0 });
+});
+
+test('a frame that is pulled at its corner leaves all of its members where they are seen', () => {
+  const nodes = [frame('g', 0, 5000), node('near', {}, { at: [50, 50], parentId: 'g' })];
+  const resized = resizeFrame(nodes, 'g', {
+    position: { x: -60, y: -80 },
+    dimensions: { width: 5060, height: 5080 },
+  });
+  expect(resized.map(({ position }) => position)).toEqual([
+    { x: -60, y: -80 },
+    { x: 110, y: 130 },
+  ]);
+  expect(resized[0]?.style).toMatchObject({ width: 5060 });
 });
 
 test.each([

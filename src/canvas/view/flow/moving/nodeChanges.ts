@@ -1,10 +1,11 @@
 import type { NodeChangeset } from '@xyflow/react';
-import { applyPositionChangesFast } from '@/canvas/model/geometry';
+import { offsetBetween, shifted } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
+import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { isGroup } from '@/canvas/model/records';
+import { type CanvasNode, isGroup, type Point, type Size } from '@/canvas/model/records';
 import { reparentAfterResize } from '@/canvas/model/reparent';
 import { withSize } from '@/projects/nodePatches';
 import { dragNodeTo, endNodeDrag } from './nodeDrag';
@@ -17,6 +18,25 @@ function endResize(nodeId: string) {
     openDocument.setNodes(nodes => reparentAfterResize(nodes, nodeId));
   }
   isResizing = false;
+}
+
+/**
+ * A handle at the top or the left moves the frame too. Its members stay where they are seen, all of them: the kit knows
+ * only those near the view.
+ */
+export function resizeFrame(
+  nodes: CanvasNode[],
+  groupId: string,
+  { position, dimensions }: { position?: Point; dimensions: Partial<Size> },
+): CanvasNode[] {
+  const group = nodesById(nodes).get(groupId);
+  if (!group) return nodes;
+  const { x, y } = offsetBetween(position ?? group.position, group.position);
+  return mapList(nodes, node => {
+    if (node === group) return withSize(position ? { ...group, position } : group, dimensions);
+    const isCarried = node.parentId === groupId && (x !== 0 || y !== 0);
+    return isCarried ? { ...node, position: shifted(node.position, { x, y }) } : node;
+  });
 }
 
 /**
@@ -40,10 +60,6 @@ export function onNodesChange(changes: NodeChangeset): void {
   if (!isResizing && !isCanvasReadonly()) undoRouter.recordCanvasHistory();
   isResizing = true;
   if (peekCanvasReadonly()) return;
-  // A handle at the top or the left moves the frame too, and its members the other way.
-  openDocument.setNodes(nodes =>
-    mapList(applyPositionChangesFast(moves, nodes), node =>
-      node.id === id ? withSize(node, dimensions) : node,
-    ),
-  );
+  const position = moves.find(move => move.id === id)?.position;
+  openDocument.setNodes(nodes => resizeFrame(nodes, id, { position, dimensions }));
 }

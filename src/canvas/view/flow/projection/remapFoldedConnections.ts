@@ -1,4 +1,4 @@
-import { isFoldMember, isValidFoldDeck, isValidFoldMember } from '@/canvas/model/folds/foldLinks';
+import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
 import { filterList } from '@/canvas/model/lists';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
@@ -15,17 +15,10 @@ export function remapFoldedConnections(
   const isDrawn = ({ source, target }: CanvasConnection) => isShown(source) && isShown(target);
   if (!nodes.some(isFoldMember)) return filterList(connections, isDrawn);
 
-  function standIn(id: string): string {
-    const node = byId.get(id);
-    const deck = node && isValidFoldMember(node, byId) ? byId.get(node.data.foldedInto as string) : node;
-    if (!deck) return id;
-    return isValidFoldDeck(deck, byId) ? (deck.data.foldGroupOf as string) : deck.id;
-  }
-
   const unmoved: CanvasConnection[] = [];
   const moved = new Map<string, CanvasConnection>();
   for (const connection of connections) {
-    const [source, target] = [standIn(connection.source), standIn(connection.target)];
+    const [source, target] = [standInFor(connection.source, byId), standInFor(connection.target, byId)];
     if (source === connection.source && target === connection.target) unmoved.push(connection);
     else if (source !== target && !moved.has(pairKey(source, target))) {
       moved.set(pairKey(source, target), { ...connection, source, target });

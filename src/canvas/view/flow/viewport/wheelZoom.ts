@@ -8,6 +8,8 @@ import { canvasViewport } from './canvasViewport';
 
 /** By the wheel's unit: pixels, lines, pages. */
 const steps = [0.0012, 0.03, 0.24];
+/** Fingers on a touchpad come as a wheel with Ctrl that nobody holds, in pixels that mean this much. */
+const pinchStep = 0.01;
 const mostPerEvent = 0.11;
 const mostPerFrame = 0.18;
 
@@ -41,6 +43,10 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
   let pointer = corner;
   let sum = 0;
   let frame = 0;
+  let isCtrlHeld = false;
+  const followCtrl = ({ ctrlKey }: KeyboardEvent | PointerEvent) => {
+    isCtrlHeld = ctrlKey;
+  };
 
   function setZooming(isZooming: boolean) {
     if (isZooming) corner = canvas.getBoundingClientRect();
@@ -75,13 +81,19 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     gate.start();
     gate.end();
     pointer = { x: event.clientX - corner.x, y: event.clientY - corner.y };
-    sum += clamp(-event.deltaY * (steps[event.deltaMode] ?? 0), -mostPerEvent, mostPerEvent);
+    const isPinch = event.ctrlKey && !isCtrlHeld && event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
+    const step = isPinch ? pinchStep : (steps[event.deltaMode] ?? 0);
+    sum += clamp(-event.deltaY * step, -mostPerEvent, mostPerEvent);
     frame ||= requestAnimationFrame(zoom);
   }
 
-  canvas.addEventListener('wheel', handleWheel, { capture: true, passive: false });
+  const listening = new AbortController();
+  const { signal } = listening;
+  for (const event of ['keydown', 'keyup', 'pointermove'] as const)
+    window.addEventListener(event, followCtrl, { capture: true, signal });
+  canvas.addEventListener('wheel', handleWheel, { capture: true, passive: false, signal });
   return () => {
-    canvas.removeEventListener('wheel', handleWheel, { capture: true });
+    listening.abort();
     cancelAnimationFrame(frame);
     gate.flush();
   };

@@ -1,14 +1,24 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
+import { offsetBetween, shifted } from '@/canvas/model/geometry';
 import { groupBy } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
+import { findFreePlacement } from '@/canvas/model/placement/findFreePlacement';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { boxAround } from '../../flow/boxes';
 import { createLayout, type Layout, type Placed } from '../../flow/projection/layout';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
-import { growToHoldMembers, orderGroupMembers, withPositions } from '../arrangeGroup';
+import {
+  growToHoldMembers,
+  type Member,
+  orderGroupMembers,
+  visibleMembers,
+  withPositions,
+} from '../arrangeGroup';
 import type { LayoutBox, LayoutGraph } from './layOutGraph';
 
 const log = createLog('canvas');
@@ -41,6 +51,21 @@ function layOutInWorker(graphs: LayoutGraph[]): Promise<LayoutBox[]> {
   }).finally(() => worker.terminate());
 }
 
+/**
+ * What was tidied needs more room than before. Where it would cover others, it goes as a whole to the nearest place that is
+ * free, as whatever comes onto the canvas does.
+ */
+function keepClear(boxes: readonly LayoutBox[], siblings: readonly Member[]): LayoutBox[] {
+  const ids = new Set(boxes.map(({ id }) => id));
+  const occupied = siblings.filter(({ id }) => !ids.has(id));
+  const block = boxAround(boxes);
+  if (!block || !occupied.some(other => boxes.some(box => overlaps(other, box)))) return [...boxes];
+  const anchor = { x: block.x, y: block.y, width: 0, height: 0 };
+  const { position } = findFreePlacement({ anchor, anchorGap: 0, block, occupied });
+  const offset = offsetBetween(block, position);
+  return boxes.map(box => ({ ...box, ...shifted(box, offset) }));
+}
+
 let isRunning = false;
 
 /** Tidies the given nodes, or all, as one undo step. Answers whether they are tidy now. */
@@ -57,7 +82,10 @@ async function layOut(nodeIds?: readonly string[]): Promise<boolean> {
     const parentOf = (id: string) => openDocument.node(id)?.parentId ?? undefined;
     // A place is worth nothing to a node that has changed its group meanwhile.
     const valid = boxes.filter(({ id }) => parentOf(id) === layout.byId.get(id)?.ancestorIds[0]);
-    const moved = withPositions(openDocument.nodes, new Map(valid.map(({ id, x, y }) => [id, { x, y }])));
+    const clear = [...groupBy(valid, ({ id }) => parentOf(id))].flatMap(([groupId, siblings]) =>
+      keepClear(siblings, visibleMembers(openDocument.nodes, groupId)),
+    );
+    const moved = withPositions(openDocument.nodes, new Map(clear.map(({ id, x, y }) => [id, { x, y }])));
     const groupIds = new Set(valid.flatMap(({ id }) => parentOf(id) ?? []));
     changeNodes(syncFoldGroupAnchors([...groupIds].reduce(growToHoldMembers, moved)));
     return true;
