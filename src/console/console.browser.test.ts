@@ -223,6 +223,15 @@ test('a framed region is named by its number, also when a mentioned picture foll
   expect(finalPrompt).toContain('@图片2 是框选出的局部');
 });
 
+test('a picture is edited in its own shape, also by a model that must be told one', () => {
+  open([{ ...picture('tall'), style: { width: 300, height: 533 } }], 'parlo-z-image-turbo');
+  expect(useConsole.getState().config.aspectRatio).toBe('1:1');
+  select('tall');
+  expect(currentRunInput().config.aspectRatio).toBe('9:16');
+  select();
+  expect(currentRunInput().config.aspectRatio).toBe('1:1');
+});
+
 test('a group brings its media for good; the surplus of a stack is left out, which is told once', () => {
   const stack = [
     picture('host', { foldStack: { memberIds: ['m1', 'm2'], anchor: { x: 0, y: 0 } } }),

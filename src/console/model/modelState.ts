@@ -15,6 +15,7 @@ import { readToolbarSettings } from '@/generation/catalogue/settings/savedSettin
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
 import type { ConsoleState } from '../records';
+import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 import { availableModelIds, visibleApiProviders } from './availableModels';
 
@@ -127,15 +128,25 @@ export function startModelState(): () => void {
     'config',
     'tabLocked',
   ] as const;
+  const selectionOf = (state: ConsoleState) => ({
+    ...state,
+    pictureShape: useReferences.getState().pictureShape,
+  });
+  const stopPicture = useReferences.subscribe((now, before) => {
+    if (now.pictureShape === before.pictureShape) return;
+    store.select(selectionOf(useConsole.getState()));
+    useConsole.setState({ config: store.config() });
+  });
   const stop = useConsole.subscribe((now, before) => {
     if (fields.every(field => now[field] === before[field])) return;
     const given: GenerationConfig | undefined = now.config === store.config() ? undefined : now.config;
-    store.select(now, given);
+    store.select(selectionOf(now), given);
     if (given) store.update({});
     if (now.config === store.config()) save(now);
     else useConsole.setState({ config: store.config() });
   });
   return () => {
+    stopPicture();
     stop();
     configs = undefined;
   };

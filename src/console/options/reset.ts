@@ -1,6 +1,7 @@
 import { removeSetting, settingsKeys } from '@/common/settings';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { getDefaultGenerationParams } from '@/generation/catalogue/settings/resolveModelParams';
+import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
 import { shotMovementText } from '@/generation/shots/movementText';
 import { composeStoryboardPrompt } from '@/generation/shots/storyboard';
 import { toast } from '@/kit/dialogs/toast';
@@ -36,6 +37,10 @@ export function resetConsole(): void {
   const { selectedApiProvider, activeMode, selectedModelId } = useConsole.getState();
   const [modelId = selectedModelId] = availableModelIds(selectedApiProvider, activeMode);
   selectModel(modelId);
-  updateConfig({ ...defaultGenerationConfig, ...getDefaultGenerationParams(modelId, activeMode) });
+  updateConfig({
+    ...defaultGenerationConfig,
+    ...getDefaultGenerationParams(modelId, activeMode),
+    ...ratioFields('auto'),
+  });
   toast.success('已重置中控台配置');
 }

@@ -1,5 +1,6 @@
+import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { selectAudioModeSources } from '@/generation/launch/references/audioSources';
 import type { ImageReference } from '@/generation/launch/references/records';
@@ -173,6 +174,8 @@ export function deriveReferences(inputs: ReferenceInputs) {
     selectedCounts,
     /** What the task type is inferred from. */
     offeredCounts: { ...selectedCounts, image: offeredImages.length },
+    /** Of the first picture that is sent, while its node has that shape. */
+    pictureShape: sizeLikeMediumOf(byId.get(sent.images[0]?.nodeId ?? '') as ContentNode | undefined),
     /** All that a run would send. */
     sent,
     /** The library's pictures that only the selected texts mention: the prompt has no chip of them. */

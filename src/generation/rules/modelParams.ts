@@ -77,7 +77,10 @@ export function clampVideoConfigToModel<Config extends VideoFrame>(
   const replacement = <Value>(current: Value, list: readonly Value[] = [], usual?: Value) =>
     list.length === 0 || list.includes(current) ? undefined : (usual ?? list[0]);
   const videoSize = replacement(config.videoSize, override?.supportedSizes, override?.defaultSize);
-  const duration = replacement(config.duration, override?.supportedDurations, override?.defaultDuration);
+  const closest = (override?.supportedDurations ?? []).toSorted(
+    (a, b) => Math.abs(a - config.duration) - Math.abs(b - config.duration),
+  );
+  const duration = replacement(config.duration, closest);
   const ratio = replacement(config.aspectRatioValue, override?.supportedRatios, override?.defaultRatio);
   if (!videoSize && !duration && !ratio) return config;
   return {

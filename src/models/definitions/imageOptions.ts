@@ -21,7 +21,7 @@ export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
     : Object.keys(aspectRatioPixelMap ?? {});
   return {
     supportedRatios: ratios,
-    defaultRatio: ratios.includes('auto') ? 'auto' : (ratio?.default ?? ratios[0]),
+    defaultRatio: ratios[0],
     ...(resolution && {
       supportedSizes: resolution.accepted.map(size => size.toUpperCase()),
       defaultSize: resolution.default.toUpperCase(),

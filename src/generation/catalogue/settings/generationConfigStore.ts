@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { isEqual } from '@/canvas/model/plainValues';
-import type { NodeMode } from '@/canvas/model/records';
+import type { NodeMode, Size } from '@/canvas/model/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { clampVideoConfigToModel, getTaskTypeOverride } from '../../rules/modelParams';
@@ -15,13 +15,18 @@ export interface ConfigSelection {
   selectedModelId: string;
   activeMode: NodeMode;
   activeTaskType?: TaskType | null;
+  /** Of the first picture that goes along. */
+  pictureShape?: Size;
 }
 
 type Patch = Partial<GenerationConfig>;
 type Field = keyof GenerationConfig;
 export type ConfigUpdate = Patch | ((config: GenerationConfig) => Patch);
 
-/** The settings of the console, or of one node's card. They are valid for the selected model and task at all times. */
+/**
+ * The settings of the console, or of one node's card. They are valid for the selected model and task at all times: what was
+ * chosen comes back when a task with narrower limits has passed.
+ */
 export interface GenerationConfigStore {
   /** For `useStore` and `subscribe`. */
   state: StoreApi<{ config: GenerationConfig; configModelId: string }>;
@@ -53,6 +58,29 @@ function fieldsOf(patch: Patch): Field[] {
   return fields.includes('aspectRatioValue') ? [...fields, 'aspectRatio'] : fields;
 }
 
+const changesOf = (before: GenerationConfig, patch: Patch): Patch =>
+  Object.fromEntries(
+    Object.entries(patch).filter(([field, value]) => !isEqual(value, before[field as Field])),
+  );
+
+/** A model without "auto" starts with a usual ratio, which nobody has chosen: the next model has one of its own. */
+function chosenRatio({ aspectRatioValue }: GenerationConfig, modelId: string) {
+  const isUsual = aspectRatioValue === getCatalogModel(modelId)?.config.defaultRatio;
+  return ratioFields(isUsual ? 'auto' : aspectRatioValue);
+}
+
+/** An edited picture keeps its shape, as nearly as the model's ratios allow. */
+function pictureRatioOf({ selectedModelId, activeTaskType, pictureShape }: ConfigSelection): Patch {
+  const { supportedRatios = [] } = getCatalogModel(selectedModelId)?.config ?? {};
+  if (activeTaskType !== 'IMG2IMG' || !pictureShape || supportedRatios.includes('auto')) return {};
+  const distance = (ratio: string) => {
+    const [across = 1, down = 1] = ratio.split(':').map(Number);
+    return Math.abs(Math.log((across * pictureShape.height) / (down * pictureShape.width)));
+  };
+  const [nearest] = supportedRatios.toSorted((a, b) => distance(a) - distance(b));
+  return nearest ? ratioFields(nearest) : {};
+}
+
 export function createGenerationConfigStore(
   initial: ConfigSelection,
   resolveNodeOverrides: (modelId: string) => Patch = () => ({}),
@@ -60,49 +88,45 @@ export function createGenerationConfigStore(
   let selection = initial;
   const firstOverrides = resolveNodeOverrides(initial.selectedModelId);
   let overridden = new Set(fieldsOf(firstOverrides));
-  /** The user's ratio while the task forces "auto". */
-  let heldRatio: string | undefined;
   const edited = new Set<Field>();
 
   const remembered = () => readModelSettings(selection.selectedModelId, selection.activeMode);
 
-  function settle(wanted: GenerationConfig): GenerationConfig {
+  const first = buildGenerationConfig({
+    ...initial,
+    savedSettings: readToolbarSettings(),
+    historyEntry: remembered(),
+  });
+  /** As the user wants it, also where the present model or task has less to choose from. */
+  let chosen: GenerationConfig = {
+    ...first,
+    ...chosenRatio(first, initial.selectedModelId),
+    ...firstOverrides,
+  };
+
+  /** What was chosen, as model and task take it. */
+  function held(): GenerationConfig {
     const { selectedModelId: modelId, activeMode, activeTaskType } = selection;
-    let config: GenerationConfig = resolveModelParams(modelId, activeMode, undefined, wanted);
-    if (forcesAutoRatio(selection)) {
-      if (config.aspectRatioValue !== 'auto') heldRatio ??= config.aspectRatioValue;
-      config = { ...config, ...ratioFields('auto') };
-    } else if (heldRatio) {
-      if (config.aspectRatioValue === 'auto') config = { ...config, ...ratioFields(heldRatio) };
-      heldRatio = undefined;
-    }
-    if (isSourceEditTask(activeTaskType ?? undefined) && !edited.has('count'))
-      config = { ...config, count: 1 };
+    const wanted = {
+      ...chosen,
+      ...(chosen.aspectRatioValue === 'auto' && pictureRatioOf(selection)),
+      ...(forcesAutoRatio(selection) && ratioFields('auto')),
+      ...(isSourceEditTask(activeTaskType ?? undefined) && !edited.has('count') && { count: 1 }),
+    };
     return clampVideoConfigToModel(
-      config,
+      resolveModelParams(modelId, activeMode, undefined, wanted),
       getTaskTypeOverride(getCatalogModel(modelId)?.config, activeTaskType),
     );
   }
 
-  const state = createStore(() => ({
-    config: settle(
-      buildGenerationConfig({
-        ...initial,
-        savedSettings: readToolbarSettings(),
-        historyEntry: remembered(),
-        overrides: firstOverrides,
-      }),
-    ),
-    configModelId: initial.selectedModelId,
-  }));
+  const state = createStore(() => ({ config: held(), configModelId: initial.selectedModelId }));
   const config = () => state.getState().config;
-  const patched = (update: ConfigUpdate) => ({
-    ...config(),
-    ...(typeof update === 'function' ? update(config()) : update),
-  });
+  const patchOf = (update: ConfigUpdate) => (typeof update === 'function' ? update(config()) : update);
 
-  function show(wanted: GenerationConfig): void {
-    const next = { config: settle(wanted), configModelId: selection.selectedModelId };
+  function choose(patch: Patch): void {
+    const ratio = forcesAutoRatio(selection) && ratioFields(chosen.aspectRatioValue);
+    chosen = { ...chosen, ...patch, ...ratio };
+    const next = { config: held(), configModelId: selection.selectedModelId };
     if (!isEqual(next, state.getState())) state.setState(next);
   }
 
@@ -110,44 +134,46 @@ export function createGenerationConfigStore(
     const { selectedModelId: modelId, activeMode } = selection;
     const own: Patch = { ...getDefaultGenerationParams(modelId, activeMode), ...remembered() };
     const beforeOverrides = [...overridden].filter(field => field in own).map(field => [field, own[field]]);
-    saveModelSettings(modelId, activeMode, {
-      ...config(),
-      ...(heldRatio && ratioFields(heldRatio)),
-      ...Object.fromEntries(beforeOverrides),
-    });
+    saveModelSettings(modelId, activeMode, { ...chosen, ...Object.fromEntries(beforeOverrides) });
+  }
+
+  /** The ratio goes along from picture to picture and from film to film; all else is the model's own. */
+  function changeModel(next: ConfigSelection): void {
+    const isSameMode = next.activeMode === selection.activeMode;
+    remember();
+    selection = next;
+    const { selectedModelId: modelId, activeMode } = next;
+    const own = applySavedModelSettings(modelId, activeMode, undefined, chosen, remembered());
+    const overrides = resolveNodeOverrides(modelId);
+    overridden = new Set(fieldsOf(overrides));
+    const ratio = isSameMode ? ratioFields(chosen.aspectRatioValue) : chosenRatio(own, modelId);
+    chosen = { ...own, ...ratio, ...overrides };
   }
 
   return {
     state,
     config,
     select(next, given) {
-      const { selectedModelId: modelId, activeMode } = next;
-      const isOtherModel = modelId !== selection.selectedModelId || activeMode !== selection.activeMode;
-      if (isOtherModel) remember();
-      selection = next;
-      if (!isOtherModel) return show({ ...config(), ...given });
-      const overrides = resolveNodeOverrides(modelId);
-      overridden = new Set(fieldsOf(overrides));
-      heldRatio = undefined;
-      const own = applySavedModelSettings(modelId, activeMode, undefined, config(), remembered());
-      show({ ...own, ...overrides, ...given });
+      const isSameModel =
+        next.selectedModelId === selection.selectedModelId && next.activeMode === selection.activeMode;
+      if (isSameModel) selection = next;
+      else changeModel(next);
+      choose(given ? changesOf(held(), given) : {});
+      if (!isSameModel) remember();
     },
     update(update) {
-      const wanted = patched(update);
-      for (const field of fieldsOf(wanted)) {
-        if (isEqual(wanted[field], config()[field])) continue;
-        for (const changed of fieldsOf({ [field]: wanted[field] })) {
-          edited.add(changed);
-          overridden.delete(changed);
-        }
+      const patch = patchOf(update);
+      for (const field of fieldsOf(changesOf(config(), patch))) {
+        edited.add(field);
+        overridden.delete(field);
       }
-      show(wanted);
+      choose(patch);
       remember();
     },
-    setConfig: update => show(patched(update)),
+    setConfig: update => choose(patchOf(update)),
     applyNodeOverrides(patch) {
       for (const field of fieldsOf(patch)) overridden.add(field);
-      show(patched(patch));
+      choose(patch);
     },
     hasUserEdited: field => edited.has(field),
     forgetUserEdits: () => edited.clear(),

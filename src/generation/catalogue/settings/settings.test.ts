@@ -121,6 +121,40 @@ describe('the generation config', () => {
     expect(store.config().aspectRatio).toBe('16:9');
   });
 
+  it('takes a chosen ratio along to every model that has it, and a usual one to none', () => {
+    const store = createGenerationConfigStore(selection('parlo-banana-2-o2', 'TXT2IMG'));
+    const ratioOf = (modelId: string, taskType: TaskType) => {
+      store.select(selection(modelId, taskType));
+      return store.config().aspectRatio;
+    };
+    expect([store.config().aspectRatio, ratioOf('parlo-banana-2-lp', 'TXT2IMG')]).toEqual(['1:1', 'Auto']);
+    store.update({ aspectRatioValue: '4:1' });
+    expect(ratioOf('doubao-seedream-4-5-o', 'TXT2IMG')).toBe('1:1');
+    expect(ratioOf('parlo-banana-2-o2', 'TXT2IMG')).toBe('4:1');
+    expect(ratioOf('parlo-kling-pro', 'TXT2VID')).toBe('16:9');
+  });
+
+  it('gives an edited picture its own shape where the model can’t leave it open', () => {
+    const edit = {
+      ...selection('parlo-banana-2-o2', 'IMG2IMG'),
+      pictureShape: { width: 300, height: 410 },
+    };
+    const store = createGenerationConfigStore(edit);
+    expect(store.config().aspectRatio).toBe('3:4');
+    store.update({ aspectRatioValue: '1:1' });
+    expect(store.config().aspectRatio).toBe('1:1');
+  });
+
+  it('gives a chosen length and size back when a task with less to choose from has passed', () => {
+    const store = createGenerationConfigStore(selection('parlo-vidu-q2-pro', 'TXT2VID'));
+    store.update({ duration: 10 });
+    store.select(selection('parlo-vidu-q2-pro', 'FIRST_LAST_FRAME'));
+    store.update({ seed: 7 });
+    expect(store.config().duration).toBe(8);
+    store.select(selection('parlo-vidu-q2-pro', 'TXT2VID'), { ...store.config(), duration: 10 });
+    expect(store.config()).toMatchObject({ duration: 10, seed: 7 });
+  });
+
   it("keeps a node's own values out of the model's memory until the user changes them", () => {
     const saved = () => readVideoModelSettings().viduq3;
     const store = createGenerationConfigStore(selection('viduq3'), () => ({
