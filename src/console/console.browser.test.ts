@@ -223,6 +223,38 @@ test('a framed region is named by its number, also when a mentioned picture foll
   expect(finalPrompt).toContain('@图片2 是框选出的局部');
 });
 
+test('a film is made from words again once the clicked picture is let go, and from pictures where that was picked', () => {
+  open(media, 'parlo-wan-3-0');
+  expect([select('a').task, clickPane().task]).toEqual(['MULTI_REF', 'TXT2VID']);
+  open(media, 'parlo-wan-3-0');
+  handleTaskTypeTabChange('MULTI_REF');
+  setPrompt('一只猫');
+  expect([shown().task, currentRunEvaluation().missing]).toEqual(['MULTI_REF', [expect.any(String)]]);
+});
+
+test('a song’s title and style stay with its project, and a place in a song goes with that song', () => {
+  const enter = (id: string) => useOpenProject.setState({ project: { id } as ProjectListEntry });
+  onTestFinished(() => useOpenProject.setState({ project: null }));
+  const songs = ['one', 'two'].map(id => node(id, { audio: `asset://${id}`, audioTrackId: id }));
+  enter('p');
+  open(songs, 'suno_music');
+  updateConfig({ sunoMode: 'continue', sunoTitle: '海边', sunoTags: '金属摇滚' });
+  select('one');
+  updateConfig({ sunoContinueAt: 170 });
+  expect(currentRunInput().paramsSummary).toContain('《海边》 · 金属摇滚 · 从第 170 秒');
+  select('two');
+  expect(currentRunInput().config.sunoContinueAt).toBe(0);
+  for (const [project, sunoTitle] of [
+    ['other', ''],
+    ['p', '海边'],
+  ] as const) {
+    for (const stop of stops.splice(0)) stop();
+    enter(project);
+    open(songs);
+    expect(useConsole.getState()).toMatchObject({ selectedModelId: 'suno_music', config: { sunoTitle } });
+  }
+});
+
 test('a picture is edited in its own shape, also by a model that must be told one', () => {
   open([{ ...picture('tall'), style: { width: 300, height: 533 } }], 'parlo-z-image-turbo');
   expect(useConsole.getState().config.aspectRatio).toBe('1:1');

@@ -34,9 +34,9 @@ const pauseMs = 300;
 
 const keyOf = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
 
-/** Voices are remembered by no model: they are chosen for a text. */
+/** No model remembers voices, nor a song's title and style: they are chosen for a text. */
 const voiceOf = (config: ConsoleState['config']): Partial<ConsoleState['config']> =>
-  Object.fromEntries(Object.entries(config).filter(([field]) => /voice/i.test(field)));
+  Object.fromEntries(Object.entries(config).filter(([field]) => /voice|sunoTitle|sunoTags/i.test(field)));
 
 const isDraft = (value: unknown): value is Draft =>
   isRecord(value) &&
@@ -71,7 +71,9 @@ function store(projectId: string): void {
   const draft = draftOf(useConsole.getState());
   const key = keyOf(projectId);
   unstored.delete(projectId);
-  if (!draft.prompt.trim() && draft.omniStoryboardShots.length === 0) removeSetting(key);
+  const { prompt, omniStoryboardShots, voice } = draft;
+  const isEmpty = !prompt.trim() && omniStoryboardShots.length === 0 && !voice.sunoTitle && !voice.sunoTags;
+  if (isEmpty) removeSetting(key);
   else if (!writeJsonSetting(key, draft)) unstored.set(projectId, { draft, stored: readSetting(key) });
 }
 

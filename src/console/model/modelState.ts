@@ -132,7 +132,10 @@ export function startModelState(): () => void {
     ...state,
     pictureShape: useReferences.getState().pictureShape,
   });
-  const stopPicture = useReferences.subscribe((now, before) => {
+  const stopReferences = useReferences.subscribe((now, before) => {
+    const [song, lastSong] = [now, before].map(({ sent }) => sent.audioSources.audioSourceNodeIds[0]);
+    // The place was one in that song.
+    if (lastSong && song !== lastSong) updateConfig({ sunoContinueAt: 0 });
     if (now.pictureShape === before.pictureShape) return;
     store.select(selectionOf(useConsole.getState()));
     useConsole.setState({ config: store.config() });
@@ -146,7 +149,7 @@ export function startModelState(): () => void {
     else useConsole.setState({ config: store.config() });
   });
   return () => {
-    stopPicture();
+    stopReferences();
     stop();
     configs = undefined;
   };

@@ -10,6 +10,7 @@ import { parseCustomSide } from './image/imageChoices';
 import { holdTime, initialSettings, lipSyncLacks } from './lipSync/rules';
 import { shortModelName } from './menu/labels';
 import { pickVoiceOnModelChange, summarizeAudioParams } from './speech/speechRules';
+import { summarizeParams } from './summary';
 import { createKlingVoice, loadKlingVoices, parseVoiceIds, withVoice } from './video/klingVoiceList';
 import { videoChoices, withTiedSettings } from './video/videoChoices';
 
@@ -96,6 +97,16 @@ it.each([
   ['suno_lyrics', {}, ''],
 ])('sums up %s with %j', (id, counts, summary) => {
   expect(summarizeAudioParams(id, defaultGenerationConfig, counts)).toBe(summary);
+});
+
+it.each([
+  ['parlo-wan-image-2-7', {}, '默认尺寸'],
+  ['parlo-wan-image-2-7', { enableCustomSize: true, customWidth: 512 }, '512×1024'],
+  ['parlo-youchuan-v7', { youchuanChaos: 20 }, 'Auto · 混沌 20'],
+  ['suno_music', { sunoTitle: '只有自定义才有标题' }, '灵感 · v3'],
+])('the chip of %s with %j names all that is set', (id, settings, summary) => {
+  const ctx = { model: model(id), activeTaskType: null, counts: images(0) };
+  expect(summarizeParams(ctx, { ...defaultGenerationConfig, ...settings })).toBe(summary);
 });
 
 it('holds the cut of a lip-sync inside its sound, and refuses one that ends before it starts', () => {

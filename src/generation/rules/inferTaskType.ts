@@ -58,7 +58,7 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
 
   const fromClips = first(videos > 0 && 'MOTION_CONTROL', videos + audios > 0 && 'MULTIMODAL');
   if (fromClips) return fromClips;
-  if (images === 0) return first(active === 'MULTI_REF' && active) ?? 'TXT2VID';
+  if (images === 0) return 'TXT2VID';
   if (videos > 0 && multiReferenceVideos(id) > 0) return 'MULTI_REF';
   return (
     first(
@@ -102,7 +102,8 @@ export function resolveEffectiveTaskType(situation: TaskTypeSituation): TaskType
   const hasReferences = selectedImageCount + selectedVideoCount + situation.selectedAudioCount > 0;
   const stays =
     chosen &&
-    hasReferences &&
+    // Without any, this one lacks them.
+    (hasReferences || chosen === 'MULTI_REF') &&
     !followsReferences.includes(chosen) &&
     activeModel?.capabilities?.includes(chosen);
   return stays ? chosen : inferTaskType(situation);

@@ -38,7 +38,7 @@ describe('the task type', () => {
     ['viduq3', [1], null, 'FIRST_FRAME'],
     ['viduq3', [2], 'MULTI_REF', 'FIRST_LAST_FRAME'],
     ['viduq3', [3], null, 'MULTI_REF'],
-    ['viduq3', [0], 'MULTI_REF', 'MULTI_REF'],
+    ['viduq3', [0], 'MULTI_REF', 'TXT2VID'],
     ['parlo-seedance-2-0', [1], null, 'IMG2VID'],
     ['parlo-seedance-2-0', [0, 1], null, 'MULTIMODAL'],
     ['parlo-seedance-2-0', [0, 2], 'VIDEO_EXTEND', 'VIDEO_EXTEND'],

@@ -4,7 +4,8 @@ import { isComposingKey } from '@/kit/keys';
 
 interface NumberInputProps
   extends Pick<TextFieldProps, 'min' | 'max' | 'step' | 'aria-label' | 'placeholder' | 'title'> {
-  value: number;
+  /** Nothing shows the placeholder. */
+  value: number | undefined;
   onCommit(text: string): void;
 }
 
@@ -31,7 +32,7 @@ export function NumberInput({ value, onCommit, ...field }: NumberInputProps) {
       {...field}
       ref={input}
       type="number"
-      value={draft ?? String(value)}
+      value={draft ?? String(value ?? '')}
       onChange={setDraft}
       onBlur={commit}
       onKeyDown={event => {

@@ -6,9 +6,7 @@ import { NumberInput } from '../controls/NumberInput';
 import { RatioPicker } from '../controls/RatioPicker';
 import { SegmentedPicker } from '../controls/SegmentedPicker';
 import type { ConfigProps, ParamsProps } from '../records';
-import { customSizeRange, imageChoices, parseCustomSide } from './imageChoices';
-
-const mjFields = { chaos: 'youchuanChaos', stylize: 'youchuanStylize', weird: 'youchuanWeird' } as const;
+import { customSizeRange, imageChoices, mjFields, parseCustomSide } from './imageChoices';
 
 /** More sizes than this don't fit side by side. */
 const sizesInARow = 5;

@@ -1,5 +1,6 @@
 import { getEffectiveLists } from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
+import { mjParamRanges } from '@/models/image/midjourney/params';
 import type { ParamsContext } from '../records';
 
 const qualityLabels: Record<string, string> = { auto: '自动', low: '低', medium: '中', high: '高' };
@@ -22,6 +23,12 @@ export function imageChoices({ model, activeTaskType }: ParamsContext) {
   };
 }
 
+export const mjFields = {
+  chaos: 'youchuanChaos',
+  stylize: 'youchuanStylize',
+  weird: 'youchuanWeird',
+} as const;
+
 export const customSizeRange = { min: 512, max: 4096 };
 
 export function parseCustomSide(text: string): number {
@@ -31,15 +38,22 @@ export function parseCustomSide(text: string): number {
 
 export function summarizeImageParams(ctx: ParamsContext, config: GenerationConfig): string[] {
   const { qualityLabel, qualities, sizes, ratios } = imageChoices(ctx);
+  const { supportsCustomDimensions, supportedMjParams = [] } = ctx.model.config;
   const quality = qualities.find(({ value }) => value === config.quality)?.label;
   const frame =
-    ctx.model.config.supportsCustomDimensions && config.enableCustomSize
+    supportsCustomDimensions && config.enableCustomSize
       ? [`${config.customWidth}×${config.customHeight}`]
       : [ratios.length > 0 && config.aspectRatio, sizes.length > 0 && sizeLabel(config.imageSize)];
+  const styles = supportedMjParams.map(name => {
+    const value = config[mjFields[name]];
+    return value > 0 && `${mjParamRanges[name].shortLabel} ${value}`;
+  });
   const parts = [
     ...frame,
     quality && (qualityLabel === '画质' ? `${quality}画质` : quality),
     config.enable2k && '2K',
-  ];
-  return parts.flatMap(part => part || []);
+    ...styles,
+    config.loraStrength !== 0 && `LoRA ${config.loraStrength}`,
+  ].flatMap(part => part || []);
+  return parts.length === 0 && supportsCustomDimensions ? ['默认尺寸'] : parts;
 }

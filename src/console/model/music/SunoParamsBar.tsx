@@ -18,11 +18,11 @@ function Continuation({ config, setConfig, selectedAudioCount }: SunoParamsBarPr
   return (
     <>
       <NumberInput
-        aria-label="续写秒数"
-        placeholder="续写秒数"
-        title="续写秒数"
+        aria-label="从第几秒续写"
+        placeholder="从结尾续写"
+        title="从第几秒续写（不填则从歌曲结尾续写）"
         min={0}
-        value={config.sunoContinueAt}
+        value={config.sunoContinueAt || undefined}
         onCommit={text => setConfig({ sunoContinueAt: Math.max(0, Number(text) || 0) })}
       />
       {selectedAudioCount > 0 ? (

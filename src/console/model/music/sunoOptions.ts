@@ -1,4 +1,5 @@
 import type { AudioSettings } from '@/models/contract/generationConfig';
+import { clipText } from '../../options/clipText';
 
 export const sunoModes = [
   { value: 'inspiration', label: '灵感' },
@@ -17,8 +18,19 @@ export const sunoVersions = Object.entries({
   'chirp-v5': 'v5',
 }).map(([value, label]) => ({ value, label, title: value }));
 
-export function summarizeSunoParams({ sunoMode, sunoMv, sunoInstrumental }: AudioSettings): string[] {
+const longestName = 12;
+
+export function summarizeSunoParams(settings: AudioSettings): string[] {
+  const { sunoMode, sunoMv, sunoInstrumental, sunoTitle, sunoTags, sunoContinueAt } = settings;
   const mode = sunoModes.find(({ value }) => value === sunoMode);
   const version = sunoVersions.find(({ value }) => value === sunoMv);
-  return [mode?.label, version?.label, sunoInstrumental && '纯音乐'].flatMap(part => part || []);
+  const isNamed = sunoMode !== 'inspiration';
+  return [
+    mode?.label,
+    version?.label,
+    sunoInstrumental && '纯音乐',
+    isNamed && sunoTitle.trim() && `《${clipText(sunoTitle.trim(), longestName)}》`,
+    isNamed && clipText(sunoTags.trim(), longestName),
+    sunoMode === 'continue' && sunoContinueAt > 0 && `从第 ${sunoContinueAt} 秒`,
+  ].flatMap(part => part || []);
 }

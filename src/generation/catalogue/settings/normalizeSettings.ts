@@ -62,6 +62,9 @@ function normalizeSelection(saved: LooseParams) {
   return { apiProvider: own, mode: model.mode, modelId: model.id };
 }
 
+/** The next song would go out under the name of the last one. */
+const ofOneSong = { sunoTitle: undefined, sunoTags: undefined, sunoContinueAt: undefined };
+
 export function normalizeToolbarSettings(saved: unknown): ConsoleToolbarSettings | undefined {
   if (!isRecord(saved)) return undefined;
   return {
@@ -73,7 +76,7 @@ export function normalizeToolbarSettings(saved: unknown): ConsoleToolbarSettings
     aspectRatioValue: pickText(saved.aspectRatioValue, 'auto'),
     duration: pickDuration(saved.duration, [], 10),
     ...klingParams(saved, anyModel),
-    ...sunoParams(saved),
+    ...sunoParams({ ...saved, ...ofOneSong }),
     tabLocked: saved.tabLocked === true,
   };
 }

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
+import { probeMediaSeconds } from '@/models/media/probes';
 import { acceptedId, awaitOrder } from '@/models/tasks/awaitOrder';
 import { firstId, firstNumber, firstText, valueAt } from '@/models/tasks/readFields';
 import { pollUntilDone } from '@/models/tasks/schedule';
@@ -109,8 +110,23 @@ export async function collectSunoSong(asking: Asking, taskId: string): Promise<A
   return { ...song, taskId: song.taskId ?? taskId };
 }
 
+/** A song goes on from a place within it: from its last second, unless the user has named another one. */
+async function continuationOf({
+  sunoMode,
+  sunoContinueAt = 0,
+  audioSourceUrls: [song] = [],
+}: GenerationParams) {
+  if (sunoMode !== 'continue') return {};
+  const length = song && (await probeMediaSeconds(song, 'audio'));
+  if (length && sunoContinueAt >= length)
+    throw new Error(`所选歌曲只有 ${Math.floor(length)} 秒，请改「从第几秒续写」`);
+  if (!length && !sunoContinueAt) throw new Error('读不到所选歌曲的时长，请填写「从第几秒续写」');
+  return { sunoContinueAt: sunoContinueAt || Math.max(1, Math.ceil(Number(length)) - 1) };
+}
+
 export async function generateSunoMusic(params: GenerationParams): Promise<AudioResult> {
-  const taskId = await orderSuno(params, sunoMusicPath, buildSunoMusicBody(params), '音乐');
+  const body = buildSunoMusicBody({ ...params, ...(await continuationOf(params)) });
+  const taskId = await orderSuno(params, sunoMusicPath, body, '音乐');
   return awaitOrder(params, taskId, 'suno-music', () => collectSunoSong(params, taskId));
 }
 
