@@ -2,7 +2,9 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { makeOriginality, originalityAtCreation } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasConnection, CanvasNodeData, ContentNode, Point } from '@/canvas/model/records';
 import { readTemplateProvenance, type TemplateProvenance } from '@/canvas/model/templateProvenance';
-import { type ChainNode, type ChainNodeData, copiedFields, type RecipeChain } from './records';
+import type { ImageReference } from '@/generation/launch/references/records';
+import { ownPictureName } from './portableRecipe';
+import { type ChainNode, copiedFields, type RecipeChain } from './records';
 import { paramNames } from './serializeChain';
 
 /** The width and height of every node that comes from a chain. */
@@ -35,22 +37,38 @@ const settingsOf = ({ mode = 'IMAGE', data: { params = {} } }: ChainNode) =>
 
 const filled = <Item>(list: Item[]) => (list.length ? list : undefined);
 
-function referenceFields({ references = [] }: ChainNodeData, idMap: ReadonlyMap<string, string>) {
-  const newIds = references.flatMap(({ nodeId = '' }) => idMap.get(nodeId) ?? []);
+/**
+ * What a node draws on. A card takes pictures from its connections and from its prompt's mentions, so one that no
+ * connection brings is mentioned, as one of the library is.
+ */
+function referenceFields(
+  { id, data: { references = [], originalPrompt, prompt } }: ChainNode,
+  connections: RecipeChain['connections'],
+  idMap: ReadonlyMap<string, string>,
+) {
+  const isFedBy = (nodeId: string) =>
+    connections.some(({ source, target }) => source === nodeId && target === id);
+  let typed = String(originalPrompt ?? prompt ?? '');
+  let own = 0;
+
+  function ownPicture(imageUrl: string, role: string | undefined): ImageReference {
+    const number = ownPictureName(own++);
+    const known = [number, role].find(name => name && typed.includes(`@${name}`));
+    if (!known) typed = `@${number} ${typed}`;
+    const mentionName = known ?? number;
+    return { source: 'asset', assetId: imageUrl, imageUrl, mentionName, referenceName: role ?? mentionName };
+  }
+
+  const made = references.flatMap(({ url, nodeId = '', role }): ImageReference[] => {
+    if (!url) return [];
+    if (!isFedBy(nodeId)) return [ownPicture(url, role)];
+    const reference = { nodeId: idMap.get(nodeId), imageUrl: url, referenceName: role };
+    return [withoutUndefined({ source: 'canvas-node' as const, ...reference })];
+  });
   return {
-    references: filled(
-      references.flatMap(({ url, nodeId = '', role }) =>
-        url
-          ? withoutUndefined({
-              source: 'canvas-node',
-              imageUrl: url,
-              nodeId: idMap.get(nodeId),
-              referenceName: role,
-            })
-          : [],
-      ),
-    ),
-    refNodeIds: filled([...new Set(newIds)]),
+    originalPrompt: own > 0 ? typed : originalPrompt,
+    references: filled(made),
+    refNodeIds: filled([...new Set(references.flatMap(({ nodeId = '' }) => idMap.get(nodeId) ?? []))]),
   };
 }
 
@@ -68,7 +86,7 @@ export function instantiateChain(chain: RecipeChain, { genId, offset, provenance
       mode,
       mktTemplateIds: provenance ? undefined : filled((given.mktTemplateIds ?? []).filter(Boolean)),
       refImages: given.refImages && [...given.refImages],
-      ...referenceFields(given, idMap),
+      ...referenceFields(node, chain.connections, idMap),
       ...given.output,
       status: 'success',
       ...(taken && { fromTemplate: true, ...taken }),

@@ -5,10 +5,18 @@ import {
   type CanvasNode,
   type CanvasNodeData,
   isContent,
+  type NodeReference,
 } from '@/canvas/model/records';
 import { modeParamNames } from '@/generation/launch/modeParams';
+import { connectedSourceIds } from '@/generation/launch/references/collectReferences';
+import { traceConnections } from '@/generation/launch/references/refreshReferences';
+import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
+import type { PromptTables } from '@/generation/prompt/records';
+import { distinctIds } from '@/generation/prompt/templateIds';
+import { portableLooks, portablePrompt } from './portableRecipe';
 import {
   type ChainAsset,
+  type ChainEdge,
   type ChainMode,
   type ChainNodeData,
   type ChainOutput,
@@ -75,14 +83,30 @@ function assetsOf(nodeId: string, { output, refImages = [] }: ChainNodeData, has
   ];
 }
 
-/** The nodes that feed one directly, each once. */
-function upstreamOf(root: CanvasNode, connections: readonly CanvasConnection[]): string[] {
-  const { refNodeIds = [], references = [] } = contentOf(root);
-  return [
-    ...refNodeIds,
-    ...references.flatMap(({ nodeId }) => nodeId || []),
-    ...connections.filter(({ target }) => target === root.id).map(({ source }) => source),
-  ];
+interface ChainOptions {
+  /** What the chosen looks mean. */
+  prompts?: PromptTables;
+  /** Without the references that the user has disconnected since the run. */
+  onlyConnected?: boolean;
+}
+
+/** The pictures that a run was given, with the nodes that they came from. Earlier versions kept two lists. */
+function runPictures({ references, refImages = [], refNodeIds = [] }: CanvasNodeData): NodeReference[] {
+  if (references?.length) return references;
+  const nodeIds = refNodeIds.length === refImages.length ? refNodeIds : [];
+  return refImages.map((imageUrl, position) => ({ imageUrl, nodeId: nodeIds[position] }));
+}
+
+function withoutDisconnected(data: CanvasNodeData, isConnected: (nodeId: string) => boolean): CanvasNodeData {
+  const pictures = runPictures(data);
+  const kept = pictures.filter(({ nodeId }) => !nodeId || isConnected(nodeId));
+  if (kept.length === pictures.length) return data;
+  return {
+    ...data,
+    references: kept,
+    refImages: kept.flatMap(({ imageUrl, url }) => textOf(imageUrl) ?? textOf(url) ?? []),
+    refNodeIds: data.refNodeIds?.filter(isConnected),
+  };
 }
 
 /** A node and what feeds it, ready to leave its canvas. */
@@ -90,16 +114,42 @@ export function serializeChain(
   rootNodeId: string,
   nodes: readonly CanvasNode[],
   connections: readonly CanvasConnection[],
+  { prompts = builtInPromptTables, onlyConnected = false }: ChainOptions = {},
 ): RecipeChain {
   const byId = new Map(nodes.map(node => [node.id, node]));
   const root = byId.get(rootNodeId);
   if (!root) throw new Error(`serializeChain: root 节点不存在 ${rootNodeId}`);
-  const taken = [...new Set([rootNodeId, ...upstreamOf(root, connections)])]
-    .flatMap(id => byId.get(id) ?? [])
+
+  const recorded = (node: CanvasNode): CanvasNodeData => {
+    if (!onlyConnected) return contentOf(node);
+    const connected = traceConnections(node.id, nodes, connections);
+    return withoutDisconnected(contentOf(node), id => connected.has(id));
+  };
+  const { refNodeIds = [], references = [] } = recorded(root);
+  const feeding = distinctIds(
+    refNodeIds,
+    references.map(({ nodeId }) => nodeId),
+    connectedSourceIds(rootNodeId, connections),
+  );
+  const taken = [root, ...feeding.filter(id => id !== rootNodeId).flatMap(id => byId.get(id) ?? [])]
+    .filter(node => node === root || isContent(node))
     .slice(0, maxChainNodes);
   const ids = new Set(taken.map(({ id }) => id));
+
+  // What came through a group, or was disconnected since, feeds the root itself: a card draws on connections alone.
+  const edges: ChainEdge[] = [
+    ...taken.slice(1).map(({ id }) => ({ source: id, target: rootNodeId })),
+    ...connections.filter(
+      ({ source, target }) => target !== rootNodeId && ids.has(source) && ids.has(target),
+    ),
+  ].map(({ source, target }) => {
+    const handles = connections.find(known => known.source === source && known.target === target);
+    const { sourceHandle = null, targetHandle = null } = handles ?? {};
+    return { source, target, sourceHandle, targetHandle };
+  });
   const chainNodes = taken.map(node => {
-    const data = contentOf(node);
+    const data = recorded(node);
+    const originalPrompt = portablePrompt(node.id, data, taken, edges);
     return {
       id: node.id,
       type: node.type,
@@ -108,7 +158,7 @@ export function serializeChain(
         x: (node.position?.x ?? 0) - (root.position?.x ?? 0),
         y: (node.position?.y ?? 0) - (root.position?.y ?? 0),
       },
-      data: chainData(data),
+      data: chainData({ ...data, ...portableLooks(data, prompts), originalPrompt }),
     };
   });
   return {
@@ -116,14 +166,7 @@ export function serializeChain(
     rootNodeId,
     mode: contentOf(root).mode ?? 'IMAGE',
     nodes: chainNodes,
-    connections: connections
-      .filter(({ source, target }) => ids.has(source) && ids.has(target))
-      .map(({ source, target, sourceHandle = null, targetHandle = null }) => ({
-        source,
-        target,
-        sourceHandle,
-        targetHandle,
-      })),
+    connections: edges,
     assets: chainNodes.flatMap(({ id, data }, at) =>
       assetsOf(id, data, textOf(contentOf(taken[at] as CanvasNode).hash)),
     ),

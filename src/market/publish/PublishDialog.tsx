@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { WindowEvents } from '@/common/windowEvents';
+import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -46,12 +47,13 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
   // What the user reads here is what leaves, whatever happens on the canvas meanwhile.
   const [work] = useState((): PublishedWork => {
     const { nodes, connections } = openDocument;
+    const { mergedPrompts: prompts } = useConsoleOptionSources.getState();
     const projectId = currentProject()?.id;
     return {
       place: `${projectId}/${nodeId}`,
       earlier: readMktSubmission(openDocument.node(nodeId)?.data.mktSubmission),
       nodes,
-      chain: readableChain(serializeChain(nodeId, nodes, connections)),
+      chain: readableChain(serializeChain(nodeId, nodes, connections, { prompts, onlyConnected: true })),
       onSubmitted(mktSubmission) {
         if (projectId) void nodeWork.landOutcome(submittedNode, { projectId, nodeId }, mktSubmission);
       },

@@ -1,4 +1,4 @@
-import { node } from '@tests/builders/canvas';
+import { connect, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
@@ -6,6 +6,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { canonicalJson } from '@/common/canonicalJson';
 import { followFetchedMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
+import { serializeChain } from '../chain/serializeChain';
 import type { MktWork } from '../records';
 import { isGeneratedResult } from './isGeneratedResult';
 import { computeContentHash, computeWorkHash, readableChain } from './submission';
@@ -51,6 +52,40 @@ test('a reference that was recorded by its link leaves as the file that its node
 test('published prompts read as their author reads them', () => {
   const prompt = `${boundMentionText('小猫', 'node-1')} 在 ${capsuleText({ id: 'c', title: '光', body: '逆光' })}里`;
   expect(readableChain(chainOf({ prompt })).nodes[0]?.data.prompt).toBe('@小猫 在 逆光里');
+});
+
+test('a published work tells no names, and nothing of a picture that was disconnected or deleted', () => {
+  const source = (id: string) => ({
+    source: 'canvas-node',
+    nodeId: id,
+    imageUrl: `asset://${id}`,
+    referenceName: `客户_${id}.jpg`,
+  });
+  const references = ['wired', 'grouped', 'cut', 'deleted'].map(source);
+  const made = node('n', {
+    prompt: '合影',
+    image: 'asset://n',
+    references,
+    refNodeIds: references.map(({ nodeId }) => nodeId),
+    refImages: references.map(({ imageUrl }) => imageUrl),
+  });
+  const picture = (id: string) =>
+    node(id, { image: `asset://${id}`, prompt: `${id} 的提示词`, name: '客户' });
+  const group = { id: 'g', type: 'group', position: { x: 0, y: 0 }, data: { label: '客户组' } } as const;
+  const grouped = [
+    { ...picture('grouped'), parentId: 'g' },
+    { ...picture('unused'), parentId: 'g' },
+  ];
+  const nodes = [made, picture('wired'), group, ...grouped, picture('cut')];
+  const connections = [connect('wired', 'n'), connect('g', 'n')];
+  const chain = readableChain(serializeChain('n', nodes, connections, { onlyConnected: true }));
+  expect(chain.nodes.map(({ id }) => id)).toEqual(['n', 'wired', 'grouped']);
+  expect(mediaOfChain(chain).map(({ url }) => url)).toEqual([
+    'asset://n',
+    'asset://wired',
+    'asset://grouped',
+  ]);
+  expect(JSON.stringify(chain)).not.toMatch(/客户|cut|deleted/);
 });
 
 test.each<[string, CanvasNodeData, boolean]>([

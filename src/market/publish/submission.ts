@@ -72,15 +72,16 @@ export function computeContentHash({ version, nodes, connections }: RecipeChain)
 export const computeWorkHash = async (chain: RecipeChain, place: string): Promise<string> =>
   sha256OfText(canonicalJson([await computeContentHash(chain), place, rootOf(chain)?.data.output ?? null]));
 
-/** The chain as others may read it: without the user's names for his nodes, and without hidden marks in its prompts. */
+/** The chain as others may read it: without the user's names for nodes and files, and without hidden marks in its prompts. */
 export function readableChain(chain: RecipeChain): RecipeChain {
   const texts = ['prompt', 'originalPrompt'] as const;
-  const readable = ({ name: _name, ...data }: ChainNodeData): ChainNodeData => {
+  const readable = ({ name: _name, references, ...data }: ChainNodeData): ChainNodeData => {
     const given = texts.flatMap(field => {
       const text = data[field];
       return typeof text === 'string' ? [[field, readablePromptText(text)]] : [];
     });
-    return { ...data, ...Object.fromEntries(given) };
+    const nameless = references?.map(({ role: _role, ...reference }) => reference);
+    return { ...data, ...(nameless && { references: nameless }), ...Object.fromEntries(given) };
   };
   return { ...chain, nodes: chain.nodes.map(node => ({ ...node, data: readable(node.data) })) };
 }

@@ -1,6 +1,7 @@
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { failedAt } from '@/common/errors';
+import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import type { LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
 import { persistLibraryMedia, type StoredMediaKind } from '@/storage/assets/persistMedia';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
@@ -76,9 +77,10 @@ export async function saveNodeAsLocalRecipe(
 ): Promise<LocalRecipe> {
   const root = nodes.find(({ id }) => id === nodeId);
   const isAlone = rootOnly && root;
+  const { mergedPrompts: prompts } = useConsoleOptionSources.getState();
   const serialized = isAlone
-    ? serializeChain(nodeId, [withoutSources(root)], [])
-    : serializeChain(nodeId, nodes, connections);
+    ? serializeChain(nodeId, [withoutSources(root)], [], { prompts })
+    : serializeChain(nodeId, nodes, connections, { prompts });
   const byId = new Map(nodes.map(node => [node.id, node]));
   const marked = { ...serialized, nodes: serialized.nodes.map(one => withProvenance(one, byId.get(one.id))) };
   const chain = await storeMedia(followFetchedMedia(marked, nodes), materialize);
