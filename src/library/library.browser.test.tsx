@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { codedError } from '@/common/errors';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { useOpenProject } from '@/projects/open/openProject';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
@@ -88,6 +89,26 @@ test('an item that moves to a built-in category leaves the user’s own one', as
   await page.getByRole('menuitem', { name: '场景' }).click();
   await expect.poll(() => toasts).toEqual(['已将 1 项移动到分类「场景」']);
   expect(assetFolderStore.customCatAssignment[text.id]).toBeUndefined();
+});
+
+test('what was ticked in one category is neither counted nor deleted in another', async () => {
+  const street = item('街道', { category: '场景', url: picture.url });
+  vi.mocked(libraryManager.getNonSoraLibraryAssets).mockResolvedValue([picture, street]);
+  const remove = vi.spyOn(libraryManager, 'batchDeleteFromLibrary').mockResolvedValue();
+  await refreshAssets();
+  markConfirmHostReady();
+  onTestFinished(onWindowEvent('global-confirm', ({ settle }) => settle('confirm')));
+  const openCategory = (name: string) =>
+    page.getByRole('navigation', { name: '分类' }).getByRole('button', { name }).click();
+  sendWindowEvent('orvex_open_asset_library');
+  await openCategory('人物');
+  await button('批量').click();
+  await button('全选').click();
+  await openCategory('场景');
+  await button('全选').click();
+  await expect.element(button('取消全选')).toBeVisible();
+  await button('删除').click();
+  await expect.poll(() => remove.mock.calls).toEqual([[[street.id]]]);
 });
 
 test('the edit dialog leaves alone what was changed elsewhere while it was open', async () => {

@@ -75,7 +75,9 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
   async function save() {
     await handleUpdateAsset(asset.id, changes);
     if (changes.category) assetFolderStore.moveAssetsToCustomCategory([asset.id], null);
-    if (chosenFolderId !== undefined) assetFolderStore.assignAssetToFolder(asset.id, chosenFolderId || null);
+    // What lies in a folder shows there only, whatever its category.
+    if (changes.category || chosenFolderId !== undefined)
+      assetFolderStore.assignAssetToFolder(asset.id, chosenFolderId || null);
   }
   const footer = <SaveButtons save={save} onClose={onClose} />;
   return (

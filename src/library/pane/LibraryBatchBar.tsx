@@ -41,7 +41,7 @@ function moveTargets(pane: Pane, close: () => void): MenuItem[] {
 }
 
 function selectAllLabel({ selection, filteredItems }: Pane): string {
-  if (allSelected(selection, filteredItems.length) && selection.folderIds.length === 0) return '取消全选';
+  if (allSelected(selection, filteredItems) && selection.folderIds.length === 0) return '取消全选';
   return selectedTotal(selection) > 0 ? `已选 ${selectedTotal(selection)} 项` : '全选';
 }
 

@@ -28,12 +28,17 @@ export const toggleSelect = (selection: Selection, id: string) =>
 export const toggleSelectFolder = (selection: Selection, id: string) =>
   toggle(selection, 'folderIds', id, selectedTotal(selection));
 
-export const allSelected = ({ itemIds }: Selection, listedCount: number) =>
-  itemIds.length > 0 && itemIds.length === Math.min(listedCount, batchLimit);
+type Listed = readonly { id: string }[];
+
+/** Whether all that is listed is ticked, or as much of it as a batch holds. */
+export function allSelected({ itemIds }: Selection, listed: Listed): boolean {
+  const ticked = listed.filter(({ id }) => itemIds.includes(id)).length;
+  return ticked > 0 && ticked === Math.min(listed.length, batchLimit);
+}
 
 /** Over all pages. Folders stay as they are. */
-export function toggleSelectAll(selection: Selection, listed: readonly { id: string }[]): SelectionChange {
-  if (allSelected(selection, listed.length)) return { selection: { ...selection, itemIds: [] } };
+export function toggleSelectAll(selection: Selection, listed: Listed): SelectionChange {
+  if (allSelected(selection, listed)) return { selection: { ...selection, itemIds: [] } };
   const itemIds = listed.slice(0, batchLimit).map(({ id }) => id);
   const complaint = `单次最多选择 ${batchLimit} 项，已选中前 ${itemIds.length} 项`;
   return { selection: { ...selection, itemIds }, ...(listed.length > batchLimit && { complaint }) };

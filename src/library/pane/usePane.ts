@@ -9,6 +9,7 @@ import {
   itemsByFolder,
   type SortOrder,
   sortOrders,
+  visibleFolders,
 } from './listing';
 import type { Collection, Layout } from './records';
 import { nothingSelected, type Selection, type SelectionChange } from './selection';
@@ -39,17 +40,19 @@ export function usePane(collection: Collection) {
   const [layout, setLayout] = useState<Layout>('grid');
   const [ticked, setSelection] = useState<Selection | null>(null);
 
-  // What was opened or ticked may have been deleted since, also on another device.
+  // What was opened may have been deleted since, also on another device.
   const categories = [...builtinCategories, ...registry.customCategories.map(({ id }) => id)];
   const view = {
     ...chosen,
     category: categories.includes(chosen.category) ? chosen.category : allCategories,
     folderId: registry.folderById(chosen.folderId)?.id,
   };
-  const selectedItems = ticked?.itemIds.length ? items.filter(({ id }) => ticked.itemIds.includes(id)) : [];
+  // What was ticked elsewhere, or is gone, is nothing that the user sees. A search only hides.
+  const here = ticked?.itemIds.length ? filterItems(items, { ...view, query: '' }, registry, collection) : [];
+  const selectedItems = here.filter(({ id }) => ticked?.itemIds.includes(id));
   const selection: Selection = {
     itemIds: selectedItems.map(({ id }) => id),
-    folderIds: ticked?.folderIds.filter(registry.folderById) ?? [],
+    folderIds: visibleFolders(view, registry).flatMap(({ id }) => (ticked?.folderIds.includes(id) ? id : [])),
   };
 
   const sorted = useMemo(() => items.toSorted(sortOrders[view.order].compare), [items, view.order]);
