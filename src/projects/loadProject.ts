@@ -74,7 +74,7 @@ export function createProjectLoader({
    * place of the one on this device, which gets a project of its own if it holds anything else.
    */
   async function takeFolderVersion(projectId: string, own: StudioProject) {
-    const newer = await mirror.readUnknownVersion(projectId, own);
+    const newer = await mirror.settleFile(projectId, own);
     if (!newer || !(surelyGoesBackOn(newer, own) || (await keepLocalVersion(projectId)))) return own;
     await bodies.write(projectId, newer);
     return newer;

@@ -2,6 +2,7 @@ import { node } from '@tests/builders/canvas';
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readSetting, settingsKeys, settingsPrefixes } from '@/common/settings';
+import { toast } from '@/kit/dialogs/toast';
 import { openStudioDatabase } from '@/storage/database/connection';
 import { createDatabaseManager } from '@/storage/database/databaseManager';
 import { createBodyWriter } from './bodies/bodyWriter';
@@ -50,6 +51,7 @@ function openComputer(installation: string) {
   let shown: StudioProject | null = null;
   return {
     copies,
+    mirror,
     put: (body: object) => bodies.write('p', body as StudioProject),
     async open() {
       sitDownAt(installation);
@@ -84,6 +86,28 @@ test('two computers on one storage folder go on with what the other has saved, a
   expect([await b.open(), b.copies]).toEqual(['12347', ['12356']]);
   await b.add('8');
   expect([await a.open(), a.copies, onDisk()]).toEqual(['123478', [], '123478']);
+});
+
+test('what a disk has missed is written when it is back: with the next write, or when the project opens', async () => {
+  const warning = vi.spyOn(toast, 'warning');
+  const { mirror, ...a } = openComputer('a');
+  await a.add('1');
+  disk.failure = 'ENOSPC';
+  await a.add('2');
+  const other = { nodes: [node('x')], connections: [], projectName: '', version: '2.0', timestamp: 1 };
+  mirror.schedule('other', other);
+  await mirror.flushProjectMirrorNow();
+  disk.failure = '';
+  expect([onDisk(), await a.open()]).toEqual(['1', '12']);
+  await mirror.flushProjectMirrorNow();
+  expect(onDisk()).toBe('12');
+  await mirror.flushProjectMirrorNow();
+  expect(idsOf(disk.json('/root/projects/other.json'))).toBe('x');
+
+  expect(warning).toHaveBeenCalledTimes(1);
+  disk.failure = 'ENOSPC';
+  await a.add('3');
+  expect(warning).toHaveBeenCalledTimes(2);
 });
 
 test('a project reaches its file also while the settings are full', async () => {

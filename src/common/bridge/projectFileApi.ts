@@ -31,6 +31,8 @@ declare module './api' {
       rootPath: string;
       /** Browser edition: false leaves the locally recorded revision as it is. */
       writable?: boolean;
+      /** Browser edition: the hash of the project's cover. */
+      thumbnailHash?: string | null;
       /** Desktop: fails with "File changed" when another version than this one lies there. */
       version?: string;
     }): Promise<ResultWith<{ path: string; version?: string }>>;

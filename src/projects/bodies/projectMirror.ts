@@ -1,3 +1,4 @@
+import { assetHashOf } from '@/common/assetUrl';
 import { createSerialQueue } from '@/common/async';
 import { cloudSaveFailed, projectFileChanged } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
@@ -9,7 +10,9 @@ import { platformMedia } from '@/storage/media/platformMedia';
 import { createDebouncedBatch } from '@/storage/projects/debouncedBatch';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { resolveStorageRoot } from '@/storage/storageRoot';
-import { noteDiskWrite } from '../lists/diskNotice';
+import { noteDiskFailure, noteDiskWrite } from '../lists/diskNotice';
+import { coverOf } from '../lists/projectCover';
+import { readProjectsList } from '../lists/projectLists';
 import { currentProject } from '../open/openProject';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
@@ -42,6 +45,8 @@ export interface ProjectMirror {
   readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
   /** Desktop: the project's file, if it holds what the record doesn't go back on. Fails when that can't be read. */
   readUnknownVersion(projectId: string, record: ProjectVersion): Promise<StudioProject | undefined>;
+  /** As `readUnknownVersion`. A file that has missed the last save is brought up to date. */
+  settleFile(projectId: string, record: StudioProject): Promise<StudioProject | undefined>;
   /** Fails when the cloud still has it. */
   deleteProjectMirror(projectId: string): Promise<void>;
   listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
@@ -61,19 +66,32 @@ function parse(text: string): unknown {
 /** What full settings have no room for. */
 const unstored = new Map<string, string>();
 
-/** The version of a project's file whose content went into this record, as far as that is known without reading it. */
-function knownFileOf(projectId: string, { timestamp = 0 }: ProjectVersion): string {
+/** Which version of a project's file this page knows, and when the record was saved that its content went into. */
+function knownFile(projectId: string) {
   const known = unstored.get(projectId) ?? readSetting(settingsPrefixes.knownFile + projectId) ?? '';
   const [savedAt, version = ''] = known.split(' ');
-  // A damaged database may have given way to what was rescued of it.
-  return Number(savedAt) <= timestamp ? version : '';
+  return { savedAt: Number(savedAt), version };
 }
 
-function noteFile(projectId: string, { timestamp }: ProjectVersion, version?: string): void {
+/** The version of a project's file whose content went into this record, as far as that is known without reading it. */
+function knownFileOf(projectId: string, { timestamp = 0 }: ProjectVersion): string {
+  const { savedAt, version } = knownFile(projectId);
+  // A damaged database may have given way to what was rescued of it.
+  return savedAt <= timestamp ? version : '';
+}
+
+function noteFile(projectId: string, savedAt: number, version?: string): void {
   if (!version) return;
-  const known = `${timestamp} ${version}`;
+  const known = `${savedAt} ${version}`;
   if (writeSetting(settingsPrefixes.knownFile + projectId, known)) unstored.delete(projectId);
   else unstored.set(projectId, known);
+}
+
+/** The cover of a version that is about to be saved: the list of projects learns of it afterwards. */
+function coverHashOf(projectId: string, { nodes }: StudioProject): string | null {
+  const listed = readProjectsList().find(({ id }) => id === projectId);
+  const cover = (!listed?.coverPinned && coverOf(nodes)) || listed?.thumbnail;
+  return assetHashOf(cover ?? '') ?? null;
 }
 
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
@@ -82,7 +100,12 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
   /** A body that was taken from the batch must not be written after its project's deletion. */
   const inTurn = createSerialQueue();
 
-  async function readUnknownVersion(projectId: string, record: ProjectVersion) {
+  /** The project's file beside a record: it holds what that doesn't go back on, or may have missed its save. */
+  async function compareFile(
+    projectId: string,
+    record: ProjectVersion,
+  ): Promise<{ unknown?: StudioProject; isBehind?: boolean }> {
+    const { timestamp = 0 } = record;
     const rootPath = await findRoot();
     const answer =
       rootPath &&
@@ -91,12 +114,16 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
         rootPath,
         version: knownFileOf(projectId, record),
       }));
-    if (!answer || answer.error === 'File not found') return undefined;
+    if (!answer || answer.error === 'File not found') return {};
     if (!answer.success) throw new Error(answer.error);
     const stored = readStoredBody(parse(answer.data));
-    if (stored && !goesBackOn(record, stored)) return stored;
-    noteFile(projectId, record, answer.version);
-    return undefined;
+    if (stored && !goesBackOn(record, stored)) return { unknown: stored };
+    // What is known already comes without its data.
+    const isCurrent = answer.data
+      ? stored && goesBackOn(stored, record)
+      : knownFile(projectId).savedAt === timestamp;
+    noteFile(projectId, isCurrent ? timestamp : timestamp - 1, answer.version);
+    return { isBehind: !isCurrent };
   }
 
   async function writeProjectMirror(
@@ -114,43 +141,66 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
         content,
         rootPath,
         version: knownFileOf(projectId, record),
+        ...(platformHost.kind === 'web' && { thumbnailHash: coverHashOf(projectId, record) }),
         ...(writable === false && { writable }),
       });
     let answer = await save();
     if (answer.error === projectFileChanged) {
-      if (await readUnknownVersion(projectId, record))
+      if ((await compareFile(projectId, record)).unknown)
         throw Object.assign(new Error('另一台电脑也改过这个项目'), { code: 'REV_CONFLICT' });
       answer = await save();
     }
-    if (answer.success) return noteFile(projectId, record, answer.version);
+    if (answer.success) return noteFile(projectId, record.timestamp, answer.version);
     const reason = answer.error || '未知错误';
     const isNamed = platformHost.kind !== 'web' || reason.startsWith(cloudSaveFailed);
     throw Object.assign(new Error(isNamed ? reason : `${cloudSaveFailed}：${reason}`), { code: answer.code });
   }
 
+  /** What the files are still to hold. An older version that was written again would pass for another computer's. */
+  const due = new Map<string, StudioProject>();
   const batch = createDebouncedBatch<string, StudioProject>({
     intervalMs: batchInterval,
     async flush(entries) {
       const writeOne = ([projectId, record]: [string, StudioProject]) =>
         inTurn(projectId, async () => {
           await writeProjectMirror(projectId, record, await findRoot());
-          noteDiskWrite(projectId);
+          settle(projectId, record);
         }).catch(error => {
-          // It stays in the database, and the loader settles it when the project opens again.
-          if (isConflict(error))
-            return void (
-              currentProject()?.id === projectId && projectSyncMarks.markProjectRemoteNewer(projectId)
-            );
+          if (isConflict(error)) {
+            // It stays in the database, and the loader settles it when the project opens again.
+            settle(projectId, record);
+            if (currentProject()?.id === projectId) projectSyncMarks.markProjectRemoteNewer(projectId);
+            return;
+          }
           log.error('项目写盘失败', projectId, error);
-          noteDiskWrite(projectId, errorMessage(error));
+          noteDiskFailure(projectId, errorMessage(error), () => {
+            const latest = due.get(projectId);
+            if (latest) batch.schedule(projectId, latest);
+          });
         });
       await Promise.all(entries.map(writeOne));
     },
   });
 
+  function settle(projectId: string, record = due.get(projectId)) {
+    if (due.get(projectId) === record) due.delete(projectId);
+    noteDiskWrite(projectId);
+  }
+
+  function schedule(projectId: string, record: StudioProject) {
+    due.set(projectId, record);
+    batch.schedule(projectId, record);
+  }
+
   return {
     writeProjectMirror,
-    readUnknownVersion,
+    readUnknownVersion: async (projectId, record) => (await compareFile(projectId, record)).unknown,
+
+    async settleFile(projectId, record) {
+      const { unknown, isBehind } = await compareFile(projectId, record);
+      if (isBehind) schedule(projectId, record);
+      return unknown;
+    },
 
     async readProjectMirror(projectId, options = {}) {
       let failure: Error | undefined;
@@ -176,6 +226,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
 
     async deleteProjectMirror(projectId) {
       batch.remove(projectId);
+      settle(projectId);
       removeSetting(settingsPrefixes.knownFile + projectId);
       try {
         await inTurn(projectId, async () => {
@@ -195,7 +246,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
       return (rootPath && (await platformMedia().listProjectFiles?.(rootPath))?.projects) || [];
     },
 
-    schedule: batch.schedule,
+    schedule,
     flushProjectMirrorNow: batch.flushNow,
   };
 }

@@ -92,17 +92,16 @@ export function createChecks(session: SyncSession, pusher: ProjectPusher, confli
     const link = await session.links.get(id);
     if (!link) return holdsLock ? repairAtOpen(session, id) : undefined;
     if (link.owner !== session.owner) return;
-    const backedUp = conflicts.isBackedUp(id);
     const cloud = await transport.get(link.cloudId, quickMs);
     if (!session.isRunning()) return;
     if (isNotFound(cloud) && link.rev > 0) return session.unlink(id, { isCloudDeleted: true });
 
-    const state = cloud.ok && (backedUp ? 'cloudNewer' : await judge(id, link, cloud.data));
+    const state = cloud.ok && (conflicts.isBackedUp(id) ? 'cloudNewer' : await judge(id, link, cloud.data));
     if (state === 'cloudNewer' || state === 'conflict') {
       if (!holdsLock) setStatusUnlessUploading(id, { status: state });
       else if (state === 'conflict') await conflicts.ask(id, link.cloudId, false);
       else {
-        await pullIntoLinked(session, id, link.cloudId, { backedUp });
+        await pullIntoLinked(session, id, link.cloudId);
         await conflicts.completeCopy(id).catch(error => log.error('副本未能补全', id, error));
       }
       return;

@@ -4,7 +4,7 @@ import type { SyncSession } from './session';
 import type { ProjectStorageClient } from './storageClient';
 import { savedAtOf } from './syncState';
 
-type Named = Pick<ProjectListEntry, 'name' | 'metaAt'>;
+export type Named = Pick<ProjectListEntry, 'name' | 'coverPinned' | 'metaAt'>;
 
 /**
  * What the index in the cloud calls the projects, by their ids there. It alone knows when a project got its name: a

@@ -274,7 +274,7 @@ test('a project that another window has open only gets its badge', async () => {
   expect(b.texts()).toEqual(['v2']);
 });
 
-test('a version with missing media replaces a whole one only when it is opened, and leaves a copy', async () => {
+test('a version with missing media replaces a whole one only when it is opened, and nobody’s work needs a copy', async () => {
   const { b, pushOnA } = await twoDevices();
   await pushOnA('v2', medium);
   await b.sync.refreshAll(true);
@@ -282,7 +282,7 @@ test('a version with missing media replaces a whole one only when it is opened, 
   await pass(0, b, { status: 'cloudNewer' });
   expect(b.texts()).toEqual(['v1']);
   await b.sync.beforeOpen(id, true);
-  expect(b.texts()).toEqual(['v2', 'v1']);
+  expect(b.texts()).toEqual(['v2']);
 });
 
 test('media that are given up are told of', async () => {

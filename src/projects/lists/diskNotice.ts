@@ -1,19 +1,24 @@
 import { toast } from '@/kit/dialogs/toast';
 
-/** What the storage root didn't take when it was last tried: projects by their ids, and the index. */
-const unwritten = new Set<string>();
+/** What the storage root didn't take when it was last tried, projects by their ids, and how each is written again. */
+const unwritten = new Map<string, () => void>();
 
 /**
  * Tells the user that copies on the disk fall behind what was saved; once, until all could be written again: a save comes
  * every few seconds.
  */
-export function noteDiskWrite(file: string, error?: string): void {
-  if (error === undefined) return void unwritten.delete(file);
+export function noteDiskFailure(file: string, error: string, writeAgain: () => void): void {
   if (unwritten.size === 0) {
     toast.warning(
       `项目已存入本机数据库，但存储目录写不进去，磁盘上的副本没有更新。请检查磁盘空间或重新连接存储盘。（${error}）`,
       8000,
     );
   }
-  unwritten.add(file);
+  unwritten.set(file, writeAgain);
+}
+
+/** The disk is there again for all that has missed it. */
+export function noteDiskWrite(file: string): void {
+  unwritten.delete(file);
+  for (const writeAgain of unwritten.values()) writeAgain();
 }

@@ -12,7 +12,7 @@ import {
 } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry, ProjectsIndex } from '@/storage/projects/records';
 import { resolveStorageRoot } from '@/storage/storageRoot';
-import { noteDiskWrite } from './diskNotice';
+import { noteDiskFailure, noteDiskWrite } from './diskNotice';
 import {
   readProjectsList,
   readProjectTombstones,
@@ -103,8 +103,9 @@ function createIndexMirror(): IndexMirror {
       return false;
     }
     const { success, error } = await saveProjectsIndex({ content: mergeTexts(stored, payload), rootPath });
-    if (!isWeb()) noteDiskWrite('index', success ? undefined : (error ?? ''));
     if (success) lastWritten = { owner, payload };
+    if (success && !isWeb()) noteDiskWrite('index');
+    else if (!isWeb()) noteDiskFailure('index', error ?? '', writeSoon);
     return success;
   }
 
@@ -133,12 +134,16 @@ function createIndexMirror(): IndexMirror {
     await running;
   }
 
+  function writeSoon() {
+    pending = { owner: readAccountId() };
+    if (isWeb()) void flush();
+    else timer ??= setTimeout(flush, filePause);
+  }
+
   return {
     persistProjectsIndex(projects, isShown) {
       storeProjectsList(projects, isShown);
-      pending = { owner: readAccountId() };
-      if (isWeb()) void flush();
-      else timer ??= setTimeout(flush, filePause);
+      writeSoon();
     },
     flushProjectsIndexNow: flush,
     hasPendingWrite: () => pending !== undefined || running !== undefined,

@@ -74,6 +74,7 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
   const saveProjectFile: Facet<'media'>['saveProjectFile'] = async ({
     projectId,
     content: given,
+    thumbnailHash,
     writable = true,
   }) => {
     const content = typeof given === 'string' ? given : new TextDecoder().decode(given);
@@ -91,7 +92,8 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       if (last?.rev === baseRev && last.hash === hash) return { success: true, path: 'cloud' };
 
       const name = textOf(project.projectName).slice(0, 200);
-      const version = { projectId, content, baseRev, name, hashes: mediaHashesIn(content) };
+      const hashes = mediaHashesIn(content);
+      const version = { projectId, content, baseRev, name, thumbnailHash, hashes };
       const outcome = await queue.pauseWhile(() => write(version, project));
       if (!outcome.ok) return { success: false, error: outcome.error };
       const { view } = outcome;

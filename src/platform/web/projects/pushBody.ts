@@ -21,6 +21,7 @@ export interface ProjectVersion {
   content: string;
   baseRev: number;
   name: string;
+  thumbnailHash?: string | null;
   hashes: string[];
 }
 
@@ -47,7 +48,7 @@ function dataOfWrite<Data = CloudProjectView>(answer: BackEndAnswer, baseRev: nu
 /** Writes the body into the object storage and makes it the current one. "unsupported": the back end can't do that. */
 export async function pushWebProjectBody(
   cos: Pick<CosClient, 'putObject' | 'invalidate'>,
-  { projectId, content, baseRev, name, hashes }: ProjectVersion,
+  { projectId, content, baseRev, name, thumbnailHash, hashes }: ProjectVersion,
   beforeCommit: (bodyKey: string) => Promise<unknown>,
 ): Promise<PushOutcome | 'unsupported'> {
   const path = projectPath(projectId);
@@ -71,7 +72,8 @@ export async function pushWebProjectBody(
     }
 
     await beforeCommit(key);
-    const commit = { key, baseRev, name, hashes: hashes.slice(0, maxHashes) };
+    const listed = hashes.filter(hash => hash !== thumbnailHash).slice(0, maxHashes);
+    const commit = { key, baseRev, name, thumbnailHash, hashes: listed };
     const committed = await askStorage('POST', `${path}/commit`, commit, writeTimeoutMs);
     const view = dataOfWrite(committed, baseRev);
     if (view) return { ok: true, view };
@@ -84,10 +86,11 @@ export async function pushWebProjectBody(
 
 /** For a back end without the prepare step. */
 export async function putWholeProject(
-  { projectId, name, baseRev }: ProjectVersion,
+  { projectId, name, baseRev, thumbnailHash }: ProjectVersion,
   data: object,
 ): Promise<PushOutcome> {
-  const answer = await askStorage('PUT', projectPath(projectId), { name, baseRev, data }, writeTimeoutMs);
+  const body = { name, baseRev, thumbnailHash, data };
+  const answer = await askStorage('PUT', projectPath(projectId), body, writeTimeoutMs);
   const view = dataOfWrite(answer, baseRev);
   return view ? { ok: true, view } : failed(errorTextOf(answer));
 }

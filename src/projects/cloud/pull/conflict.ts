@@ -22,7 +22,7 @@ export function createConflicts(session: SyncSession) {
     if (openNow) {
       backedUp.set(id, copy.id);
       await editor.openProject(id).finally(() => backedUp.delete(id));
-    } else await pullIntoLinked(session, id, cloudId, { backedUp: true });
+    } else await pullIntoLinked(session, id, cloudId);
     // Last, since the page has one toast and this is what the user must know.
     const kept = `本机版本已备份为「${copy.name}」`;
     if ((await session.links.get(id))?.rev === before?.rev) putOff(id, `云端版本加载失败，${kept}`);
@@ -35,7 +35,7 @@ export function createConflicts(session: SyncSession) {
     if (!copy || (openNow && !(await editor.openProject(copy.id)))) {
       return putOff(id, '另存为副本失败，已留在本机版本');
     }
-    const pull = () => pullIntoLinked(session, id, cloudId, { backedUp: true });
+    const pull = () => pullIntoLinked(session, id, cloudId);
     // The project's lock has left with its canvas.
     const pulled = await (openNow ? local.withLock(id, pull) : pull());
     if (pulled?.ok !== false) toast.success('本机版本已另存为副本', 6000);

@@ -2,8 +2,8 @@ import { createLog } from '@/common/log';
 import { computeCloudDigest } from '../body/digest';
 import { isNotFound, type Progress, type ProjectCloudLink, type ProjectStorageResult } from '../records';
 import type { SyncSession } from '../session';
-import { backupBeforeWrite, isLocalComplete } from './localCopies';
-import { backupFailed, type Pulled, pullCloudProject } from './pullCloudProject';
+import { isLocalComplete } from './localCopies';
+import { type Pulled, pullCloudProject } from './pullCloudProject';
 
 const log = createLog('projectCloudSync');
 const progressMs = 300;
@@ -62,30 +62,23 @@ function progressBadge(session: SyncSession, id: string): Progress {
   };
 }
 
-interface LinkedPullOptions {
-  /** Nobody asked for it: it says nothing, and replaces no whole version by one with gaps. */
-  quiet?: boolean;
-  /** The local version has just been copied. */
-  backedUp?: boolean;
-}
-
-/** Brings a linked project up to date. The caller holds the project's lock. */
+/**
+ * Brings a linked project up to date. The caller holds the project's lock, and has seen that the local version holds no
+ * changes of its own, or has copied it. What nobody asked for is `quiet`, and replaces no whole version by one with gaps.
+ */
 export function pullIntoLinked(
   session: SyncSession,
   id: string,
   cloudId: string,
-  { quiet = false, backedUp = false }: LinkedPullOptions,
+  { quiet = false } = {},
 ): Promise<ProjectStorageResult<Pulled>> {
   const { toast, setStatus } = session;
-  const mayReplace = quiet
-    ? async () => !(await isLocalComplete(session, id))
-    : backupBeforeWrite(session, id);
   return session.hold(id, async () => {
     if (!quiet) toast.info('正在从云端更新项目');
     const status = session.statuses().get(id);
     const answer = await pullCloudProject(session, id, cloudId, {
       onProgress: progressBadge(session, id),
-      beforeWrite: backedUp ? undefined : mayReplace,
+      beforeWrite: quiet ? async () => !(await isLocalComplete(session, id)) : undefined,
     }).finally(() => {
       if (session.statuses().get(id)?.status === 'downloading') setStatus(id, status);
     });
@@ -95,7 +88,7 @@ export function pullIntoLinked(
     else if (isNotFound(answer)) await session.unlink(id, { isCloudDeleted: true });
     else if (!quiet && session.isRunning()) {
       setStatus(id, { status: 'failed', error: answer.code });
-      if (answer.code !== backupFailed) toast.error('云端更新失败，已打开本机版本');
+      toast.error('云端更新失败，已打开本机版本');
     }
     return answer;
   });

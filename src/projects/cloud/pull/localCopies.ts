@@ -18,7 +18,7 @@ export function listWritten(
   local: LocalProjects,
   id: string,
   { projectName: name, nodes, originality }: ProjectContent,
-  given: Partial<Pick<ProjectListEntry, 'thumbnail' | 'coverPinned' | 'metaAt'>>,
+  given: Partial<Pick<ProjectListEntry, 'lastModified' | 'thumbnail' | 'coverPinned' | 'metaAt'>>,
 ): ProjectListEntry {
   const now = Date.now();
   const systemId = originality?.systemId ?? local.entry(id)?.systemId ?? crypto.randomUUID();

@@ -6,7 +6,7 @@ import { coverOf } from '../../lists/projectCover';
 import type { StudioProject } from '../../records';
 import { hashesOf } from '../body/addresses';
 import { decodeProject } from '../body/decode';
-import { latestName, readCloudNames } from '../cloudNames';
+import { latestName, type Named, readCloudNames } from '../cloudNames';
 import { failure, type Progress, type ProjectStorageResult } from '../records';
 import type { SyncSession } from '../session';
 import { changedAt } from '../syncState';
@@ -88,21 +88,24 @@ export async function pullCloudProject(
 
   const view = await transport.get(cloudId);
   if (!view.ok) return view;
-  const { bodyKey, thumbnailHash: cover, rev } = view.data;
+  const { bodyKey, rev } = view.data;
   const text = await transport.readBody(bodyKey);
   if (!text.ok) return text;
   const body = parseBody(text.data);
   if (!body) return failure('BODY_CORRUPT', 422);
 
-  await fetchMedia(session, [...new Set([...(await hashesOf(body)), ...(cover ? [cover] : [])])], onProgress);
-  const locate = locatorFor(session, localId);
-  const { data, unresolved } = await decodeProject(body, locate);
-  const thumbnail = cover && toAssetUrl((await locate(cover)) ?? cover);
-  const committed = { name: view.data.name || body.projectName || '未命名项目', metaAt: undefined };
+  const committed: Named = { name: view.data.name || body.projectName || '未命名项目' };
   const inCloud = (await readCloudNames(transport)).get(cloudId);
   const own = copyName ? undefined : local.entry(localId);
   const given = latestName(own?.metaAt ? own : undefined, inCloud) ?? committed;
   const name = copyName?.(given.name) ?? given.name;
+  // Whoever saved last may not have known the cover, which follows the newest picture unless somebody chose it.
+  const cover = (!given.coverPinned && assetHashOf(coverOf(body.nodes) ?? '')) || view.data.thumbnailHash;
+
+  await fetchMedia(session, [...new Set([...(await hashesOf(body)), ...(cover ? [cover] : [])])], onProgress);
+  const locate = locatorFor(session, localId);
+  const { data, unresolved } = await decodeProject(body, locate);
+  const thumbnail = cover && toAssetUrl((await locate(cover)) ?? cover);
 
   const mayReplace = !shouldWrite() || unresolved.length === 0 || (await beforeWrite?.(unresolved.length));
   if (mayReplace === false) return failure(backupFailed);
@@ -111,12 +114,11 @@ export async function pullCloudProject(
   await local.write(localId, content);
   if (!shouldWrite()) return failure('PULL_SKIPPED');
 
-  // A cover that no save would choose was chosen by the user, and the next save here must not replace it.
-  const automatic = assetHashOf(coverOf(body.nodes) ?? '');
   const entry = listWritten(local, localId, content, {
-    ...(!copyName && { metaAt: given.metaAt }),
+    // Last changed is when its content was, wherever that happened.
+    ...(!copyName && { metaAt: given.metaAt, lastModified: body.timestamp || Date.now() }),
     ...(thumbnail && { thumbnail }),
-    ...(cover && automatic && cover !== automatic && { coverPinned: true }),
+    coverPinned: given.coverPinned,
   });
   return { ok: true, data: { rev, name, savedAt: changedAt(entry) } };
 }
