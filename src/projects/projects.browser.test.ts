@@ -12,7 +12,7 @@ import { flushProjects } from './flushing';
 import { indexMirror } from './lists/indexMirror';
 import { readProjectsList, refreshProjectLists, useProjectLists } from './lists/projectLists';
 import { healProjectList } from './maintenance/heal';
-import { copyProjectsToNewRoot } from './maintenance/startMaintenance';
+import { copyProjectsToNewRoot, startMaintenance } from './maintenance/startMaintenance';
 import { currentProject, useOpenProject } from './open/openProject';
 import { acquireProjectTabLock, borrowProjectLock, projectLockName } from './open/tabLock';
 import type { StudioProject } from './records';
@@ -442,4 +442,16 @@ test('a new project’s file is on the disk before the index names it', async ()
   await indexMirror.flushProjectsIndexNow();
   const written = [...disk.files.keys()].filter(path => disk.text(path).includes('"新"'));
   expect(written).toEqual([expect.stringContaining(`${id}`), '/root/index.json']);
+});
+
+test('a project that another computer has made in the storage folder shows while the studio runs', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(startMaintenance());
+  const project = { nodes: [node('a')], connections: [], projectName: '外景', version: '2.0', timestamp: 5 };
+  disk.put('/root/projects/elsewhere.json', JSON.stringify(project));
+  vi.advanceTimersByTime(60_000);
+  await expect
+    .poll(() => useProjectLists.getState().projects)
+    .toMatchObject([{ name: '外景', lastModified: 5 }]);
 });

@@ -12,7 +12,7 @@ interface Collaborators {
 }
 
 /** Puts projects onto the list that are stored but not listed. Nothing is ever taken from it here. */
-export async function healProjectList({ stored, index }: Collaborators): Promise<void> {
+export async function healProjectList({ stored, index }: Collaborators, isFirst = true): Promise<void> {
   const ids = await stored.listAllProjectIds().catch(error => {
     log.warn('heal id-scan failed:', error);
     return undefined;
@@ -28,5 +28,5 @@ export async function healProjectList({ stored, index }: Collaborators): Promise
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
   const projects = [...readProjectsList(), ...found];
   // Also writes the index where there is none yet.
-  if (projects.length > 0) index.persistProjectsIndex(projects);
+  if (projects.length > 0 && (found.length > 0 || isFirst)) index.persistProjectsIndex(projects);
 }

@@ -9,13 +9,15 @@ import { createBootMaintenance } from './bootMaintenance';
 import { healProjectList } from './heal';
 
 const healPause = 30_000;
+const healEvery = 60_000;
 /** What a page writes counts as named for 10 minutes after its last sign of life. */
 const notePause = 5 * 60_000;
 
 const backfill = (options?: { isNewRoot: boolean }) =>
   backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror }, options);
 
-const heal = () => healProjectList({ stored: storedProjects, index: indexMirror });
+const heal = ({ isFirst } = { isFirst: true }) =>
+  healProjectList({ stored: storedProjects, index: indexMirror }, isFirst);
 
 /** For a storage root that was just chosen, and may hold projects of its own. False when some have no file there yet. */
 export async function copyProjectsToNewRoot(): Promise<boolean> {
@@ -28,24 +30,26 @@ export async function copyProjectsToNewRoot(): Promise<boolean> {
 export function startMaintenance(): () => void {
   let healedAt = Date.now();
   const maintenance = createBootMaintenance({
-    heal: () => timeBootStep('boot-heal', heal),
+    heal: () => timeBootStep('boot-heal', () => heal()),
     backfill: () => timeBootStep('boot-backfill', () => backfill().then(noteMediaPage)),
   });
   maintenance.start();
   const noting = setInterval(noteMediaPage, notePause);
 
-  /** Browser edition: the account's other devices may have changed the list. */
+  /** The account's other devices may have changed the list, or another computer the storage folder. */
   function healAgain() {
     if (document.hidden || Date.now() - healedAt < healPause) return;
     healedAt = Date.now();
-    void heal();
+    void heal({ isFirst: false });
   }
   const isWeb = platformHost.kind === 'web';
-  if (isWeb) document.addEventListener('visibilitychange', healAgain);
+  document.addEventListener('visibilitychange', healAgain);
+  const healing = isWeb ? undefined : setInterval(healAgain, healEvery);
   const stopUploading = isWeb ? startUploadingWaiting() : undefined;
   return () => {
     maintenance.cancel();
     clearInterval(noting);
+    clearInterval(healing);
     stopUploading?.();
     document.removeEventListener('visibilitychange', healAgain);
   };
