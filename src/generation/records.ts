@@ -134,6 +134,8 @@ export interface GenerationTaskState extends Pick<StoredTask, 'taskId' | 'accoun
   /** The gateway's request that was paid for. */
   newapiRequestId?: string;
   telemetryTaskUid?: string;
+  /** Only in the book of orders: tells the user's own key that has paid from others. */
+  keyMark?: string;
 }
 
 /** The result nodes that the canvas has made for one source of a run. */

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
-import type { OrderPayment, RunRecord } from './records';
+import type { OrderKind, OrderPayment, RunRecord } from './records';
 
 const never = new Promise<never>(() => {});
 const lost = () => Object.assign(new Error('ECONNRESET'), { status: 502 });
@@ -664,4 +664,58 @@ test('the note that names an account ends when that account is there, not when t
   page.logIn('a');
   await vi.waitFor(() => expect(service.film.collect).toHaveBeenCalledTimes(2));
   expect(onNote).toHaveBeenLastCalledWith(somePlace, undefined);
+});
+
+test('an order reads what was ordered for its own place, however much the book holds', async () => {
+  const device = orderDevice();
+  const { book } = device.openPage();
+  const picture: OrderKind<never, string> = { name: 'picture' };
+  const order = (id: string) =>
+    book.during({ projectId: 'p', id }, { signal: signal() }, run =>
+      Promise.all(
+        ['1', '2', '3', '4'].map(wish =>
+          run.order(picture, {
+            wish,
+            async send({ order }) {
+              await order.leaves();
+              return `data:${wish}`;
+            },
+          }),
+        ),
+      ),
+    );
+  const reads: number[] = [];
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) {
+    const before = device.readRecords;
+    await order(id);
+    reads.push(device.readRecords - before);
+  }
+  expect(device.orders.size).toBe(24);
+  expect(new Set(reads).size).toBe(1);
+  expect(reads[0]).toBeLessThan(20);
+});
+
+test('a link that a killed run was given becomes a file while its project stays closed', async () => {
+  const device = orderDevice();
+  const page = device.openPage();
+  const direct: OrderKind<never, string> = { name: 'picture' };
+  const send = async ({ order }: OrderPayment) => {
+    await order.leaves();
+    return 'https://expires';
+  };
+  void page.book.during(somePlace, { signal: signal() }, async run => {
+    await run.order(direct, { wish: '猫', send });
+    return never;
+  });
+  const [kept, next] = [vi.fn(async () => 'asset://file'), device.openPage()];
+  next.book.registerKinds({ picture: async () => ({ ...direct, keep: kept }) });
+  await vi.waitFor(() => expect([...device.orders.values()]).toMatchObject([{ state: 'fetched' }]));
+  await next.book.collectLeft(signal());
+  expect(kept).not.toHaveBeenCalled();
+
+  page.kill();
+  kept.mockRejectedValueOnce(new RefusedMediaError('HTTP 403', 403));
+  for (let look = 0; look < 3; look++) await next.book.collectLeft(signal()).catch(() => {});
+  expect(kept).toHaveBeenCalledTimes(2);
+  expect([...device.orders.values()]).toMatchObject([{ product: 'asset://file', isKept: true }]);
 });

@@ -1,8 +1,9 @@
 import type { IdMap } from '@/canvas/model/copies/remapReferences';
+import { wait } from '@/common/async';
 import { createLog } from '@/common/log';
 import { createFetching, type FetchingCollaborators } from './fetching';
 import { createLedger, isUnderWay, type LedgerCollaborators, lifeOf } from './ledger';
-import { isOf, placeId } from './places';
+import { isOf, placeId, stemOf } from './places';
 import type { Presence } from './presence';
 import type { AnyKind, OrderPlace, OrderRecord, RunRecord } from './records';
 import { createRuns, type OrderRun, type RunCollaborators, type RunOptions } from './run';
@@ -24,7 +25,7 @@ export interface BookCollaborators extends LedgerCollaborators, FetchingCollabor
 export function createBook(collaborators: BookCollaborators) {
   const { progress, runs, hold, unlessHeld, hasAccess, placeNow, onNote, now } = collaborators;
   const ledger = createLedger(collaborators);
-  const { find, atPlace, followRun, advance, forget } = ledger;
+  const { find, ordersAt, atPlace, followRun, advance, forget } = ledger;
   const fetching = createFetching(ledger, collaborators);
   const { bring, fetchUnawaited, endPauses } = fetching;
   const openRun = createRuns(ledger, fetching, collaborators);
@@ -43,14 +44,34 @@ export function createBook(collaborators: BookCollaborators) {
   async function endedRuns({ place, accountId: own }: RunRecord): Promise<Set<string>> {
     const isTaken = ({ accountId = own }: Pick<RunRecord, 'accountId'>) =>
       place.projectId !== undefined || accountId === own;
-    const given = (await progress.all()).filter(record => placeId(record.place) === placeId(place));
     const ids = [
       ...(await runsAt(place)).filter(isTaken).map(({ id }) => id),
-      ...given.filter(isTaken).flatMap(({ runs = [] }) => runs),
+      ...(await ordersAt(place)).filter(isTaken).flatMap(({ runs = [] }) => runs),
     ];
     const ended = new Set(ids);
     for (const id of ended) if (await collaborators.isAtWork(id)) ended.delete(id);
     return ended;
+  }
+
+  const isDelivered = ({ state, changedAt }: OrderRecord) =>
+    state === 'delivered' && now() - changedAt > deliveredMs;
+
+  /** Each may hold a whole picture. What this page doesn't live to forget, the next look does. */
+  async function forgetDelivered(ids: readonly string[]) {
+    await wait(deliveredMs + 1000);
+    for (const id of ids)
+      await unlessHeld(id, async () => {
+        const record = await find(id);
+        if (record && isDelivered(record)) await forget(record);
+      });
+  }
+
+  /** What a killed run had been given by a link becomes files before that expires. Until then the link stays. */
+  async function keepLeft(record: OrderRecord, { keep }: AnyKind) {
+    const { runs = [], place, task, changedAt } = record;
+    if (!keep || (await Promise.all(runs.map(collaborators.isAtWork))).includes(true)) return;
+    const product = await keep(record.product, place, task);
+    await advance(record, { product, isKept: true, changedAt });
   }
 
   return {
@@ -106,12 +127,10 @@ export function createBook(collaborators: BookCollaborators) {
         if (!(await end())) return result;
         followRun(run);
         const ended = await ending;
-        const isGiven = ({ place, accountId = run.accountId, state, runs = [run.id] }: OrderRecord) =>
-          placeId(place) === placeId(run.place) &&
-          accountId === run.accountId &&
-          state === 'fetched' &&
-          runs.some(id => ended.has(id));
-        for (const { id } of (await progress.all()).filter(isGiven))
+        const isGiven = ({ accountId = run.accountId, state, runs = [run.id] }: OrderRecord) =>
+          accountId === run.accountId && state === 'fetched' && runs.some(id => ended.has(id));
+        const given = (await ordersAt(run.place)).filter(isGiven).map(({ id }) => id);
+        for (const id of given)
           await hold(id, async () => {
             const record = await find(id);
             if (!record || !isGiven(record)) return;
@@ -119,6 +138,7 @@ export function createBook(collaborators: BookCollaborators) {
             const { changedAt } = record;
             await advance(record, runs.length > 0 ? { runs, changedAt } : { runs, state: 'delivered' });
           });
+        void forgetDelivered(given);
         return result;
       } finally {
         presence.stop();
@@ -138,7 +158,10 @@ export function createBook(collaborators: BookCollaborators) {
 
     /** What was ordered for a place and hasn't reached it. */
     openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>
-      (await progress.all()).filter(record => isOf(record.place, owner) && isUnderWay(record)),
+      (await progress.all(stemOf(owner))).filter(record => isOf(record.place, owner) && isUnderWay(record)),
+
+    /** How many results their places show by a link alone: the files are still to come. */
+    countShown: async (): Promise<number> => (await progress.all()).filter(({ isShown }) => isShown).length,
 
     /** The user has read that it is paid for and doesn't want it, or its place is gone for good. */
     async giveUp(isMeant: (place: OrderPlace) => boolean): Promise<void> {
@@ -182,22 +205,20 @@ export function createBook(collaborators: BookCollaborators) {
         const record = await find(id);
         if (!record || signal.aborted) return;
         const ageMs = now() - record.changedAt;
-        const isOver = record.state === 'noted' || (record.state === 'delivered' && ageMs > deliveredMs);
-        if (isOver || ageMs > lifeOf(record)) return forget(record);
+        if (record.state === 'noted' || isDelivered(record) || ageMs > lifeOf(record)) return forget(record);
         const load = kinds.get(record.kind);
+        const isLater = (error: unknown) => log.warn('还没有取回，稍后再试', error);
+        if (record.state === 'fetched') return load && keepLeft(record, await load()).catch(isLater);
         const isOpen = record.state === 'accepted' || record.state === 'made';
         // A link can be followed whoever is logged in.
         if (!load || !isOpen || !(record.isShown || hasAccess(record.accountId))) return;
         const pausing = AbortSignal.any([signal, asked]);
-        await bring(record, await load(), signal, { pausing }).catch(error =>
-          log.warn('还没有取回，稍后再试', error),
-        );
+        await bring(record, await load(), signal, { pausing }).catch(isLater);
         // Nobody waits any more, however it has ended.
         onNote(record.place, undefined);
       }
-      // What lies here for its place needs nothing, and a run that ends just then would take it for another one's.
       const rests = (record: OrderRecord) =>
-        record.state === 'fetched' && now() - record.changedAt <= lifeOf(record);
+        record.state === 'fetched' && record.isKept && now() - record.changedAt <= lifeOf(record);
       const left = (await progress.all()).filter(record => isMeant(record) && !rests(record));
       await Promise.all(
         left.map(({ id }) => unlessHeld(id, () => fetchUnawaited(id, asked => look(id, asked)))),

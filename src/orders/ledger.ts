@@ -1,6 +1,6 @@
 import type { Persistence } from '@/storage/collections/databases';
 import type { PatientStore } from '@/storage/collections/patientStore';
-import { orderId } from './places';
+import { orderId, placeId, stemOf } from './places';
 import type { OrderPlace, OrderRecord, OrderState, RunRecord } from './records';
 
 const keptMs = 30 * 24 * 60 * 60_000;
@@ -31,7 +31,13 @@ export interface LedgerCollaborators {
 
 /** The records of all orders, each written before what it tells of can be lost. */
 export function createLedger({ orders, progress, placeNow, inTheAir, now }: LedgerCollaborators) {
-  const find = async (id: string) => (await progress.all()).find(record => record.id === id);
+  const find = async (id: string) => (await progress.all(id)).find(record => record.id === id);
+
+  /** What was ordered for this very place. */
+  const ordersAt = async ({ part = '', ...node }: OrderPlace) =>
+    (await progress.all(stemOf({ ...node, part }))).filter(
+      ({ place }) => placeId(place) === placeId({ ...node, part }),
+    );
 
   const atPlace = (record: OrderRecord, place: OrderPlace): OrderRecord => ({
     ...record,
@@ -99,7 +105,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     return progress.remove([record.id]);
   }
 
-  return { all: progress.all, find, atPlace, followRun, newRecord, note, advance, forget };
+  return { ordersAt, find, atPlace, followRun, newRecord, note, advance, forget };
 }
 
 export type Ledger = ReturnType<typeof createLedger>;

@@ -9,7 +9,7 @@ import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { Persistence } from '@/storage/collections/databases';
 import type { Fetching } from './fetching';
 import { isUnderWay, type Ledger, lifeOf } from './ledger';
-import { orderId, placeId } from './places';
+import { orderId } from './places';
 import type { Presence } from './presence';
 import type { AnyKind, OrderKind, OrderPayment, OrderPlace, OrderRecord, RunRecord } from './records';
 
@@ -81,7 +81,7 @@ export interface RunCollaborators {
 
 /** Makes the function that opens a run: what it orders is noted, sent, and brought home. */
 export function createRuns(
-  { all, find, followRun, newRecord, note, advance, forget }: Ledger,
+  { ordersAt, find, followRun, newRecord, note, advance, forget }: Ledger,
   { accessFor, judge, bring, fetchUnawaited, endPauses }: Fetching,
   { runs, hold, requireAccess, mayOrderAgain, isAtWork, accountId, inTheAir, now }: RunCollaborators,
 ) {
@@ -172,10 +172,10 @@ export function createRuns(
 
     /** What is wanted now may be what an ended run has ordered, in other words or with other references. */
     async function settleOthers(wish: string, { name }: AnyKind) {
-      for (const record of await all()) {
-        const { id, state, kind, place, accountId = run.accountId, runs = [] } = record;
-        const isOther = id !== orderId(run, wish) && placeId(place) === placeId(run.place);
-        if (!isOther || state !== 'sent' || kind !== name || accountId !== run.accountId) continue;
+      for (const record of await ordersAt(run.place)) {
+        const { id, state, kind, accountId = run.accountId, runs = [] } = record;
+        if (id === orderId(run, wish) || state !== 'sent' || kind !== name || accountId !== run.accountId)
+          continue;
         if ((await Promise.all(runs.map(isAtWork))).includes(true)) continue;
         await askAboutSent();
         await forget(record);
@@ -241,10 +241,8 @@ export function createRuns(
         const isMeant = ({ task, accountId }: OrderRecord) =>
           known === undefined ? accountId === run.accountId : taskKey(task) === key;
         // One that nobody has answered is only good for saying so.
-        const [open] = (await all())
-          .filter(
-            record => placeId(record.place) === placeId(run.place) && isUnderWay(record) && isMeant(record),
-          )
+        const [open] = (await ordersAt(run.place))
+          .filter(record => isUnderWay(record) && isMeant(record))
           .sort((a, b) => b.notedAt - a.notedAt);
         if (!open && known === undefined) throw new NotOrderedHereError();
         // Another account may have begun something here since.

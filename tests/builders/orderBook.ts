@@ -11,7 +11,13 @@ export function orderDevice() {
   const runs = new Map<string, RunRecord>();
   const tails = new Map<string, Promise<unknown>>();
   const locks = new Set<{ name: string; end: AbortSignal }>();
-  const device = { account: 'a' as string | undefined, isFull: false, time: Date.now(), orders };
+  const device = {
+    account: 'a' as string | undefined,
+    isFull: false,
+    time: Date.now(),
+    orders,
+    readRecords: 0,
+  };
 
   /** One window. A page that was killed writes nothing any more, and nobody hears of it. */
   function openPage(given: Partial<BookCollaborators> = {}) {
@@ -19,8 +25,11 @@ export function orderDevice() {
     const { signal: end } = life;
     const never = new Promise<never>(() => {});
     const persistence = <Item extends { id: string }>(rows: Map<string, Item>) => ({
-      async loadAll() {
-        return end.aborted ? never : [...structuredClone([...rows.values()])];
+      async loadAll(stem = '') {
+        if (end.aborted) return never;
+        const found = [...rows.values()].filter(({ id }) => id.startsWith(stem));
+        device.readRecords += found.length;
+        return structuredClone(found);
       },
       async put(row: Item, outlasts?: (stored: Item) => boolean) {
         if (end.aborted) return never;

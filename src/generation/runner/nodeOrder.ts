@@ -11,9 +11,20 @@ import { settingsOfRecord } from '../launch/modeParams';
 import type { GenerationTaskState } from '../records';
 import { mediumKey } from '../results/samePicture';
 import type { DispatchRequest, RunResult } from './dispatchContract';
-import { accessForTask } from './modelAccess';
+import { accessForTask, isPaidWithOwnKey } from './modelAccess';
 import { resolveActualResultId } from './resultIds';
 import { runKind } from './runNodes';
+
+const markOfKey = (task: GenerationTaskState) =>
+  isPaidWithOwnKey(task) ? (fnv1a(accessForTask(task).apiKey) >>> 0).toString(36) : undefined;
+
+/** As the book keeps it. To the key of another account at the same service, the task wouldn't exist. */
+export const withKeyMark = (task: GenerationTaskState): GenerationTaskState => ({
+  ...task,
+  keyMark: markOfKey(task),
+});
+
+const otherKeyText = '这个任务是用另一个密钥下单的。请在设置中换回那个密钥，再取回结果，不会重复扣费';
 
 /**
  * What a run of a node has ordered. Its media are shown by their links first, and stored from there.
@@ -26,10 +37,11 @@ export const nodeOrder = (
 ): OrderKind<GenerationTaskState, RunResult> => ({
   name: runKind,
   isOnePerPlace: true,
-  async collect(task) {
+  async collect({ keyMark, ...task }) {
     onAsked(task);
     const access = accessForTask(task);
     if (!access.apiKey) throw new Error(missingKeyText);
+    if (keyMark && keyMark !== markOfKey(task)) throw new Error(otherKeyText);
     return collectTask(task.pollType, { ...task, ...access, prompt, onProgress });
   },
 });

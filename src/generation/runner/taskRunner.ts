@@ -26,7 +26,7 @@ import type {
 import { generationProgress } from './generationProgress';
 import { stillLoadingState } from './loadingState';
 import { routeRun } from './modelAccess';
-import { nodeOrder, placeOfResult, wishOf } from './nodeOrder';
+import { nodeOrder, placeOfResult, wishOf, withKeyMark } from './nodeOrder';
 import { resolveReferenceAssets } from './referenceAssets';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
@@ -102,7 +102,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): 
       keepLoading();
     },
     persistTaskState(id, taskId, task) {
-      accepted?.(taskRecordOf(id, taskId, task));
+      accepted?.(withKeyMark(taskRecordOf(id, taskId, task)));
       if (!mayWrite()) return;
       persistedTaskId = taskId;
       generationProgress.markAsync(id);

@@ -71,7 +71,8 @@ export const getSpeechDB = createOpener('ttsHistory', 'getSpeechDB', databases.s
 export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.orders.name, ['orders', 'runs']);
 
 export interface Persistence<Item> {
-  loadAll(): Promise<Item[]>;
+  /** With a stem only those whose ids begin with it: a record may hold a whole film. */
+  loadAll(stem?: string): Promise<Item[]>;
   /** Both answer when their transaction is complete. What `outlasts` names stays as it is stored. */
   put(record: Item, outlasts?: (stored: Item) => boolean): Promise<unknown>;
   remove(id: string): Promise<unknown>;
@@ -97,7 +98,10 @@ export function storePersistence<Item extends { id: string }>(
     });
   }
   return {
-    loadAll: () => run('loadAll', database => database.getAll(store)),
+    loadAll: stem =>
+      run('loadAll', database =>
+        database.getAll(store, stem ? IDBKeyRange.bound(stem, `${stem}\uffff`) : undefined),
+      ),
     put: (record, outlasts) =>
       run('put', async database => {
         // The browser would answer before the disk has it.

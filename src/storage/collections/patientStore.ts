@@ -8,7 +8,8 @@ export interface PatientStore<Item> {
   /** Answers after the first try. What can't be written is kept in this page and tried again until it can. */
   put(record: Item): Promise<void>;
   remove(ids: readonly string[]): Promise<void>;
-  all(): Promise<Item[]>;
+  /** With a stem only those whose ids begin with it. */
+  all(stem?: string): Promise<Item[]>;
 }
 
 interface Options<Item> {
@@ -75,16 +76,16 @@ export function createPatientStore<Item extends { id: string }>({
         await persistence?.remove(id);
       }
     },
-    async all() {
+    async all(stem = '') {
       // Taken first: what is written during the read may be in neither place after it.
       const own = [...unwritten.values()];
-      const stored = (await persistence?.loadAll()) ?? [];
+      const stored = (await persistence?.loadAll(stem)) ?? [];
       const records = new Map(stored.map(entry => [entry.id, entry]));
       for (const entry of own) {
         const there = records.get(entry.id);
         if (!there || !isOutdated(entry, there)) records.set(entry.id, entry);
       }
-      return [...records.values()];
+      return [...records.values()].filter(({ id }) => id.startsWith(stem));
     },
   };
 }
