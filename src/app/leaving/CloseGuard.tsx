@@ -3,22 +3,17 @@ import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { isReloadKey, leaveFocusedField, listenToKeysLast, takesText } from '@/kit/keys';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { platformHost } from '@/platform/platformHost';
-import { projectCloudSync } from '@/projects/cloudSync';
 import { currentProject } from '@/projects/open/openProject';
 import { CloseConfirmDialog } from './CloseConfirmDialog';
+import { closeWindow } from './closeWindow';
 import { mayEndPage } from './mayEndPage';
 import { flushPendingWrites } from './pendingWrites';
 import { saveBeforeLeaving } from './saveBeforeLeaving';
 
-async function closeWindow() {
-  await Promise.all([flushPendingWrites(), projectCloudSync.flush(3000)]);
-  platformHost.shell.confirmClose();
-}
-
 /** Asks only about what would be lost. */
 async function closeOrStay() {
-  if ((await saveBeforeLeaving('不保存并关闭')) && (await mayEndPage())) await closeWindow();
-  else platformHost.shell.cancelClose();
+  const isClosing = (await saveBeforeLeaving('不保存并关闭')) && (await closeWindow());
+  if (!isClosing) platformHost.shell.cancelClose();
 }
 
 async function reloadOrStay() {

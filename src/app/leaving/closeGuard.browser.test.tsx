@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { drafts } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
+import { platformHost } from '@/platform/platformHost';
 import { useOpenProject } from '@/projects/open/openProject';
 import { CloseGuard } from './CloseGuard';
 
@@ -31,6 +32,33 @@ test('who closes the window over a text that nothing keeps is asked once, also i
   close();
   await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('放弃').last().click();
   await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce(), 10_000);
+});
+
+test('who closes the studio while films are uploaded reads how many, and can wait for them', async () => {
+  let close = () => {};
+  const [confirmClose, cancelClose] = [vi.fn(), vi.fn()];
+  enterDesktop({
+    confirmClose,
+    cancelClose,
+    ackCloseConfirm: () => {},
+    onShowCloseConfirm(listener) {
+      close = listener;
+      return () => {};
+    },
+  });
+  useOpenProject.setState({ project: { id: 'p', name: 'p' } as never });
+  vi.spyOn(platformHost.cloudMedia, 'pendingCount').mockResolvedValue(3);
+  await render(<GlobalConfirmHost />);
+  await render(<CloseGuard />);
+  for (const answer of ['继续等待', '仍要关闭']) {
+    close();
+    await page.getByRole('button', { name: '保存并关闭' }).click();
+    await expect.element(page.getByText(/还有 3 个素材没有上传完/)).toBeVisible();
+    await page.getByRole('button', { name: answer }).click();
+    await expect.element(page.getByText(/还有 3 个素材/)).not.toBeInTheDocument();
+  }
+  await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce());
+  expect(cancelClose).toHaveBeenCalledOnce();
 });
 
 test('a reload asks what becomes of a text that nothing keeps', async () => {

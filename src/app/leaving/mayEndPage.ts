@@ -3,7 +3,7 @@ import { drafts } from '@/kit/drafts';
 import { zLayers } from '@/kit/zLayers';
 import { inTheAir } from '@/orders/inTheAir';
 
-const ask = (title: string, message: string, cancelLabel: string) =>
+export const askBeforeClosing = (title: string, message: string, cancelLabel: string) =>
   confirmDialog({
     title,
     message,
@@ -18,7 +18,7 @@ export async function mayEndPage(runs = inTheAir.size): Promise<boolean> {
   drafts.storeNow();
   const unstored = drafts.unstored().length;
   const lost = `${unstored} 份没有提交的内容太大，或本机的设置空间已满。现在关闭就没有了。`;
-  if (unstored > 0 && !(await ask('有草稿没能存下', lost, '继续编辑'))) return false;
+  if (unstored > 0 && !(await askBeforeClosing('有草稿没能存下', lost, '继续编辑'))) return false;
   const unfetched = `${runs} 个结果还在生成，或还没有存到本机。现在关闭就无法取回，但可能已经扣费。`;
-  return runs === 0 || ask('还有结果没有取回', unfetched, '继续等待');
+  return runs === 0 || askBeforeClosing('还有结果没有取回', unfetched, '继续等待');
 }

@@ -1,15 +1,9 @@
 import { Copy, Minus, Square, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import { projectCloudSync } from '@/projects/cloudSync';
-import { mayEndPage } from '../leaving/mayEndPage';
-import { flushPendingWrites } from '../leaving/pendingWrites';
+import { closeWindow } from '../leaving/closeWindow';
 import { dragWindow, toggleMaximized } from './windowDrag';
 import './titleBar.css';
-
-const log = createLog('WindowControls');
-const flushMs = 3000;
 
 interface WindowControlsProps {
   /** "confirm" lets the host ask the page about unsaved work; "direct" closes once what waits had its chance. */
@@ -43,12 +37,7 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
   };
   const close = async () => {
     if (closeMode === 'confirm') return shell.closeWindow();
-    if (!(await mayEndPage())) return;
-    if (!shell.confirmClose) return window.close();
-    const written = flushPendingWrites(flushMs);
-    await projectCloudSync.flush(flushMs).catch(error => log.warn('直接关闭前云同步 flush 失败:', error));
-    await written;
-    shell.confirmClose();
+    await closeWindow();
   };
   const maximizeLabel = isMaximized ? '还原' : '最大化';
   return (
