@@ -22,6 +22,8 @@ export interface ChatMessage {
   /** The user stopped the reply. */
   stopped?: boolean;
   errorDetail?: string;
+  /** Of a notice: the question whose answer failed. */
+  questionKey?: string;
 }
 
 export interface ChatAssistant {

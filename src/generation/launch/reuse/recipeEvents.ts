@@ -89,7 +89,8 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
 
   function reuse(recipe: ReusedRecipe) {
     const nodeSelections = findReusedSelection(recipe, openDocument.nodes);
-    fill(fillOfRecipe(recipe));
+    const { prompt, mentionedAssets, reusedTemplateIds, ...setup } = fillOfRecipe(recipe);
+    fill({ prompt, mentionedAssets, reusedTemplateIds, ...(!isPromptOnly(recipe) && setup) });
     if (nodeSelections.length > 0) {
       const nodeIds = nodeSelections.map(({ nodeId }) => nodeId);
       sendWindowEvent('orvex_select_nodes', { nodeIds, nodeSelections, exactOrder: true });

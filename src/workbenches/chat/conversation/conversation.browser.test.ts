@@ -189,7 +189,7 @@ test('what another tab has said meanwhile stays, and an answer that breaks off s
 
 test('an edited question asks before later messages go', async () => {
   markConfirmHostReady();
-  const answers = ['cancel', 'confirm'] as const;
+  const answers: ('cancel' | 'confirm')[] = ['cancel', 'confirm'];
   let questions = 0;
   const stop = onWindowEvent('global-confirm', ({ settle }) => settle(answers[questions++] ?? 'cancel'));
   await converse('一', '甲');
@@ -197,8 +197,15 @@ test('an edited question asks before later messages go', async () => {
   expect([await resendMessage(keyAt(0), '改'), said()[0]]).toEqual([false, 'user: 一']);
   expect(await resendMessage(keyAt(0), '改')).toBe(true);
   await nextQuestion(3);
-  asked[2]?.say('丙');
-  asked[2]?.end();
+  asked[2]?.fail(new Error('no balance'));
+  await expect.poll(() => said().length).toBe(5);
+  // The notice stands below the second question, and is about the first.
+  answers.push('confirm');
+  expect(await regenerateMessage(keyAt(-1))).toBe(true);
+  await nextQuestion(4);
+  expect(asked[3]?.thread.map(({ content }) => content)).toEqual(['改']);
+  asked[3]?.say('丙');
+  asked[3]?.end();
   stop();
   expect(said()).toEqual(['user: 改', 'assistant: 丙']);
   deleteMessage(keyAt(1));
@@ -217,6 +224,8 @@ test('conversations belong to their assistant, keep a title that was typed, and 
 
   await addPresetAssistant(coder);
   updateAssistantSettings(500, 1);
+  // After a restart no assistant is chosen, and answers are as long as without one.
+  expect(emptyChat().currentMaxTokens).toBe(32_000);
   await addPresetAssistant(translator);
   await selectAssistant(coder);
   expect(state().conversations.map(({ assistantId }) => assistantId)).toEqual([

@@ -8,6 +8,7 @@ import { tellOtherTabs } from './otherTabs';
 import { applyAssistantSettings, setParameters } from './parameters';
 import { stopGeneration } from './replies/reply';
 import { createConversation, findWhole, readWhole, saveConversation, storeConversation } from './saving';
+import { defaultParameters, readParameters } from './storedSettings';
 
 const log = createLog('useMessages');
 
@@ -98,7 +99,7 @@ export async function switchConversation({ id }: Pick<ChatConversation, 'id'>): 
   stopGeneration();
   await resumeConversation(id, ({ assistant }) => {
     useChatController.setState({ currentAssistant: assistant ?? null });
-    if (assistant?.settings) setParameters(assistant.settings);
+    setParameters(assistant ? (assistant.settings ?? defaultParameters) : readParameters());
   });
 }
 

@@ -63,8 +63,10 @@ async function mayAskAgain({ messages }: Place, question: number): Promise<boole
 /** Asks the question again that a reply answered, or that failed. False when the user would rather not. */
 export async function regenerateMessage(key: string): Promise<boolean> {
   const place = placeOf(key);
-  const question =
-    place?.messages.slice(0, place.index + 1).findLastIndex(({ role }) => role === 'user') ?? -1;
+  const failed = place?.message.questionKey;
+  const question = failed
+    ? place.messages.findIndex(message => messageKey(message) === failed)
+    : (place?.messages.slice(0, place.index + 1).findLastIndex(({ role }) => role === 'user') ?? -1);
   const asked = place?.messages[question];
   if (!place || !asked) {
     toast.info('这条回答的提问已删除，请重新发送');

@@ -2,8 +2,9 @@ import type { ChatAssistant } from '@/storage/conversations/records';
 import { useChatController } from './chatStore';
 import { type ChatParameters, defaultParameters, writeParameters } from './storedSettings';
 
+/** What is set for an assistant isn't stored for the others: their answers would end where his do. */
 export function setParameters({ maxTokens, temperature }: ChatParameters): void {
-  writeParameters({ maxTokens, temperature });
+  if (!useChatController.getState().currentAssistant) writeParameters({ maxTokens, temperature });
   useChatController.setState({ currentMaxTokens: maxTokens, currentTemperature: temperature });
 }
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
 import { decodeImageBlob } from '@/storage/media/images';
 import { fitThread } from './fitThread';
+import { shrinkPicture } from './shrinkPicture';
 
 const megabyte = 1024 * 1024;
 const stored = new Map<string, Blob>();
@@ -51,6 +52,26 @@ test('stored files travel as their bytes, pictures no larger than models see', a
   ]);
   const picture = await fetch(message?.attachments?.[0]?.url ?? '');
   expect(await decodeImageBlob(await picture.blob())).toMatchObject({ width: 2048, height: 512 });
+});
+
+test('a picture that several questions are about goes with the newest, under its name', async () => {
+  const canvas = new OffscreenCanvas(1600, 1600);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  const noise = context.createImageData(1600, 1600);
+  for (let at = 0; at < noise.data.length; at += 65_536) {
+    crypto.getRandomValues(noise.data.subarray(at, at + 65_536));
+  }
+  context.putImageData(noise, 0, 0);
+  // So large that each reading encodes it anew.
+  const shrunk = await shrinkPicture(await canvas.convertToBlob());
+  expect(shrunk.length).toBeGreaterThan(2_000_000);
+  const earlier = attached('图1', 'image', await (await fetch(shrunk)).blob());
+  const thread = await fitThread(
+    [question(earlier), question(earlier), question({ ...earlier, url: shrunk }, attached('图2', 'image'))],
+    'gpt-5.5',
+  );
+  expect(urlsOf(thread)).toEqual([[''], [''], ['data:image/jpeg;base64', '']]);
+  expect(thread.map(({ content }) => content)).toEqual(['', '', '图片依次为：图1']);
 });
 
 test('when a request is full, the oldest files go by their names', async () => {

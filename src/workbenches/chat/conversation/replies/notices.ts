@@ -25,4 +25,5 @@ const warning = (content: string): Omit<ChatMessage, 'id'> => ({
 export const missingKeyNotice = (needsLogin: boolean) =>
   warning(needsLogin ? '请先登录，再点「重试」' : '请先在系统设置中配置当前供应商的 API Key');
 
-export const brokenOffNotice = () => warning('模型中途没有了回应，上面的回答可能不完整');
+export const brokenOffNotice = () =>
+  warning('上面的回答可能不完整：已到「输出长度」的上限，或模型中途没有了回应');

@@ -25,6 +25,10 @@ interface Running {
 /** The conversation keeps the text. Each reply is another one: to ask once more is the user's own wish. */
 const replyOrder: OrderKind<never, true> = { name: 'chat.reply' };
 
+/** By this the chat knows prompts that it can hand to the console. */
+const promptRule =
+  '需要写生图、生视频等提示词时，把每一条单独放进语言标记为 prompt 的代码块（```prompt 标题），代码块里只写提示词本身，说明写在外面。';
+
 let running: Running | undefined;
 
 const withId = (message: Omit<ChatMessage, 'id'>): ChatMessage => ({ id: crypto.randomUUID(), ...message });
@@ -62,7 +66,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const modelId = currentChatModel();
   const access = chatAccess(modelId);
   const addNotice = (notice: Omit<ChatMessage, 'id'>) =>
-    changeMessages(conversationId, messages => [...messages, withId(notice)]);
+    changeMessages(conversationId, messages => [...messages, withId({ ...notice, questionKey })]);
   if (!access.apiKey) {
     if (needsLogin()) void askToLogIn('请先登录，再继续对话。');
     addNotice(missingKeyNotice(needsLogin()));
@@ -138,7 +142,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
         order,
         temperature: currentTemperature,
         maxTokens: currentMaxTokens,
-        systemPrompt: currentAssistant?.systemPrompt,
+        systemPrompt: [currentAssistant?.systemPrompt, promptRule].filter(Boolean).join('\n\n'),
       },
       controller.signal,
       piece => {
