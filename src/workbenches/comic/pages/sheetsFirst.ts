@@ -26,7 +26,7 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   });
   const answer = await chooseDialog({
     title: '先画设定图？',
-    message: `有 ${sheets.length} 张设定图还没有画，或画风、设定改过。先画好它们，各页的人物和场景才会一致。${price ? `每张约 ${price.text}。` : ''}`,
+    message: `有 ${sheets.length} 张设定图还没有画，或画风、设定改过。先画好它们，各页的人物和场景才会一致。${price ? `约 ${price.text}。` : ''}`,
     confirmLabel: `先画 ${sheets.length} 张设定图，再生图`,
     altLabel: '直接生图',
     danger: false,
