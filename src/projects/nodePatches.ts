@@ -61,14 +61,17 @@ export function patchNode(id: string, { data = {}, sizing, isRecorded = false, .
   if (sizing) replaceNode(id, shown => withSize(shown, sizing));
 }
 
-/** Prompts mention nodes by name, so no two may share one. */
-export function renameNode(id: string, name: string) {
-  if (!openDocument.node(id) || isCanvasReadonly()) return;
+/** Prompts mention nodes by name, so no two may share one. The user reads it. */
+export function refuseTakenName(name: string, id?: string): boolean {
   const bearsIt = ({ id: otherId, data }: CanvasNode) =>
     otherId !== id && typeof data.name === 'string' && data.name.trim() === name;
-  if (name && !isAutoNumberName(name) && openDocument.nodes.some(bearsIt)) {
-    return toast.warning(`已有同名节点「${name}」，请换一个名字`);
-  }
+  if (!name || isAutoNumberName(name) || !openDocument.nodes.some(bearsIt)) return false;
+  toast.warning(`已有同名节点「${name}」，请换一个名字`);
+  return true;
+}
+
+export function renameNode(id: string, name: string) {
+  if (!openDocument.node(id) || isCanvasReadonly() || refuseTakenName(name, id)) return;
   undoRouter.recordCanvasHistory();
   updateNodeData(id, { name }, true);
 }

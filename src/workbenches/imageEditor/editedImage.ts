@@ -1,28 +1,37 @@
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
+import { validateAssetName } from '@/canvas/model/mentions/assetName';
 import { placeInView, revealFinished } from '@/canvas/model/placement/placeInView';
 import { importFiles } from '@/canvas/view/import/importFiles';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { keepDerivedImage } from '@/canvas/view/results/derivedImages';
 import type { WindowEvents } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
+import { refuseTakenName } from '@/projects/nodePatches';
 import { updateNodeData } from '@/projects/services';
 import type { ExportedImage } from './scene/output';
 
 type EditedSource = Pick<WindowEvents['orvex_open_image_editor'], 'nodeId' | 'sourceTemplateId'>;
 
+/** A name that the user has typed for a result, as its node may bear it; nothing when that is refused, which he reads. */
+export function checkResultName(typed: string): string | undefined {
+  const verdict = validateAssetName(typed);
+  if (!verdict.ok) toast.warning(verdict.error);
+  return verdict.ok && verdict.name && !refuseTakenName(verdict.name) ? verdict.name : undefined;
+}
+
 /**
  * Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. False when it
- * couldn't, which the user has read.
+ * couldn't, which the user has read. Without a name of the user's own, its node is called by what it was made from.
  */
 export async function handleSaveEditedImage(
   { blob, width, height }: ExportedImage,
-  fileName: string,
+  { fileName, ownName }: { fileName: string; ownName?: string },
   { nodeId, sourceTemplateId }: EditedSource,
 ): Promise<boolean> {
   const size = fitMediaNodeSize(width, height);
   const source = contentNode(nodeId);
   if (source) {
-    const name = fileName === source.data.name ? undefined : fileName;
     return keepDerivedImage({
       sourceNodeId: source.id,
       image: blob,
@@ -30,7 +39,7 @@ export async function handleSaveEditedImage(
       feature: '图片编辑',
       baseName: fileName || 'edited',
       size,
-      ...(name && { data: { name } }),
+      ...(ownName && { data: { name: ownName } }),
     });
   }
   const file = new File([blob], `${fileName.replace(/\.\w{2,5}$/, '')}.png`, { type: blob.type });

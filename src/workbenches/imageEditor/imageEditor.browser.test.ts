@@ -376,5 +376,5 @@ test('a picture that a read-only canvas has refused is not called saved', async 
   setProjectReadonly(true);
   onTestFinished(() => setProjectReadonly(false));
   const image = { blob: await makePicture({}), width: 400, height: 200 };
-  expect(await handleSaveEditedImage(image, '海报', { nodeId: 'photo' })).toBe(false);
+  expect(await handleSaveEditedImage(image, { fileName: '海报' }, { nodeId: 'photo' })).toBe(false);
 });

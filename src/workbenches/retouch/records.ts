@@ -95,4 +95,6 @@ export interface Shot {
   screenshotCrop?: Rect;
   /** What the marks ask for, as they stood when it was taken. */
   instructions?: string[];
+  /** Of this panel's canvas: which part of the photo's file it shows, and what lay on the canvas. */
+  taken?: { part: Rect; objects: string };
 }

@@ -66,9 +66,7 @@ const isSame = (nodeId: string, a: string | undefined, b: string) =>
 /** What was left of the last visit to this picture. What belongs to one that the node no longer has is let go. */
 export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const kept = sessionsOf(nodeId).find(session => isSame(nodeId, session.imageUrl, imageUrl));
-  // What was captured of a layers node shows its layers as they were.
-  if (kept)
-    return { ...kept, shot: isSamePicture(kept.imageUrl, imageUrl) ? kept.shot : undefined, imageUrl };
+  if (kept) return { ...kept, imageUrl };
   const { images = [] } = contentNode(nodeId)?.data ?? {};
   const isGone = (session: RetouchSession) => !images.some(image => isSamePicture(image, session.imageUrl));
   sessionsOf(nodeId).filter(isGone).forEach(forget);

@@ -12,16 +12,16 @@ import styles from './editor.module.css';
 
 interface FileNameProps {
   name: string;
-  onCommit(name: string): void;
+  /** Answers the name as it was taken. */
+  onCommit(name: string): string;
   session: EditorSession | undefined;
 }
 
 export function FileName({ name, onCommit, session }: FileNameProps) {
   const [typed, setTyped] = useState(name);
   function commit() {
-    const next = typed.trim() || name;
-    setTyped(next);
-    onCommit(next);
+    const next = typed.trim();
+    setTyped(next && next !== name ? onCommit(next) : name);
   }
   function press(event: KeyboardEvent<HTMLInputElement>) {
     if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;

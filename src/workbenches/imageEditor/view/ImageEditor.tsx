@@ -1,7 +1,8 @@
 import { Brush } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { openDocument } from '@/canvas/model/openDocument';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import type { WindowEvents } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
@@ -10,7 +11,7 @@ import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
-import { handleSaveEditedImage } from '../editedImage';
+import { checkResultName, handleSaveEditedImage } from '../editedImage';
 import type { EditorSession } from '../editorSession';
 import { EditorPropsPanel } from './EditorPropsPanel';
 import { EditorStatusBar } from './EditorStatusBar';
@@ -40,9 +41,9 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   const stage = useRef<HTMLDivElement>(null);
   const sheet = useRef<HTMLDivElement>(null);
   const { session, hasFailed, retry } = useEditorSession({ stage, sheet }, nodeId, imageUrl);
-  const [fileName, setFileName] = useState(
-    () => sourceName || String(openDocument.node(nodeId ?? '')?.data.name ?? '') || '图片',
-  );
+  const source = contentNode(nodeId);
+  const [fileName] = useState(() => sourceName || getNodeDisplayName(source?.data ?? {}) || '图片');
+  const [ownName, setOwnName] = useState<string>();
   const [isHelpOpen, setHelpOpen] = useState(false);
   const [isSaving, setSaving] = useState(false);
 
@@ -66,6 +67,12 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     );
     return isSure === true;
   }
+  /** Answers what the field shows from now on. */
+  function rename(typed: string): string {
+    const name = (source && typed !== fileName ? checkResultName(typed) : typed) ?? ownName;
+    setOwnName(name === fileName ? undefined : name);
+    return name ?? fileName;
+  }
   function close() {
     session?.settle();
     onClose();
@@ -88,7 +95,8 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
 
   async function save() {
     setSaving(true);
-    if (await session?.exportImage(image => handleSaveEditedImage(image, fileName, request))) close();
+    const names = { fileName: ownName ?? fileName, ownName };
+    if (await session?.exportImage(image => handleSaveEditedImage(image, names, request))) close();
     setSaving(false);
   }
 
@@ -96,7 +104,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     <WorkbenchFrame
       title="图片编辑器"
       icon={<Brush size={15} />}
-      subject={<FileName name={fileName} onCommit={setFileName} session={session} />}
+      subject={<FileName name={ownName ?? fileName} onCommit={rename} session={session} />}
       actions={
         session && (
           <EditorTopBar

@@ -21,7 +21,7 @@ export const cleanImageOf = ({ screenshot, screenshotClean, screenshotPhoto }: S
 /** What the panel orders. The result is a draft of the node. */
 export function buildRetouchRequest(order: Order): RetouchRequest {
   const { nodeId, modelId, shot, userHint, textModelId, imageSize, referenceImages } = order;
-  const { instructions = [], ...pictures } = shot;
+  const { instructions = [], taken: _, ...pictures } = shot;
   const hasAnnotations = shot.screenshotClean !== undefined;
   const references = referenceImages.length > 0 ? referenceImages : undefined;
   return withoutUndefined({

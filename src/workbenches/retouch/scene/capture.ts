@@ -13,6 +13,30 @@ export const tooLargeText = '截取的范围过大，请缩小选区后重试';
 
 type CaptureCore = Pick<SceneCore, 'canvas' | 'fabric' | 'pool' | 'base'>;
 
+/** Turns places on the canvas into pixels of the photo's file, and back: the photo may be moved or cropped meanwhile. */
+export function photoGrid({ pool, base }: Pick<SceneCore, 'pool' | 'base'>) {
+  const photo = base();
+  const file = photo && pool.sourceOf(photo)?.box;
+  if (!photo || !file) throw new Error('画布上没有照片');
+  const { left, top, width } = boxOf(photo);
+  const unit = width / file.w;
+  const [x, y] = [left - file.x * unit, top - file.y * unit];
+  return {
+    toFile: (at: Rect): Rect => ({
+      left: (at.left - x) / unit,
+      top: (at.top - y) / unit,
+      width: at.width / unit,
+      height: at.height / unit,
+    }),
+    toCanvas: (at: Rect): Rect => ({
+      left: at.left * unit + x,
+      top: at.top * unit + y,
+      width: at.width * unit,
+      height: at.height * unit,
+    }),
+  };
+}
+
 /** A picture as a piece of the capture, from its own pixels; nothing when it was stretched. */
 function pieceOf(image: FabricImage, { pool }: CaptureCore, region: Rect, scale: number) {
   const { left, top, width, height } = boxOf(image);

@@ -5,7 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect, Shot } from '../records';
-import { takeShot, tooLargeText } from './capture';
+import { photoGrid, takeShot, tooLargeText } from './capture';
 import { addImage, openCore, openStage, type SceneCore, type SceneState } from './core';
 import { startDrafts } from './drafts';
 import { startDrawing } from './drawing';
@@ -177,6 +177,25 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
 
   let cropped: FabricImage | undefined;
 
+  /** A part of the canvas, as pictures for the model; nothing when that failed. The first of them comes early. */
+  async function shoot(region: () => Rect, onPreview: (screenshot: Blob) => void): Promise<Shot | undefined> {
+    // The user sees that something happens before the page is busy with it.
+    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+    try {
+      const taken = { part: photoGrid(core).toFile(region()), objects: describeObjects(core) };
+      const shot = await takeShot({ canvas, fabric, pool, base }, region(), onPreview);
+      if (isClosed) return undefined;
+      toast.success('已截取所选范围');
+      return { ...shot, taken };
+    } catch (error) {
+      if (isClosed) return undefined;
+      log.error('画布导出失败：', error);
+      const isTooLarge = error instanceof Error && error.message === tooLargeText;
+      toast.error(isTooLarge ? tooLargeText : '画布截图失败，请重试');
+      return undefined;
+    }
+  }
+
   function dispose() {
     isClosed = true;
     for (const part of [drafts, drawing, viewport]) part.stop();
@@ -286,25 +305,16 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     async applyCrop() {
       if (cropped) await applyCrop(cropped);
     },
-    /** What the frame holds, as pictures for the model; nothing when that failed. The first of them comes early. */
+    /** Captures what the frame holds. */
     async applySnapshot(onPreview: (screenshot: Blob) => void): Promise<Shot | undefined> {
       const region = framing.apply();
-      if (!region) return undefined;
-      // The user sees that something happens before the page is busy with it.
-      await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
-      try {
-        const shot = await takeShot({ canvas, fabric, pool, base }, region, onPreview);
-        if (isClosed) return undefined;
-        toast.success('已截取所选范围');
-        return shot;
-      } catch (error) {
-        if (isClosed) return undefined;
-        log.error('画布导出失败：', error);
-        const isTooLarge = error instanceof Error && error.message === tooLargeText;
-        toast.error(isTooLarge ? tooLargeText : '画布截图失败，请重试');
-        return undefined;
-      }
+      return region && shoot(() => region, onPreview);
     },
+    /** The user has drawn since. One of an earlier run stays as it was. */
+    isOutdated: ({ taken }: Shot) => taken !== undefined && taken.objects !== describeObjects(core),
+    /** Captures the same part of the photo once more. */
+    retake: async ({ taken }: Shot, onPreview: (screenshot: Blob) => void) =>
+      taken && shoot(() => photoGrid(core).toCanvas(taken.part), onPreview),
 
     /** Closes the canvas. Its pictures stay until `pool` is released. */
     close(): KeptScene {

@@ -68,9 +68,14 @@ test('marks are drawn, captured beside a clean copy of their photo, and undone',
   expect(await sizeOf(shot?.screenshotPhoto)).toEqual([400, 200]);
   expect(await sizeOf(shot?.screenshotClean)).toEqual(await sizeOf(shot?.screenshot));
   expect(shot?.instructions).toBeUndefined();
+  expect(shot && scene.isOutdated(shot)).toBe(false);
 
   scene.undo();
   await poll(() => state.getState()).toMatchObject({ hasMarkup: false, canUndo: false, canRedo: true });
+  expect(shot && scene.isOutdated(shot)).toBe(true);
+  const unmarked = shot && (await scene.retake(shot, onPreview));
+  expect(unmarked?.screenshotClean).toBeUndefined();
+  expect(await sizeOf(unmarked?.screenshot)).toEqual(await sizeOf(shot?.screenshot));
   scene.redo();
   await poll(() => state.getState().hasMarkup).toBe(true);
 });

@@ -6,7 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { startPictureRun } from '../../pictureRuns/start';
 import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
-import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
+import { SCREENSHOT_REQUIRED_MESSAGE, type Shot } from '../records';
 import { buildRetouchRequest, cleanImageOf } from '../request/buildRequest';
 import { quotaWarning, referenceQuota } from '../request/quota';
 import type { RetouchScene } from '../scene/openScene';
@@ -32,10 +32,12 @@ interface ParamsTabProps {
   /** While a part of the canvas is captured: what is ready of it. */
   capturing: { preview?: Blob } | undefined;
   onCapture(): void;
+  /** The screenshot as the canvas is now; nothing when that failed, which the user has read. */
+  latestOf(shot: Shot): Promise<Shot | undefined>;
 }
 
 /** What is sent: screenshot, references and words, with their price. */
-export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: ParamsTabProps) {
+export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture, latestOf }: ParamsTabProps) {
   const { prompt, shot, referenceImages } = work;
   const { modelId, resolution } = model;
   const textModel = useTextModel();
@@ -61,16 +63,18 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
     imageCount: 1 + (shot?.screenshotClean ? 1 : 0) + referenceImages.length,
   });
 
-  function generate() {
+  async function generate() {
     if (!shot) return toast.warning(SCREENSHOT_REQUIRED_MESSAGE);
     if (quota.overflow > 0) return toast.warning(quotaWarning(quota));
-    if (!modelId) return;
+    if (!modelId || capturing) return;
     if (!guard.passThrottle(nodeId))
       return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    const latest = await latestOf(shot);
+    if (!latest) return;
     const request = buildRetouchRequest({
       nodeId,
       modelId,
-      shot,
+      shot: latest,
       referenceImages,
       userHint: prompt,
       textModelId: textModel.modelId,
@@ -118,7 +122,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture }: 
           )
         }
         canGenerate={modelId !== undefined}
-        onGenerate={generate}
+        onGenerate={() => void generate()}
       />
       {references.overlays}
     </>

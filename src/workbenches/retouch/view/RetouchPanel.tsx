@@ -13,7 +13,7 @@ import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { listRetouchHistory, type RetouchHistoryItem } from '../../pictureRuns/history';
 import { insertDraft, insertImage } from '../../pictureRuns/insertResult';
 import { readImageToolRun } from '../../pictureRuns/records';
-import type { RetouchedNode } from '../records';
+import type { RetouchedNode, Shot } from '../records';
 import type { RetouchScene } from '../scene/openScene';
 import { DraftLayer } from './DraftLayer';
 import { HistoryList } from './HistoryList';
@@ -102,13 +102,17 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
     if (frame) return listenToSceneKeys(scene, frame);
   }, [scene]);
 
-  async function applySnapshot() {
+  async function capture(take: RetouchScene['applySnapshot']) {
     setCapturing({});
     setTab('params');
-    const shot = await scene.applySnapshot(preview => setCapturing({ preview }));
+    const shot = await take(preview => setCapturing({ preview }));
     if (shot) work.setShot(shot);
     setCapturing(undefined);
+    return shot;
   }
+  /** Marks that were drawn since it was taken are sent too. */
+  const latestOf = async (shot: Shot) =>
+    scene.isOutdated(shot) ? capture(onPreview => scene.retake(shot, onPreview)) : shot;
 
   function reuse({ prompt, inputs, data }: RetouchHistoryItem) {
     if (inputs) {
@@ -145,7 +149,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
         <DraftLayer scene={scene} items={items} />
         <ImageBar scene={scene} isInserted={isInserted} onInsert={id => void insertSelected(id)} />
         <StyleBar scene={scene} />
-        <FrameBar scene={scene} onSnapshot={() => void applySnapshot()} />
+        <FrameBar scene={scene} onSnapshot={() => void capture(scene.applySnapshot)} />
         <ToolDock scene={scene} onCapture={() => capturing || scene.beginSnapshot()} />
       </div>
       <aside aria-label="修图设置" className={styles.sidebar} onFocus={scene.endWriting}>
@@ -165,6 +169,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
             model={model}
             capturing={capturing}
             onCapture={scene.beginSnapshot}
+            latestOf={latestOf}
           />
         ) : (
           <HistoryList items={items} onReuse={reuse} onPreview={preview} onInsert={insertResult} />

@@ -70,6 +70,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
       setWork(before => ({
         ...before,
         prompt: removeReferenceMention(before.prompt, index),
+        promptBefore: before.promptBefore && removeReferenceMention(before.promptBefore, index),
         referenceImages: before.referenceImages.filter((_, at) => at !== index),
       })),
     /** Takes up an earlier run. */
