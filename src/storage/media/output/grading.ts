@@ -41,22 +41,20 @@ export const hasAdjustments = (adjust: Partial<AdjustParams>) => Object.values(c
 export function gradingToCssFilter(adjust: Partial<AdjustParams>): string {
   const { light, exposure, contrast, highlights, shadows, vibrance, saturation, ...rest } = clamped(adjust);
   const { temperature, tint, sharpen, clarity, glow } = rest;
-  const brightness = 1 + 0.004 * light + 0.006 * exposure;
-  const depth = 1 + 0.012 * contrast + 0.004 * clarity;
-  const colour = 1 + 0.012 * saturation + 0.008 * vibrance;
   const hue = 0.35 * temperature + 0.45 * tint;
-  const amount = (name: string, value: number) => `${name}(${value.toFixed(3)})`;
+  /** Each filter works on what those before it have made. */
+  const by = (name: string, change: number) => `${name}(${(1 + change).toFixed(3)})`;
   return [
-    amount('brightness', brightness),
-    amount('contrast', depth),
-    amount('saturate', colour),
+    by('brightness', 0.004 * light + 0.006 * exposure),
+    by('contrast', 0.012 * contrast + 0.004 * clarity),
+    by('saturate', 0.012 * saturation + 0.008 * vibrance),
     Math.abs(hue) > 0.5 && `hue-rotate(${hue.toFixed(1)}deg)`,
-    sharpen > 0 && amount('contrast', depth + 0.003 * sharpen),
+    sharpen > 0 && by('contrast', 0.003 * sharpen),
     // Shadows only ever lift, highlights only ever lower.
-    shadows > 0 && amount('brightness', brightness + 0.002 * shadows),
-    highlights < 0 && amount('brightness', brightness + 0.002 * highlights),
-    glow > 0 && amount('brightness', brightness + 0.003 * glow),
-    glow > 0 && amount('saturate', colour + 0.002 * glow),
+    shadows > 0 && by('brightness', 0.002 * shadows),
+    highlights < 0 && by('brightness', 0.002 * highlights),
+    glow > 0 && by('brightness', 0.003 * glow),
+    glow > 0 && by('saturate', 0.002 * glow),
   ]
     .filter(Boolean)
     .join(' ');

@@ -38,7 +38,7 @@ test.each([
       saturation: 4,
       clarity: 6,
     },
-    'brightness(1.048) contrast(1.144) saturate(1.112) brightness(1.072) brightness(1.032)',
+    'brightness(1.048) contrast(1.144) saturate(1.112) brightness(1.024) brightness(0.984)',
   ],
   [{ temperature: 1, shadows: -50, highlights: 50 }, 'brightness(1.000) contrast(1.000) saturate(1.000)'],
   [
