@@ -66,6 +66,8 @@ export interface DirectorCapture {
   name: string;
   /** Where the picture is: `asset://` for those made now, a data URL in older scenes. */
   dataUrl: string;
+  /** It lies on the canvas. */
+  isSent?: boolean;
 }
 
 export interface DirectorCamera {
@@ -73,7 +75,7 @@ export interface DirectorCamera {
   name: string;
   /** Vertical, in degrees. */
   fov: number;
-  /** The camera's body. The eye lies before it: `cameraEye`. */
+  /** The camera's body. The eye lies before it: `viewOfCamera`. */
   transform: DirectorTransform;
   targetMode: 'manual' | 'object';
   target: Vec3;
@@ -142,6 +144,8 @@ export interface DirectorProject {
   name?: string;
   /** The connected picture that was made the backdrop by itself. Once deleted, it stays away. */
   takenBackdrop?: string;
+  /** What was made of it. */
+  takenBackdropAssetId?: string;
 }
 
 export type ViewMode = 'director' | 'camera';

@@ -10,8 +10,10 @@ const eyeOffset = (from: Vec3, to: Vec3) => mapAxes(directionTo(from, to), value
 export const cameraBodyFromView = ({ position, target }: CameraSnapshot): Vec3 =>
   roundVector(subtractVectors(position, eyeOffset(position, target)));
 
-/** The point that a camera looks from. */
-export const cameraEye = ({
-  transform: { position },
-  target,
-}: Pick<DirectorCamera, 'transform' | 'target'>) => addVectors(position, eyeOffset(position, target));
+/** What a camera sees. Its eye may lie behind what it is aimed at, and still looks ahead. */
+export function viewOfCamera({ fov, transform, target }: DirectorCamera): CameraSnapshot {
+  const body = transform.position;
+  const eye = roundVector(addVectors(body, eyeOffset(body, target)));
+  const isBehind = Math.hypot(...subtractVectors(target, body)) <= cameraEyeOffset;
+  return { fov, position: eye, target: isBehind ? addVectors(eye, directionTo(body, target)) : target };
+}

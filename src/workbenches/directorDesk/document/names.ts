@@ -12,4 +12,16 @@ export function allocateSequentialId(ids: Iterable<string>, prefix: string, star
 /** "角色" and 1 make "角色01". */
 export const ordinalName = (base: string, number: number) => `${base}${String(number).padStart(2, '0')}`;
 
+/** With the first number that no other one bears. */
+export function freeOrdinalName(base: string, others: readonly { name: string }[], first = 1): string {
+  const names = new Set(others.map(({ name }) => name));
+  let number = first;
+  while (names.has(ordinalName(base, number))) number += 1;
+  return ordinalName(base, number);
+}
+
+/** The name itself while it is free: "椅子", then "椅子02". */
+export const freeName = (base: string, others: readonly { name: string }[]): string =>
+  others.some(({ name }) => name === base) ? freeOrdinalName(base, others, 2) : base;
+
 export const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id);

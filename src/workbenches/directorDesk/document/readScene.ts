@@ -95,6 +95,7 @@ export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorPr
   recycleBin: readRecycleBin(stored.recycleBin),
   ...(isText(stored.name) && { name: stored.name }),
   ...(isText(stored.takenBackdrop) && { takenBackdrop: stored.takenBackdrop }),
+  ...(isText(stored.takenBackdropAssetId) && { takenBackdropAssetId: stored.takenBackdropAssetId }),
 });
 
 /** The scene in a stored text. Nothing when it holds none that this version can read. */

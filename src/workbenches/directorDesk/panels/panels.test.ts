@@ -19,9 +19,9 @@ const scene = addGeometryPrimitive(
 
 test.each([
   ['', [], '侦探 | 群众（1x2） | 立方体 | 机位01'],
-  ['', ['crowd_1'], '侦探 | 群众（1x2） 角色02 角色03 | 立方体 | 机位01'],
+  ['', ['crowd_1'], '侦探 | 群众（1x2） 角色01 角色02 | 立方体 | 机位01'],
   ['机位', [], '机位01'],
-  ['03', [], '群众（1x2） 角色03'],
+  ['02', [], '群众（1x2） 角色02'],
 ])('searching "%s" with %j expanded, the tree shows %s', (query, expandedCrowds, shown) => {
   const { objects, cameras } = scene.project;
   const sections = buildObjectTree(objects, cameras, { query, expandedCrowds });

@@ -1,6 +1,6 @@
 import { cameraBodyFromView } from '../document/cameraViews';
 import { createStandingRig, defaultBodyType } from '../document/defaults';
-import { allocateSequentialId, idsOf, ordinalName } from '../document/names';
+import { allocateSequentialId, freeName, freeOrdinalName, idsOf } from '../document/names';
 import { addVectors, roundVector, transformAt } from '../document/vectors';
 import {
   type CameraSnapshot,
@@ -12,6 +12,7 @@ import {
   isPrimitive,
   type Vec3,
 } from '../records';
+import { figureSize, freePlace, primitiveSize } from './freePlace';
 import { normalizeBodyType } from './rig';
 import { selecting } from './selection';
 
@@ -40,6 +41,9 @@ const characterColors = [
 
 const shown = { visible: true, locked: false };
 
+/** In a scene that nobody looks at. */
+const middle: Vec3 = [0, 0, 0];
+
 /** The scene with these objects in it, selected. */
 const addObjects = (desk: Desk, added: DirectorObject[], crowdId?: string): Desk => ({
   ...desk,
@@ -61,10 +65,9 @@ function createCharacter(
   crowd?: Pick<DirectorObject, 'crowdId' | 'crowdLabel'>,
 ): DirectorObject {
   const characters = objects.filter(isCharacter);
-  const number = characters.length + 1;
   return {
-    id: allocateSequentialId(idsOf(objects), 'char_preset_', number),
-    name: ordinalName('角色', number),
+    id: allocateSequentialId(idsOf(objects), 'char_preset_', characters.length + 1),
+    name: freeOrdinalName('角色', objects),
     kind: 'character',
     ...shown,
     bodyType: normalizeBodyType(bodyType),
@@ -75,17 +78,15 @@ function createCharacter(
   };
 }
 
-/** Rows of four, alternating to both sides. */
-function freePlace(objects: readonly DirectorObject[]): Vec3 {
-  const index = objects.filter(object => isCharacter(object) && object.id.startsWith('char_preset_')).length;
-  const place = index % 4;
-  const side = place % 2 === 0 ? -1 : 1;
-  return [side * Math.ceil((place + 1) / 2) * 1.25, 0, 0.8 * Math.floor(index / 4)];
-}
-
-export function addPresetCharacter(desk: Desk, bodyType: string = defaultBodyType, position?: Vec3): Desk {
+/** Where the user has pointed, else near what he looks at. */
+export function addPresetCharacter(
+  desk: Desk,
+  bodyType: string = defaultBodyType,
+  { position, near = middle }: { position?: Vec3; near?: Vec3 } = {},
+): Desk {
   const { objects } = desk.project;
-  return addObjects(desk, [createCharacter(objects, bodyType, position ?? freePlace(objects))]);
+  const place = position ?? freePlace(objects, near, { width: figureSize, depth: figureSize });
+  return addObjects(desk, [createCharacter(objects, bodyType, place)]);
 }
 
 export interface CrowdRequest {
@@ -104,15 +105,19 @@ function gridPlaces(rows: number, columns: number, spacing: number): Vec3[] {
 }
 
 /** A crowd on a grid, behind whoever stands there already. */
-export function addCrowdCharacters(desk: Desk, request: CrowdRequest): Desk {
-  const { bodyType = defaultBodyType, rows, columns } = request;
+export function addCrowdCharacters(desk: Desk, request: CrowdRequest, near = middle): Desk {
+  const { bodyType = defaultBodyType } = request;
+  const [rows, columns] = [Math.max(1, request.rows), Math.max(1, request.columns)];
   const spacing = Math.max(0.1, request.spacing);
   const { objects } = desk.project;
   const crowdId = allocateSequentialId(crowdIdsOf(objects), 'crowd_', 1);
-  const depths = objects.filter(isCharacter).map(({ transform }) => transform.position[2]);
-  const base = roundVector([0, 0, (depths.length > 0 ? Math.max(...depths) : 0) + 2 * spacing], 4);
+  const size = {
+    width: (columns - 1) * spacing + figureSize,
+    depth: (rows - 1) * spacing + figureSize,
+  };
+  const base = freePlace(objects, near, size, { isCrowd: true });
   const members: DirectorObject[] = [];
-  for (const place of gridPlaces(Math.max(1, rows), Math.max(1, columns), spacing)) {
+  for (const place of gridPlaces(rows, columns, spacing)) {
     const crowd = { crowdId, crowdLabel: `群众（${rows}x${columns}）` };
     const position = roundVector(addVectors(base, place), 4);
     members.push(createCharacter([...objects, ...members], bodyType, position, crowd));
@@ -123,23 +128,19 @@ export function addCrowdCharacters(desk: Desk, request: CrowdRequest): Desk {
 export const crowdIdsOf = (objects: readonly DirectorObject[]) =>
   objects.flatMap(({ crowdId }) => crowdId ?? []);
 
-export function addGeometryPrimitive(desk: Desk, geometryType: GeometryType): Desk {
+export function addGeometryPrimitive(desk: Desk, geometryType: GeometryType, near = middle): Desk {
   const { objects } = desk.project;
-  const primitives = objects.filter(isPrimitive);
-  const index = primitives.length;
-  const alike = primitives.filter(object => object.geometryType === geometryType).length;
+  const number = objects.filter(isPrimitive).length + 1;
   const label = primitivePresets.find(preset => preset.geometryType === geometryType)?.label ?? '几何模型';
   return addObjects(desk, [
     {
-      id: allocateSequentialId(idsOf(objects), `geo_${geometryType}_`, index + 1),
-      name: alike === 0 ? label : ordinalName(label, alike + 1),
+      id: allocateSequentialId(idsOf(objects), `geo_${geometryType}_`, number),
+      name: freeName(label, objects),
       kind: 'prop',
       ...shown,
       geometryType,
       color: '#d7e7ff',
-      transform: transformAt(
-        roundVector([1.15 * (index % 4) - 1.725, 0, 0.75 * Math.floor(index / 4) + 1.15]),
-      ),
+      transform: transformAt(freePlace(objects, near, { width: primitiveSize, depth: primitiveSize })),
     },
   ]);
 }
@@ -148,7 +149,7 @@ export function addGeometryPrimitive(desk: Desk, geometryType: GeometryType): De
 export function addCameraShot(desk: Desk, view?: CameraSnapshot): Desk {
   const { cameras, objects } = desk.project;
   const number = cameras.length + 1;
-  const name = ordinalName('机位', number);
+  const name = freeOrdinalName('机位', cameras);
   const transform = transformAt(view ? cameraBodyFromView(view) : roundVector([1.2 * number, 2.2, 9]));
   const camera: DirectorCamera = {
     id: allocateSequentialId(idsOf(cameras), 'cam_', number),

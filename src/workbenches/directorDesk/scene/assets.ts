@@ -1,8 +1,9 @@
-import { allocateSequentialId, idsOf } from '../document/names';
+import { allocateSequentialId, freeName, idsOf } from '../document/names';
 import { transformAt } from '../document/vectors';
-import type { DirectorAsset, DirectorDeskProject, DirectorObject, DirectorProject } from '../records';
+import type { DirectorAsset, DirectorDeskProject, DirectorObject, DirectorProject, Vec3 } from '../records';
 import { freeCameras } from './anchors';
 import { withLeavingAssets } from './deletion';
+import { freePlace, modelSize } from './freePlace';
 import { withProject } from './objects';
 import { openSceneInspector, selecting, selectionOf } from './selection';
 
@@ -18,16 +19,16 @@ export interface ImportedAsset
 const assetNameOf = ({ name, fileName }: DirectorAsset) =>
   name || fileName.replace(/\.(fbx|obj|jpe?g|png|webp)$/i, '');
 
-const addObjectOf = (desk: Desk, project: DirectorProject, asset: DirectorAsset): Desk => {
+const addObjectOf = (desk: Desk, project: DirectorProject, asset: DirectorAsset, near: Vec3): Desk => {
   const { objects } = project;
   const object: DirectorObject = {
     id: allocateSequentialId(idsOf(objects), 'obj_', objects.length + 1),
-    name: assetNameOf(asset),
+    name: freeName(assetNameOf(asset), objects),
     kind: asset.kind,
     visible: true,
     locked: false,
     assetRefId: asset.id,
-    transform: transformAt([0, 0, 0]),
+    transform: transformAt(freePlace(objects, near, { width: modelSize, depth: modelSize })),
   };
   return {
     ...desk,
@@ -52,19 +53,19 @@ function assetRecord(assets: readonly DirectorAsset[], input: ImportedAsset): Di
 }
 
 /** A panorama becomes the backdrop; a model gets an object, unless it is only to be there for later. */
-export function addImportedAsset(desk: Desk, input: ImportedAsset): Desk {
+export function addImportedAsset(desk: Desk, input: ImportedAsset, near: Vec3 = [0, 0, 0]): Desk {
   const asset = assetRecord(desk.project.assets, input);
   const project = { ...desk.project, assets: [...desk.project.assets, asset] };
   if (asset.kind === 'panorama') {
     return { ...openSceneInspector(desk), project: { ...project, panoramaAssetId: asset.id } };
   }
-  return input.addToScene === false ? withProject(desk, project) : addObjectOf(desk, project, asset);
+  return input.addToScene === false ? withProject(desk, project) : addObjectOf(desk, project, asset, near);
 }
 
-export function addObjectFromAsset(desk: Desk, assetId: string): Desk {
+export function addObjectFromAsset(desk: Desk, assetId: string, near: Vec3 = [0, 0, 0]): Desk {
   const asset = desk.project.assets.find(({ id }) => id === assetId);
   if (asset?.sourceType !== 'model' || asset.kind === 'panorama') return desk;
-  return addObjectOf(desk, desk.project, asset);
+  return addObjectOf(desk, desk.project, asset, near);
 }
 
 export function removePanoramaAsset(desk: Desk): Desk {
@@ -101,15 +102,28 @@ export function removeImportedAsset(desk: Desk, assetId: string): Desk {
   };
 }
 
-/** A scene without a backdrop takes the picture that is connected to its node. `url` is the file that was made of it. */
+/** The user has chosen the scene's backdrop: it stays, whatever is connected to its node. */
+export const hasOwnBackdrop = ({
+  assets,
+  panoramaAssetId,
+  takenBackdrop,
+  takenBackdropAssetId,
+}: DirectorProject): boolean =>
+  panoramaAssetId !== null &&
+  panoramaAssetId !== takenBackdropAssetId &&
+  // Earlier versions have noted its source alone.
+  assets.find(({ id }) => id === panoramaAssetId)?.url !== takenBackdrop;
+
+/** The scene takes the picture that is connected to its node. `url` is the file that was made of it. */
 export function takeBackdrop(desk: Desk, { url, name }: Pick<DirectorAsset, 'url' | 'name'>, source: string) {
-  if (desk.project.panoramaAssetId) return desk;
-  const noted = withProject(desk, { ...desk.project, takenBackdrop: source });
-  return addImportedAsset(noted, {
+  if (hasOwnBackdrop(desk.project)) return desk;
+  const taken = addImportedAsset(removePanoramaAsset(desk), {
     kind: 'panorama',
     name,
     fileName: name,
     url,
     projectionMode: 'backdrop',
   });
+  const takenBackdropAssetId = taken.project.panoramaAssetId ?? undefined;
+  return withProject(taken, { ...taken.project, takenBackdrop: source, takenBackdropAssetId });
 }

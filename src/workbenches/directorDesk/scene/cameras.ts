@@ -48,5 +48,22 @@ export function addCameraCaptures(desk: Desk, cameraId: string | null, images: r
   });
 }
 
+/** Those pictures lie on the canvas now. */
+export function noteSentCaptures(desk: Desk, urls: readonly string[]): Desk {
+  const note = (capture: DirectorCapture) =>
+    urls.includes(capture.dataUrl) && !capture.isSent ? { ...capture, isSent: true } : capture;
+  const cameras = mapList(desk.project.cameras, camera => {
+    const captures = mapList(camera.captures, note);
+    return captures === camera.captures ? camera : { ...camera, captures };
+  });
+  return withProject(desk, { ...desk.project, cameras });
+}
+
+/** What isn't on the canvas yet; all of them when nothing is new. */
+export function capturesToSend(captures: readonly DirectorCapture[]): readonly DirectorCapture[] {
+  const fresh = captures.filter(({ isSent }) => !isSent);
+  return fresh.length > 0 ? fresh : captures;
+}
+
 export const updateCameraCaptures = (desk: Desk, cameraId: string, captures: DirectorCapture[]): Desk =>
   changeCamera(desk, cameraId, camera => withCaptures(camera, captures));

@@ -1,4 +1,4 @@
-import { allocateSequentialId, idsOf, ordinalName } from '../document/names';
+import { allocateSequentialId, freeName, freeOrdinalName, idsOf } from '../document/names';
 import { addVectors } from '../document/vectors';
 import {
   type DirectorAsset,
@@ -70,12 +70,11 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
   }
 
   function copyCamera(camera: DirectorCamera): DirectorCamera {
-    const number = allCameras.length + 1;
     const { transform, targetMode, target } = camera;
     const copy: DirectorCamera = {
       ...camera,
-      id: allocateSequentialId(idsOf(allCameras), 'cam_', number),
-      name: ordinalName('机位', number),
+      id: allocateSequentialId(idsOf(allCameras), 'cam_', allCameras.length + 1),
+      name: freeOrdinalName('机位', allCameras),
       transform: { ...transform, position: shift(transform.position) },
       target: targetMode === 'manual' ? shift(target) : target,
       lastCaptureUrl: null,
@@ -91,7 +90,9 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
     const copy: DirectorObject = {
       ...object,
       id: idFor(object),
-      ...(isCharacter(object) && { name: ordinalName('角色', all.filter(isCharacter).length + 1) }),
+      name: isCharacter(object)
+        ? freeOrdinalName('角色', all)
+        : freeName(object.name.replace(/\d\d$/, ''), all),
       ...(crowdId && { crowdId: crowdFor(crowdId) }),
       ...(asset && { assetRefId: assetFor(asset) }),
       transform: { ...transform, position: shift(transform.position) },

@@ -22,34 +22,54 @@ const last = ({ project }: DirectorDeskProject) => project.objects.at(-1) as Dir
 const namesOf = (desk: DirectorDeskProject) => desk.project.objects.map(({ id }) => id);
 const follower = cameraWith('cam_1', { targetMode: 'object', targetObjectId: 'hero' });
 
-test('new characters stand in rows, and their numbers, names and colours go on', () => {
+test('new characters stand beside the others, then behind them; colours go on', () => {
   const one = addPresetCharacter(deskWith());
   expect(last(one)).toMatchObject({ id: 'char_preset_2', name: '角色02', color: '#E0524D' });
   expect(placeOf(one, 'char_preset_2')).toEqual([-1.25, 0, 0]);
-  expect(last(repeat(5, deskWith(), addPresetCharacter)).transform.position).toEqual([-1.25, 0, 0.8]);
-  const crowded = addCrowdCharacters(deskWith(), { rows: 3, columns: 3, spacing: 1.2 });
-  expect(last(addPresetCharacter(crowded)).transform.position).toEqual([1.25, 0, 1.6]);
+  expect(last(repeat(5, deskWith(), addPresetCharacter)).transform.position).toEqual([0.625, 0, -1.25]);
+  const elsewhere = addPresetCharacter(deskWith(), undefined, { near: [4, 1, 2] });
+  expect(last(elsewhere).transform.position).toEqual([4, 0, 2]);
+});
+
+test('whatever is added and deleted, no two things share a place or a name', () => {
+  const model = { kind: 'prop', fileName: 'chair.fbx', name: '椅子', url: 'chair', assetSource: 'library' };
+  let desk = addImportedAsset(deskWith(), model);
+  const steps: ((now: DirectorDeskProject) => DirectorDeskProject)[] = [
+    addPresetCharacter,
+    now => addGeometryPrimitive(now, 'box'),
+    now => addObjectFromAsset(now, 'asset_1'),
+    now => addCrowdCharacters(now, { rows: 3, columns: 5, spacing: 1.2 }),
+    now => addCameraShot(now),
+    now => deleteObjectsByIds(now, [now.project.objects.at(-2)?.id ?? '']),
+  ];
+  for (let turn = 0; turn < 60; turn += 1)
+    desk = steps[(turn * 7 + (turn >> 2)) % steps.length]?.(desk) ?? desk;
+  const { objects } = desk.project;
+  expect(objects.length).toBeGreaterThan(100);
+  expect(new Set(objects.map(({ name }) => name)).size).toBe(objects.length);
+  const standing = objects.filter(({ kind }) => kind !== 'camera').map(({ transform }) => transform.position);
+  const isNear = (a: Vec3, b: Vec3) => a !== b && Math.hypot(a[0] - b[0], a[2] - b[2]) < 0.99;
+  expect(standing.filter(place => standing.some(other => isNear(place, other)))).toEqual([]);
 });
 
 test('a crowd stands on a grid behind the others, and is selected as a whole', () => {
-  const desk = addCrowdCharacters(deskWith({ objects: [] }), { rows: 2, columns: 3, spacing: 1.5 });
-  expect(desk.project.objects.map(({ transform }) => transform.position)).toEqual([
-    [-1.5, 0, 2.25],
-    [0, 0, 2.25],
-    [1.5, 0, 2.25],
-    [-1.5, 0, 3.75],
-    [0, 0, 3.75],
-    [1.5, 0, 3.75],
+  const desk = addCrowdCharacters(deskWith(), { rows: 2, columns: 3, spacing: 1.5 });
+  expect(desk.project.objects.slice(-6).map(({ transform }) => transform.position)).toEqual([
+    [-1.5, 0, -2.5],
+    [0, 0, -2.5],
+    [1.5, 0, -2.5],
+    [-1.5, 0, -1],
+    [0, 0, -1],
+    [1.5, 0, -1],
   ]);
-  expect(new Set(desk.project.objects.map(({ color }) => color)).size).toBe(6);
-  expect(last(desk)).toMatchObject({ id: 'char_preset_6', crowdLabel: '群众（2x3）' });
-  expect(desk).toMatchObject({ selectedCrowdId: 'crowd_1', selectedObjectId: 'char_preset_6' });
+  expect(new Set(desk.project.objects.map(({ color }) => color)).size).toBe(8);
+  expect(last(desk)).toMatchObject({ id: 'char_preset_7', crowdLabel: '群众（2x3）' });
+  expect(desk).toMatchObject({ selectedCrowdId: 'crowd_1', selectedObjectId: 'char_preset_7' });
 });
 
 test('primitives share their numbers; the second of a kind is counted', () => {
   const box = addGeometryPrimitive(deskWith(), 'box');
   expect(last(box)).toMatchObject({ id: 'geo_box_1', name: '立方体' });
-  expect(last(box).transform.position).toEqual([-1.725, 0, 1.15]);
   const sphere = addGeometryPrimitive(box, 'sphere');
   expect(last(sphere)).toMatchObject({ id: 'geo_sphere_2', name: '球体' });
   expect(last(addGeometryPrimitive(sphere, 'box'))).toMatchObject({ id: 'geo_box_3', name: '立方体02' });
@@ -172,7 +192,7 @@ test('a copied camera follows the copy of what it followed, whichever was copied
     const pasted = pasteEntries(desk, copySelection(desk), 2);
     expect(pasted.project.cameras[1]).toMatchObject({
       id: 'cam_2',
-      name: '机位02',
+      name: '机位01',
       targetObjectId: 'char_paste_2',
       target: [1.2, 1.02, 1.2],
     });
@@ -196,7 +216,7 @@ test('a pasted crowd is one new crowd; two together are selected as figures', ()
 test('a removed model takes all that was made from it', () => {
   const model = { kind: 'prop', fileName: 'Table.FBX', name: '', url: 'table' };
   const desk = addObjectFromAsset(addImportedAsset(deskWith(), model), 'asset_1');
-  expect(last(desk).name).toBe('Table');
+  expect(last(desk).name).toBe('Table02');
   const removed = removeImportedAsset(desk, 'asset_1');
   expect(removed.project.objects).toHaveLength(2);
   expect(removed).toMatchObject({ selectedObjectId: null, selectedObjectIds: [] });

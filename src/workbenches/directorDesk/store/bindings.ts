@@ -22,6 +22,19 @@ export interface ViewportCaptureShot {
   };
 }
 
+let lookedAt = (): Vec3 => [0, 0, 0];
+
+/** The viewport tells where the user looks, for as long as it shows: what is new appears there. */
+export function provideLookedAt(get: () => Vec3): () => void {
+  const before = lookedAt;
+  lookedAt = get;
+  return () => {
+    lookedAt = before;
+  };
+}
+
+export const placeLookedAt = () => lookedAt();
+
 type CaptureHandler = (request: ViewportCaptureRequest) => Promise<ViewportCaptureShot[]>;
 
 let captureHandler: CaptureHandler | undefined;

@@ -9,7 +9,7 @@
  */
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { forgetLocalModel, keepLocalModel } from '../document/modelLibrary';
-import type { CameraSnapshot, DirectorDeskProject, Vec3 } from '../records';
+import type { CameraSnapshot, DirectorDeskProject, GeometryType, Vec3 } from '../records';
 import {
   addCameraShot,
   addCrowdCharacters,
@@ -24,7 +24,7 @@ import {
   removeImportedAsset,
   removePanoramaAsset,
 } from '../scene/assets';
-import { addCameraCaptures, updateCamera, updateCameraCaptures } from '../scene/cameras';
+import { addCameraCaptures, noteSentCaptures, updateCamera, updateCameraCaptures } from '../scene/cameras';
 import { copySelection, pasteEntries } from '../scene/clipboard';
 import {
   updateCrowdColor,
@@ -64,6 +64,7 @@ import {
   toggleObjectSelection,
   toggleViewportPanelsCollapsed,
 } from '../scene/selection';
+import { placeLookedAt } from './bindings';
 import { createDirectorStore } from './createDirectorStore';
 import type { CommitOptions } from './records';
 
@@ -115,7 +116,7 @@ const viewActions = actionsOf(
 
 /** Each is one step of the history. */
 const editActions = actionsOf({
-  addGeometryPrimitive,
+  addGeometryPrimitive: (desk, type: GeometryType) => addGeometryPrimitive(desk, type, placeLookedAt()),
   applyCrowdPosePreset,
   applyPosePreset,
   clearRecycleBin,
@@ -142,7 +143,7 @@ const editActions = actionsOf({
 
 /** Stored although they are no part of the history. */
 const captureActions = actionsOf(
-  { addCameraCaptures, updateCameraCaptures },
+  { addCameraCaptures, noteSentCaptures, updateCameraCaptures },
   { trackUndo: false, forcePersist: true },
 );
 
@@ -156,13 +157,13 @@ export const director = {
 
   /** Answers the new character's id. */
   addPresetCharacter(bodyType?: string, position?: Vec3): string {
-    commitMutation(desk => addPresetCharacter(desk, bodyType, position));
+    commitMutation(desk => addPresetCharacter(desk, bodyType, { position, near: placeLookedAt() }));
     return store.getState().selectedObjectId ?? '';
   },
 
   /** Answers its members' ids. */
   addCrowdCharacters(request: CrowdRequest): string[] {
-    commitMutation(desk => addCrowdCharacters(desk, request));
+    commitMutation(desk => addCrowdCharacters(desk, request, placeLookedAt()));
     return store.getState().selectedObjectIds;
   },
 
@@ -173,7 +174,7 @@ export const director = {
   },
 
   addImportedAsset(input: ImportedAsset): void {
-    commitMutation(desk => addImportedAsset(desk, input));
+    commitMutation(desk => addImportedAsset(desk, input, placeLookedAt()));
     const added = store.getState().project.assets.at(-1);
     if (added && input.addToScene === false) keepLocalModel(added);
   },
@@ -181,7 +182,7 @@ export const director = {
   /** Answers the new object's id; null when the asset is no model. */
   addObjectFromAsset(assetId: string): string | null {
     const { objects } = store.getState().project;
-    commitMutation(desk => addObjectFromAsset(desk, assetId));
+    commitMutation(desk => addObjectFromAsset(desk, assetId, placeLookedAt()));
     const { project, selectedObjectId } = store.getState();
     return project.objects === objects ? null : selectedObjectId;
   },

@@ -2,6 +2,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { readDirectorScene } from '../document/readScene';
+import type { DirectorDeskProject } from '../records';
 import { addCameraCaptures } from '../scene/cameras';
 import { captureViewport, type ViewportCaptureRequest } from './bindings';
 import { activeDirectorNode } from './deskNode';
@@ -20,11 +21,14 @@ export function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
 /** Whoever sends the pictures or leaves the project means also those that were just taken. */
 export const capturesTaken = () => Promise.all(underWay);
 
-/** Into a scene that the desk doesn't show any more. False when its node is gone. */
-const addToNode = (nodeId: string, cameraId: string | null, urls: readonly string[]): boolean =>
+/** Changes a scene that the desk doesn't show any more. False when its node is gone. */
+export const changeClosedScene = (
+  nodeId: string,
+  change: (desk: DirectorDeskProject) => DirectorDeskProject,
+): boolean =>
   changeWorkbench(nodeId, data => {
     const desk = readDirectorScene(storedSceneOf(data));
-    return desk && { directorDeskProject: JSON.stringify(addCameraCaptures(desk, cameraId, urls)) };
+    return desk && { directorDeskProject: JSON.stringify(change(desk)) };
   });
 
 async function take(request: ViewportCaptureRequest): Promise<void> {
@@ -40,7 +44,7 @@ async function take(request: ViewportCaptureRequest): Promise<void> {
     // A copy of the project has a node with the same id.
     if (leftOriginProject(projectId)) return;
     if (activeDirectorNode()?.nodeId === nodeId) director.addCameraCaptures(cameraId, urls);
-    else if (!nodeId || !addToNode(nodeId, cameraId, urls)) return;
+    else if (!nodeId || !changeClosedScene(nodeId, desk => addCameraCaptures(desk, cameraId, urls))) return;
     const shown = request.preset === 'current' ? '当前视角' : `${urls.length} 个方位`;
     toast.success(`已截图：${shown} → 相机截图列表`);
   } catch (error) {

@@ -7,18 +7,18 @@ import { toast } from '@/kit/dialogs/toast';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { offeredBackdrop } from '../document/offeredBackdrop';
-import { takeBackdrop } from '../scene/assets';
+import { hasOwnBackdrop, takeBackdrop } from '../scene/assets';
 import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
 import { director, useDirectorStore } from './director';
 import { capturesTaken } from './takeCaptures';
 
 const log = createLog('DirectorDesk');
 
-/** A scene without a backdrop gets the picture that is connected to its node. */
+/** A scene for which the user has chosen no backdrop gets the picture that is connected to its node. */
 async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   const offered = offeredBackdrop(node.nodeId, openDocument);
-  const { panoramaAssetId, takenBackdrop } = useDirectorStore.getState().project;
-  if (!offered || panoramaAssetId || isSamePicture(offered.url, takenBackdrop)) return;
+  const { project } = useDirectorStore.getState();
+  if (!offered || hasOwnBackdrop(project) || isSamePicture(offered.url, project.takenBackdrop)) return;
   const { url: source, name } = offered;
   const url = await persistLibraryMedia(source, 'image');
   if (activeDirectorNode() === node) director.adopt(desk => takeBackdrop(desk, { url, name }, source));

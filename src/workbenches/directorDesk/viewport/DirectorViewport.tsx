@@ -1,6 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useElementSize } from '@/kit/useElementSize';
 import { ViewportToolbar } from '../panels/ViewportToolbar';
+import { provideLookedAt } from '../store/bindings';
 import { director, useDirectorStore } from '../store/director';
 import { viewportInsets } from './aspectFrame';
 import { ViewportCapture } from './capture/ViewportCapture';
@@ -13,6 +14,7 @@ import { SceneLabels } from './objects/SceneLabels';
 import { ViewportCanvas } from './ViewportCanvas';
 import { resetFreeView, setFreeView } from './view/freeView';
 import { getViewportCameraSnapshot, lookedThrough, useShownView } from './view/shownView';
+import { ViewCamera } from './view/ViewCamera';
 import styles from './viewport.module.css';
 
 const smallestToolbar = 44;
@@ -42,13 +44,16 @@ export function DirectorViewport() {
   const [toolbar, toolbarSize] = useElementSize();
   const labels = useRef<HTMLDivElement>(null);
   const bottomReserve = besideToolbar + Math.max(toolbarSize.height, smallestToolbar);
+  const space = { bottomReserve, insets };
   useEffect(resetFreeView, []);
+  useEffect(() => provideLookedAt(() => getViewportCameraSnapshot().target), []);
   return (
     <div className={styles.viewport} onContextMenu={event => event.preventDefault()}>
       <ViewportCanvas>
+        <ViewCamera {...space} />
         <RightPresses />
         <SceneLabels container={labels} />
-        <ViewportCapture bottomReserve={bottomReserve} insets={insets} />
+        <ViewportCapture {...space} />
       </ViewportCanvas>
       <div ref={labels} className={styles.labels} />
       <ViewportAspectFrame

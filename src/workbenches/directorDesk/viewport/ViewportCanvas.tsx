@@ -9,7 +9,6 @@ import { PanoramaBackdrop } from './backdrop/PanoramaBackdrop';
 import { noDrawing } from './noDrawing';
 import { GroundGrid } from './objects/GroundGrid';
 import { SceneRoot } from './objects/SceneRoot';
-import { ViewCamera } from './view/ViewCamera';
 import styles from './viewport.module.css';
 
 const noDrawingMessage = (
@@ -69,7 +68,6 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         <ambientLight intensity={1.15} />
         <directionalLight intensity={1.2} position={[8, 10, 6]} />
         <GroundGrid />
-        <ViewCamera />
         <SceneRoot />
         {children}
       </Canvas>

@@ -1,4 +1,4 @@
-/** The shapes that a shot can be framed in; "auto" frames nothing. */
+/** The shapes that a shot can be framed in; "auto" takes what is free between the side bars. */
 export const aspectPresets = [
   { id: 'auto', label: '自动' },
   { id: '1:1', label: '1:1', ratio: 1 },
@@ -68,6 +68,40 @@ export function computeAspectFrame(
     height,
     left: left + (usableWidth - width) / 2,
     top: top + (usableHeight - height) / 2,
+  };
+}
+
+/** A picture that is nearly of a usual shape is taken for one, and would show stripes beside it. */
+const nearly = 0.025;
+
+/** What a picture shows of the viewport: what the frame encloses, else what lies between the side bars. */
+export function computePictureRegion(
+  id: string,
+  viewportWidth: number,
+  viewportHeight: number,
+  bottomReserve?: number,
+  insets: ViewportInsets = noInsets,
+): AspectFrameRect {
+  const frame = computeAspectFrame(id, viewportWidth, viewportHeight, bottomReserve, insets);
+  if (frame && frame.width > 0) return frame;
+  const [freeWidth, height] = [viewportWidth - insets.left - insets.right, Math.max(1, viewportHeight)];
+  const free =
+    freeWidth > 0
+      ? { left: insets.left, top: 0, width: freeWidth, height }
+      : { left: 0, top: 0, width: Math.max(1, viewportWidth), height };
+  const shape = free.width / free.height;
+  const ratio =
+    aspectPresets
+      .flatMap(preset => ('ratio' in preset ? preset.ratio : []))
+      .find(usual => Math.abs(shape / usual - 1) <= nearly) ?? shape;
+  const cut = {
+    width: Math.min(free.width, free.height * ratio),
+    height: Math.min(free.height, free.width / ratio),
+  };
+  return {
+    ...cut,
+    left: free.left + (free.width - cut.width) / 2,
+    top: free.top + (free.height - cut.height) / 2,
   };
 }
 

@@ -4,7 +4,6 @@ import { render } from 'vitest-browser-react';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { captureViewport, type ViewportCaptureShot } from '../store/bindings';
 import { director, useDirectorStore } from '../store/director';
-import { computeAspectFrame, viewportInsets } from './aspectFrame';
 import { DirectorViewport } from './DirectorViewport';
 
 const size = { width: 1000, height: 600 };
@@ -51,9 +50,9 @@ afterEach(() => director.releaseScopedScene());
 test('an object is dragged over the ground in one step', async () => {
   const steps = desk().undoStack.length;
   // Beside its handles.
-  send('pointerdown', 455, 350, 1);
-  for (const way of [10, 40, 80]) send('pointermove', 455 + way, 350, 1);
-  send('pointerup', 535, 350, 0);
+  send('pointerdown', 415, 350, 1);
+  for (const way of [10, 40, 80]) send('pointermove', 415 + way, 350, 1);
+  send('pointerup', 495, 350, 0);
   expect(boxPosition()).toEqual([expect.closeTo(0.7, 0), 0, expect.closeTo(0, 1)]);
   expect(desk()).toMatchObject({ undoBatchDepth: 0, undoStack: { length: steps + 1 } });
 });
@@ -62,8 +61,8 @@ test('an object that goes away while its handles are held ends the step', async 
   // Its middle, where the handles can be held without an axis.
   await expect
     .poll(() => {
-      send('pointermove', 500, 435, 0);
-      send('pointerdown', 500, 435, 1);
+      send('pointermove', 460, 435, 0);
+      send('pointerdown', 460, 435, 1);
       return desk().undoBatchDepth;
     })
     .toBe(1);
@@ -71,12 +70,32 @@ test('an object that goes away while its handles are held ends the step', async 
   await expect.poll(() => desk().undoBatchDepth).toBe(0);
 });
 
+/** The columns that show something grey, which lies on red. */
+function columnsOf({ width, data }: ImageData): number[] {
+  const columns = new Set<number>();
+  for (let at = 0; at < data.length; at += 4) if ((data[at + 1] ?? 0) > 60) columns.add((at / 4) % width);
+  return [Math.min(...columns), Math.max(...columns)];
+}
+
+test('a camera takes the same picture whatever stands beside the view', async () => {
+  director.setViewMode('camera');
+  director.setViewportAspectRatio('16:9');
+  const take = async () => columnsOf(await pixelsOf((await captureViewport({ preset: 'current' }))[0]));
+  const [left = 0, right = 0] = await take();
+  // In the middle, as wide as a lens of 50° sees one metre from here.
+  expect(left + right).toBeCloseTo(1920, -1);
+  director.setViewportPanelsCollapsed(true);
+  await expect
+    .poll(() => document.querySelector('[aria-label="视口画幅框"]')?.clientWidth)
+    .toBeGreaterThan(500);
+  expect(await take()).toEqual([expect.closeTo(left, -0.7), expect.closeTo(right, -0.7)]);
+});
+
 test('a picture holds exactly what the frame encloses, without handles and grid', async () => {
   director.setViewportAspectRatio('16:9');
-  const frame = computeAspectFrame('16:9', size.width, size.height, 124, viewportInsets(false));
   const [shot] = await captureViewport({ preset: 'current' });
   const { width, height, data: pixels } = await pixelsOf(shot);
-  expect([width, height]).toEqual([frame?.width, frame?.height].map(side => Math.round(side ?? 0)));
+  expect([width, height]).toEqual([1920, 1080]);
   expect([...pixels].slice(0, 3).map(channel => Math.round(channel / 16))).toEqual([16, 0, 0]);
   // The handles have green arrows; the box is grey.
   const isGreen = (at: number) => (pixels[at + 1] ?? 0) > (pixels[at] ?? 0) + 40;
@@ -93,10 +112,8 @@ test('a ring of views through a camera that looks down stands upright', async ()
   // The box looks the same from all sides. It lies on red.
   const widths = await Promise.all(
     shots.map(async shot => {
-      const { width, data } = await pixelsOf(shot);
-      const columns = new Set<number>();
-      for (let at = 0; at < data.length; at += 4) if ((data[at + 1] ?? 0) > 60) columns.add((at / 4) % width);
-      return columns.size;
+      const [left = 0, right = 0] = columnsOf(await pixelsOf(shot));
+      return right - left;
     }),
   );
   expect(widths[0]).toBeGreaterThan(50);

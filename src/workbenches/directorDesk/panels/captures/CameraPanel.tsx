@@ -7,6 +7,7 @@ import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { type DirectorCamera, type DirectorDeskProject, isCameraObject } from '../../records';
 import { objectAnchorPoint } from '../../scene/anchors';
+import { capturesToSend } from '../../scene/cameras';
 import { transformSliderRanges } from '../../scene/values';
 import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
@@ -102,9 +103,10 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
           <div className={styles.all}>
             <Button
               size="sm"
-              onClick={() =>
-                sendCapturesToCanvas(captures.map(captureFile), `已发送 ${captures.length} 张截图到画布`)
-              }
+              onClick={() => {
+                const sent = capturesToSend(captures).map(captureFile);
+                sendCapturesToCanvas(sent, `已发送 ${sent.length} 张截图到画布`);
+              }}
             >
               全部发送
             </Button>

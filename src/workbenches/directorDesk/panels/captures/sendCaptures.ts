@@ -3,7 +3,10 @@ import { addCaptures } from '@/canvas/view/results/captures';
 import { createSingleFlight } from '@/common/async';
 import { toast } from '@/kit/dialogs/toast';
 import type { DirectorCapture } from '../../records';
+import { noteSentCaptures } from '../../scene/cameras';
 import { activeDirectorNode } from '../../store/deskNode';
+import { director } from '../../store/director';
+import { changeClosedScene } from '../../store/takeCaptures';
 
 export interface CaptureToSend {
   dataUrl: string;
@@ -11,6 +14,12 @@ export interface CaptureToSend {
 }
 
 const underWay = createSingleFlight<string, boolean>();
+
+/** So that they aren't sent again with the next ones. */
+function noteSent(nodeId: string, urls: readonly string[]) {
+  if (activeDirectorNode()?.nodeId === nodeId) director.noteSentCaptures(urls);
+  else changeClosedScene(nodeId, desk => noteSentCaptures(desk, urls));
+}
 
 /**
  * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are
@@ -31,7 +40,14 @@ export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: stri
   const key = [sourceNodeId, ...captures.map(({ imageUrl }) => imageUrl)].join();
   void underWay
     .run(key, () => addCaptures({ sourceNodeId, captures }))
-    .then(isThere => isThere && toast.success(sent));
+    .then(isThere => {
+      if (!isThere) return;
+      noteSent(
+        sourceNodeId,
+        captures.map(({ imageUrl }) => imageUrl),
+      );
+      toast.success(sent);
+    });
   return true;
 }
 

@@ -8,6 +8,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
+import { capturesToSend } from '../../scene/cameras';
 import { director, useDirectorStore } from '../../store/director';
 import { capturesTaken, takeCaptures } from '../../store/takeCaptures';
 import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
@@ -34,7 +35,7 @@ export function ViewModeSwitch() {
 async function sendAll(onClose: () => void) {
   await capturesTaken();
   const { cameras } = useDirectorStore.getState().project;
-  const captures = cameras.flatMap(camera => camera.captures).map(captureFile);
+  const captures = capturesToSend(cameras.flatMap(camera => camera.captures)).map(captureFile);
   if (captures.length === 0) toast.info('暂无可发送的截图');
   else if (sendCapturesToCanvas(captures, `已发送 ${captures.length} 张截图到画布 → 工作台自动收起`)) {
     dropDoubleClick();

@@ -8,10 +8,11 @@ import {
   type ViewportCaptureShot,
 } from '../../store/bindings';
 import { useDirectorStore } from '../../store/director';
-import { computeAspectFrame, type ViewportInsets } from '../aspectFrame';
+import { computePictureRegion } from '../aspectFrame';
 import { noDrawing } from '../noDrawing';
 import { figureLabels } from '../objects/sceneLabels';
 import { isPerspective } from '../view/isPerspective';
+import type { FreeSpace } from '../view/pictureRegion';
 import { lookedThrough, useShownView } from '../view/shownView';
 import { ringAround } from './ring';
 import { type Picture, takePictures } from './takePictures';
@@ -25,13 +26,8 @@ const rings = {
 const storePicture = async ({ canvas }: Picture) =>
   persistLibraryMedia(await encodeCanvas(canvas, 'image/jpeg', 0.9), 'image');
 
-interface ViewportCaptureProps {
-  bottomReserve: number;
-  insets: ViewportInsets;
-}
-
 /** Takes pictures for whoever asks: exactly what the frame encloses, with the characters' names. */
-export function ViewportCapture({ bottomReserve, insets }: ViewportCaptureProps) {
+export function ViewportCapture(space: FreeSpace) {
   const get = useThree(state => state.get);
   const { target, fov } = useShownView();
 
@@ -42,8 +38,9 @@ export function ViewportCapture({ bottomReserve, insets }: ViewportCaptureProps)
       if (!isPerspective(camera) || state.gl.getContext().isContextLost()) throw new Error(noDrawing);
       const ring = rings[preset];
       const { width, height } = state.size;
+      const { bottomReserve, insets } = space;
       const pictures = takePictures(state, camera, {
-        frame: computeAspectFrame(desk.viewportAspectRatio, width, height, bottomReserve, insets),
+        region: computePictureRegion(desk.viewportAspectRatio, width, height, bottomReserve, insets),
         labels: figureLabels(desk.project),
         ring: ring && { center: target, eyes: ringAround(target, camera.position.toArray(), ring.count) },
       });

@@ -4,6 +4,7 @@ import { hasGraphicsCard } from '@/kit/graphicsCard';
 import type { Vec3 } from '../../records';
 import type { AspectFrameRect } from '../aspectFrame';
 import type { SceneLabel } from '../objects/sceneLabels';
+import { projectOnto } from '../view/pictureRegion';
 import { paintCaptureLabels } from './captureLabels';
 
 export interface Picture {
@@ -12,12 +13,15 @@ export interface Picture {
 }
 
 interface PictureOptions {
-  /** Where the view is cut, in CSS pixels; all of it without one. */
-  frame: AspectFrameRect | undefined;
+  /** What they show of the view, in CSS pixels. */
+  region: AspectFrameRect;
   labels: readonly SceneLabel[];
   /** Eyes around a point; without them the present view is taken. */
   ring?: { center: Vec3; eyes: readonly Vec3[] };
 }
+
+/** Of the longer side: some film models refuse smaller ones. */
+const leastPixels = 1920;
 
 /** Hides what only helps the user. Answers how to show it again. */
 function hideAids(scene: Object3D): () => void {
@@ -38,46 +42,33 @@ function hideAids(scene: Object3D): () => void {
 export function takePictures(
   { gl, scene, size, invalidate }: Pick<RootState, 'gl' | 'scene' | 'size' | 'invalidate'>,
   camera: PerspectiveCamera,
-  { frame, labels, ring }: PictureOptions,
+  { region, labels, ring }: PictureOptions,
 ): Picture[] {
   const ratio = gl.getPixelRatio();
   // Drawn twice as large and scaled down, edges are smooth without the card's help.
   const finer = hasGraphicsCard() ? 1 : 2;
-  const region = frame ?? { left: 0, top: 0, width: size.width, height: size.height };
-  const { left, top } = region;
+  const scale = Math.max(ratio, leastPixels / Math.max(region.width, region.height));
+  const width = Math.max(1, Math.round(region.width * scale));
+  const height = Math.max(1, Math.round(region.height * scale));
   const [position, turn, up] = [camera.position.clone(), camera.quaternion.clone(), camera.up.clone()];
 
   function take(): Picture {
     gl.render(scene, camera);
     const canvas = document.createElement('canvas');
-    canvas.width = Math.max(1, Math.round(region.width * ratio));
-    canvas.height = Math.max(1, Math.round(region.height * ratio));
+    Object.assign(canvas, { width, height });
     const context = canvas.getContext('2d');
     if (!context) throw new Error('截图失败：无法生成图像');
-    const from = [left, top, region.width, region.height].map(side => Math.round(side * ratio) * finer);
     context.imageSmoothingQuality = 'high';
-    context.drawImage(
-      gl.domElement,
-      ...(from as [number, number, number, number]),
-      0,
-      0,
-      canvas.width,
-      canvas.height,
-    );
-    paintCaptureLabels(context, {
-      camera,
-      region,
-      labels,
-      scale: ratio,
-      viewWidth: size.width,
-      viewHeight: size.height,
-    });
+    context.drawImage(gl.domElement, 0, 0, canvas.width, canvas.height);
+    paintCaptureLabels(context, { camera, labels, scale });
     return { canvas, position: camera.position.toArray() };
   }
 
   const showAids = hideAids(scene);
   try {
-    gl.setPixelRatio(ratio * finer);
+    gl.setPixelRatio(finer);
+    gl.setSize(width, height, false);
+    projectOnto(camera, { ...region, left: 0, top: 0 }, region);
     if (!ring) return [take()];
     // One that looks down is tilted forwards itself: seen from its sides, the scene would lean.
     camera.up.set(0, 1, 0);
@@ -91,7 +82,9 @@ export function takePictures(
     camera.position.copy(position);
     camera.quaternion.copy(turn);
     camera.up.copy(up);
+    projectOnto(camera, region, size);
     gl.setPixelRatio(ratio);
+    gl.setSize(size.width, size.height, false);
     gl.render(scene, camera);
     invalidate();
   }

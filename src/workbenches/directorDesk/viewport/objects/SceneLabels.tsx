@@ -3,10 +3,7 @@ import type { RefObject } from 'react';
 import { Vector3 } from 'three';
 import { useDirectorStore } from '../../store/director';
 import { isPerspective } from '../view/isPerspective';
-import { cameraLabels, farthestFirst, figureLabels } from './sceneLabels';
-
-/** From about this distance on, names grow smaller. */
-const distanceFactor = 3;
+import { cameraLabels, farthestFirst, figureLabels, labelScale } from './sceneLabels';
 
 function elementFor(container: HTMLElement, index: number): HTMLElement {
   const known = container.children[index];
@@ -23,16 +20,14 @@ export function SceneLabels({ container }: { container: RefObject<HTMLElement | 
       [...figureLabels(desk.project), ...cameraLabels(desk)],
       camera.position.toArray(),
     );
-    const perUnit = 2 * Math.tan((camera.fov * Math.PI) / 360);
     for (const [index, { text, worldPosition, distance }] of labels.entries()) {
       const element = elementFor(container.current, index);
       if (element.textContent !== text) element.textContent = text;
-      const scale = Math.min(1, distanceFactor / (perUnit * distance));
       const { x, y, z } = new Vector3(...worldPosition).project(camera);
       element.hidden = z > 1;
       element.style.transform =
         `translate(${((x + 1) / 2) * size.width}px, ${((1 - y) / 2) * size.height}px) ` +
-        `translate(-50%, -50%) scale(${scale})`;
+        `translate(-50%, -50%) scale(${labelScale(camera, distance)})`;
     }
     while (container.current.children.length > labels.length) container.current.lastChild?.remove();
   });

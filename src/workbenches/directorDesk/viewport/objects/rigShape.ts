@@ -62,7 +62,8 @@ export function rigOrientation(position: Vec3, target: Vec3): Quaternion {
   const forward = new Vector3(...target).sub(new Vector3(...position));
   if (forward.lengthSq() === 0) return new Quaternion();
   forward.normalize();
-  const up = Math.abs(forward.y) > 0.999 ? new Vector3(0, 0, 1) : new Vector3(0, 1, 0);
+  // Straight down or up, as the director's view sees it from there.
+  const up = Math.abs(forward.y) > 0.999 ? new Vector3(0, 0, Math.sign(forward.y)) : new Vector3(0, 1, 0);
   const side = up.cross(forward).normalize();
   const basis = new Matrix4().makeBasis(side, forward.clone().cross(side), forward);
   return new Quaternion().setFromRotationMatrix(basis);

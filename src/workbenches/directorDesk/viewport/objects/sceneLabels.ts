@@ -10,6 +10,13 @@ export interface SceneLabel {
   worldPosition: Vec3;
 }
 
+/** From about this distance on, names grow smaller. */
+const distanceFactor = 3;
+
+/** How large a name shows, on the screen and in pictures. */
+export const labelScale = ({ fov }: { fov: number }, distance: number) =>
+  Math.min(1, distanceFactor / (2 * Math.tan((fov * Math.PI) / 360) * distance));
+
 /** In the order to draw them: the nearer of two names covers the other. */
 export const farthestFirst = (labels: readonly SceneLabel[], eye: Vec3) =>
   labels
@@ -23,7 +30,7 @@ const above = ({ position, rotation, scale }: DirectorTransform, height: number)
 export function figureLabels({ scene, objects }: DirectorDeskProject['project']): SceneLabel[] {
   if (!scene.showLabels) return [];
   return objects
-    .filter(({ kind, visible }) => kind === 'character' && visible)
+    .filter(({ kind, visible, name }) => kind === 'character' && visible && name.trim())
     .map(object => ({
       text: object.name,
       worldPosition: pointToWorld(above(object.transform, figureLabelHeight(object)), scene),

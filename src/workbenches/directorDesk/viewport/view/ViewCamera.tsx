@@ -2,12 +2,14 @@ import { useFrame, useThree } from '@react-three/fiber';
 import { useEffect, useLayoutEffect } from 'react';
 import { Euler, Vector3 } from 'three';
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js';
+import { viewOfCamera } from '../../document/cameraViews';
 import { viewToWorld } from '../../scene/rootSpace';
 import { useDirectorStore } from '../../store/director';
 import { rigOrientation } from '../objects/rigShape';
 import { reportFreeView, useFreeView } from './freeView';
 import { isPerspective } from './isPerspective';
-import { lookedThrough, viewOfCamera } from './shownView';
+import { type FreeSpace, projectOnto, usePictureRegion } from './pictureRegion';
+import { lookedThrough } from './shownView';
 
 /** Goes around the scene with the pointer. */
 function FreeViewControls() {
@@ -77,7 +79,16 @@ function LookThroughCamera() {
   return null;
 }
 
-export function ViewCamera() {
+export function ViewCamera(space: FreeSpace) {
   const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');
+  const { camera, size, invalidate } = useThree();
+  const region = usePictureRegion(space);
+  useLayoutEffect(() => {
+    if (!isPerspective(camera)) return;
+    // Else the canvas would give it the viewport's own shape with each new size.
+    Object.assign(camera, { manual: true });
+    projectOnto(camera, region, size);
+    invalidate();
+  }, [camera, region, size, invalidate]);
   return isDirecting ? <FreeViewControls /> : <LookThroughCamera />;
 }

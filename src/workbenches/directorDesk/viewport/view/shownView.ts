@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
-import { cameraEye } from '../../document/cameraViews';
-import { roundVector } from '../../document/vectors';
+import { viewOfCamera } from '../../document/cameraViews';
 import type { CameraSnapshot, DirectorCamera, DirectorDeskProject } from '../../records';
 import { viewToScene, viewToWorld } from '../../scene/rootSpace';
 import { useDirectorStore } from '../../store/director';
@@ -13,13 +12,6 @@ export const lookedThrough = ({
 }: Pick<DirectorDeskProject, 'viewMode' | 'project'>): DirectorCamera | undefined =>
   viewMode === 'camera' ? project.cameras.find(({ id }) => id === project.activeCameraId) : undefined;
 
-/** In the scene's own coordinates. */
-export const viewOfCamera = (camera: DirectorCamera): CameraSnapshot => ({
-  fov: camera.fov,
-  position: roundVector(cameraEye(camera)),
-  target: camera.target,
-});
-
 /** What the viewport shows, in world coordinates. */
 export function useShownView(): CameraSnapshot {
   const camera = useDirectorStore(lookedThrough);
@@ -31,6 +23,9 @@ export function useShownView(): CameraSnapshot {
   );
 }
 
-/** The director's view as a camera of the scene would have it. */
-export const getViewportCameraSnapshot = (): CameraSnapshot =>
-  viewToScene(useFreeView.getState().view, useDirectorStore.getState().project.scene);
+/** What the viewport shows, as a camera of the scene would have it. */
+export function getViewportCameraSnapshot(): CameraSnapshot {
+  const desk = useDirectorStore.getState();
+  const camera = lookedThrough(desk);
+  return camera ? viewOfCamera(camera) : viewToScene(useFreeView.getState().view, desk.project.scene);
+}
