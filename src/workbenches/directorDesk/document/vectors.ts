@@ -18,6 +18,19 @@ export const mapAxes = (vector: Vec3, change: (value: number, axis: 0 | 1 | 2) =
 export const addVectors = (a: Vec3, b: Vec3) => mapAxes(a, (value, axis) => value + b[axis]);
 export const subtractVectors = (a: Vec3, b: Vec3) => mapAxes(a, (value, axis) => value - b[axis]);
 
+const turn = 2 * Math.PI;
+/** The same angle, at most half a turn. */
+const withinTurn = (angle: number) => angle - turn * Math.round(angle / turn);
+
+/** Each turn has two forms of three angles. This is the one nearer to the last: the other would jump. */
+export function nearestAngles(angles: Vec3, last: Vec3): Vec3 {
+  const [x, y, z] = angles;
+  const forms: Vec3[] = [angles, [x + Math.PI, Math.PI - y, z + Math.PI]];
+  const wayTo = (form: Vec3) => Math.hypot(...subtractVectors(form, last).map(withinTurn));
+  const [near = angles] = forms.sort((a, b) => wayTo(a) - wayTo(b));
+  return mapAxes(near, withinTurn);
+}
+
 /** From one point towards another, one unit long. */
 export function directionTo(from: Vec3, to: Vec3): Vec3 {
   const way = subtractVectors(to, from);

@@ -1,11 +1,12 @@
 import { cameraWith, deskWith, objectWith, placeOf } from '@tests/builders/directorDesk';
 import { expect, test } from 'vitest';
-import { transformAt } from '../document/vectors';
+import { viewOfCamera } from '../document/cameraViews';
+import { nearestAngles, transformAt } from '../document/vectors';
 import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } from '../records';
 import { addCameraShot, addCrowdCharacters, addGeometryPrimitive, addPresetCharacter } from './adding';
 import { objectAnchorPoint } from './anchors';
-import { addImportedAsset, addObjectFromAsset, removeImportedAsset } from './assets';
-import { addCameraCaptures, updateCameraCaptures } from './cameras';
+import { addImportedAsset, addObjectFromAsset, removeImportedAsset, takeBackdrop } from './assets';
+import { addCameraCaptures, capturesToSend, noteSentCaptures, updateCameraCaptures } from './cameras';
 import { copySelection, pasteEntries } from './clipboard';
 import { updateCrowdTransform, updateCrowdUniformScale } from './crowds';
 import { deleteObjectsByIds, restoreRecycleEntry } from './deletion';
@@ -127,6 +128,43 @@ test('a crowd is moved as one thing, and an emptied scale leaves it as it is', (
   });
   expect(updateCrowdUniformScale(desk, 'crowd_1', 0)).toEqual(desk);
   expect(updateObjectTransform(desk, 'at0', { scale: [0, 1, 1] })).toBe(desk);
+});
+
+test('a turn past a right angle keeps its form', () => {
+  // 120° about y, as the handles tell it.
+  const told: Vec3 = [Math.PI, Math.PI / 3, Math.PI];
+  const [x, y, z] = nearestAngles(told, [0, quarter, 0]);
+  expect([x, z].map(Math.round)).toEqual([0, 0]);
+  expect(y).toBeCloseTo((2 * Math.PI) / 3);
+  expect(nearestAngles([0.1, 0.2, 0.3], [0, 0, 0])).toEqual([0.1, 0.2, 0.3]);
+});
+
+test('only new captures are sent, and all of them when nothing is new', () => {
+  const taken = addCameraCaptures(
+    noteSentCaptures(addCameraCaptures(deskWith(), 'cam_1', ['a']), ['a']),
+    'cam_1',
+    ['b'],
+  );
+  const toSend = ({ project }: DirectorDeskProject) =>
+    capturesToSend(project.cameras.flatMap(({ captures }) => captures)).map(({ dataUrl }) => dataUrl);
+  expect(toSend(taken)).toEqual(['b']);
+  expect(toSend(noteSentCaptures(taken, ['b']))).toEqual(['a', 'b']);
+});
+
+test('a backdrop that came by itself gives way to another picture, and one of the user stays', () => {
+  const picture = (name: string) => ({ name, url: `asset://${name}` });
+  const first = takeBackdrop(deskWith(), picture('a'), 'source-a');
+  const second = takeBackdrop(first, picture('b'), 'source-b');
+  expect(second.project.assets.map(({ name }) => name)).toEqual(['b']);
+  const own = { kind: 'panorama', fileName: 'own.jpg', ...picture('own') };
+  const chosen = addImportedAsset(second, own);
+  expect(takeBackdrop(chosen, picture('c'), 'source-c')).toBe(chosen);
+});
+
+test('a camera looks ahead however near its target is', () => {
+  const near = cameraWith('cam_1', { transform: transformAt([0, 1, 1]), target: [0, 1, 0] });
+  const { position, target } = viewOfCamera(near);
+  expect(target[2]).toBeLessThan(position[2]);
 });
 
 test('no number is given twice to the captures of a camera', () => {

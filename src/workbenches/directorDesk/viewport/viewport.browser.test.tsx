@@ -102,6 +102,29 @@ test('a picture holds exactly what the frame encloses, without handles and grid'
   expect([...pixels.keys()].filter(at => at % 4 === 0 && isGreen(at))).toEqual([]);
 });
 
+test('a connected photo stands behind the scene as a lens has seen it', async () => {
+  const photo = new OffscreenCanvas(1600, 900);
+  const context = photo.getContext('2d');
+  if (!context) throw new Error('No canvas');
+  for (const [index, color] of ['#00f', '#000', '#000', '#fff'].entries()) {
+    context.fillStyle = color;
+    context.fillRect(index * 400, 0, 400, 900);
+  }
+  const url = URL.createObjectURL(await photo.convertToBlob());
+  const backdrop = { kind: 'panorama', fileName: '', name: '', projectionMode: 'backdrop', url } as const;
+  director.addImportedAsset(backdrop);
+  director.setViewportAspectRatio('16:9');
+  const corners = async () => {
+    const { width, data } = await pixelsOf((await captureViewport({ preset: 'current' }))[0]);
+    const at = (x: number) => [...data.slice((width * 40 + x) * 4, (width * 40 + x) * 4 + 3)];
+    return [at(20), at(1900)].map(color => color.map(channel => Math.round(channel / 32)));
+  };
+  await expect.poll(corners, { timeout: 8000 }).toEqual([
+    [0, 0, 8],
+    [8, 8, 8],
+  ]);
+});
+
 test('a ring of views through a camera that looks down stands upright', async () => {
   const id = director.addCameraShot({ fov: 40, position: [0, 5, 5], target: [0, 0.5, 0] });
   director.setActiveCamera(id);

@@ -6,14 +6,14 @@ import { TransformFields } from './TransformFields';
 export function ModelInspector() {
   const model = useDirectorStore(desk => desk.project.objects.find(({ id }) => id === desk.selectedObjectId));
   if (!model) return null;
-  const { id, name, color = '#d7e7ff', transform } = model;
+  const { id, name, assetRefId, color = '#d7e7ff', transform } = model;
   return (
     <InspectorPanel title="模型" label="模型右侧属性面板">
       <TransformFields
         key={id}
         subject="模型"
         name={name}
-        color={color}
+        color={assetRefId ? undefined : color}
         transform={transform}
         onRename={next => director.updateObjectName(id, next)}
         onRecolor={next => director.updateObjectColor(id, next)}

@@ -35,6 +35,8 @@ export function NumberInput({ label, value, step, range, onChange }: NumberInput
         if (event.key === 'Enter' || event.key === 'Escape') {
           event.stopPropagation();
           event.currentTarget.blur();
+          // It is taken, and can be corrected at once.
+          if (event.key === 'Enter') event.currentTarget.focus();
         }
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
         event.preventDefault();

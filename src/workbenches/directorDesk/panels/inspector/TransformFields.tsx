@@ -6,7 +6,8 @@ interface TransformFieldsProps {
   /** What is edited, in the fields' names. */
   subject: '角色' | '模型';
   name: string;
-  color: string;
+  /** Missing for a model of a file, which has colours of its own. */
+  color: string | undefined;
   transform: DirectorTransform;
   onRename(name: string): void;
   onRecolor(color: string): void;
@@ -59,7 +60,9 @@ export function TransformFields({
         isOpenEnded
         onChange={onUniformScale}
       />
-      <InspectorColorField label="颜色" name={`${subject}颜色`} value={color} onChange={onRecolor} />
+      {color && (
+        <InspectorColorField label="颜色" name={`${subject}颜色`} value={color} onChange={onRecolor} />
+      )}
     </>
   );
 }

@@ -7,6 +7,9 @@ const overDesk = '[role="dialog"], [role="menu"]';
 /** A slider that was dragged keeps the focus, and types nothing. */
 const typedIn = 'input:not([type="range"], [type="checkbox"]), textarea, select, [contenteditable="true"]';
 
+/** After a look at a camera's pictures, Delete isn't meant for the camera. */
+const besideScene = 'aside[aria-label="属性"]';
+
 const commandKeys: Record<string, () => void> = {
   c: director.copySelectedObjects,
   v: director.pasteClipboardObjects,
@@ -23,7 +26,8 @@ export function useDeskKeys(): void {
       const isCommand = ctrlKey || metaKey;
       let act = isCommand ? commandKeys[key.toLowerCase()] : undefined;
       if (key.toLowerCase() === 'z' && shiftKey) act = undefined;
-      if (!isCommand && !altKey && (key === 'Delete' || key === 'Backspace'))
+      const isOnScene = !(target instanceof Element && target.closest(besideScene));
+      if (!isCommand && !altKey && isOnScene && (key === 'Delete' || key === 'Backspace'))
         act = director.deleteSelectedObject;
       if (!act) return;
       event.preventDefault();

@@ -1,10 +1,44 @@
 import { useEffect, useEffectEvent } from 'react';
-import { BackSide, type Camera, MathUtils, type Object3D } from 'three';
+import { BackSide, type Camera, DoubleSide, MathUtils, type Object3D, type Side, type Texture } from 'three';
+import type { PixelSize } from '@/storage/media/naturalSize';
+import { isEquirectangular } from '../../figures/panoramaPixels';
 import type { DirectorAsset } from '../../records';
 import { usePanoramaTexture } from './usePanoramaTexture';
 
 const skyRadius = 100;
 const smallestDome = 10;
+
+/** From bottom to top, in degrees: a little more than the desk's own view of the scene, which it fills. */
+const pictureAngle = 64;
+
+/** A picture that is no panorama, as large as a lens would have seen it. Its texture is mirrored for the inside of a sphere. */
+function FlatPicture({ texture, distance }: { texture: Texture; distance: number }) {
+  const { width, height } = texture.image as PixelSize;
+  const upright = 2 * distance * Math.tan(MathUtils.degToRad(pictureAngle / 2));
+  return (
+    <mesh
+      name="picture-backdrop"
+      position-z={-distance}
+      scale={[-upright * (width / height), upright, 1]}
+      renderOrder={-1000}
+      frustumCulled={false}
+    >
+      <planeGeometry />
+      <BackdropMaterial texture={texture} side={DoubleSide} />
+    </mesh>
+  );
+}
+
+const BackdropMaterial = ({ texture, side }: { texture: Texture; side: Side }) => (
+  <meshBasicMaterial
+    key={texture.uuid}
+    map={texture}
+    side={side}
+    depthWrite={false}
+    depthTest={false}
+    toneMapped={false}
+  />
+);
 
 /** Whoever draws: the sky is as far from every eye. */
 function surroundEye(this: Object3D, _renderer: unknown, _scene: unknown, camera: Camera) {
@@ -28,6 +62,14 @@ function Panorama({ asset, radius, yaw, onFailure }: PanoramaProps) {
   }, [hasFailed]);
   if (!texture) return null;
   const isDome = asset.projectionMode === 'backdrop';
+  const distance = Math.max(smallestDome, radius);
+  const { width, height } = texture.image as PixelSize;
+  if (isDome && !isEquirectangular(width, height))
+    return (
+      <group rotation-y={MathUtils.degToRad(yaw)}>
+        <FlatPicture texture={texture} distance={distance} />
+      </group>
+    );
   return (
     <mesh
       name={isDome ? 'panorama-backdrop-dome' : 'panorama-sky'}
@@ -36,15 +78,8 @@ function Panorama({ asset, radius, yaw, onFailure }: PanoramaProps) {
       frustumCulled={false}
       {...(!isDome && { onBeforeRender: surroundEye })}
     >
-      <sphereGeometry args={[isDome ? Math.max(smallestDome, radius) : skyRadius, 96, 64]} />
-      <meshBasicMaterial
-        key={texture.uuid}
-        map={texture}
-        side={BackSide}
-        depthWrite={false}
-        depthTest={false}
-        toneMapped={false}
-      />
+      <sphereGeometry args={[isDome ? distance : skyRadius, 96, 64]} />
+      <BackdropMaterial texture={texture} side={BackSide} />
     </mesh>
   );
 }
@@ -57,7 +92,7 @@ interface PanoramaBackdropProps {
   onFailure(hasFailed: boolean): void;
 }
 
-/** Behind the scene: its colour, or a picture. A panorama is a sky without an end, any other picture a dome around the scene. */
+/** Behind the scene: its colour, or a picture. A panorama is a sky without an end, any other picture a dome around the scene, or a wall behind it. */
 export function PanoramaBackdrop({
   backgroundColor,
   panoramaAsset,

@@ -1,4 +1,4 @@
-import { addVectors, subtractVectors } from '../../document/vectors';
+import { addVectors, mapAxes, subtractVectors } from '../../document/vectors';
 import type { DirectorDeskProject, DirectorObject, Vec3 } from '../../records';
 import { getCrowdAnchorTransform } from '../../scene/crowds';
 import { pointToScene, pointToWorld } from '../../scene/rootSpace';
@@ -36,7 +36,9 @@ export function holdObject({ project }: DirectorDeskProject, object: DirectorObj
   return {
     foot: pointToWorld(start, project.scene),
     moveTo(foot: Vec3) {
-      const [x, , z] = subtractVectors(pointToScene(foot, project.scene), start);
+      const place = pointToScene(foot, project.scene);
+      const snapped = project.scene.snapToGrid ? mapAxes(place, Math.round) : place;
+      const [x, , z] = subtractVectors(snapped, start);
       move([x, 0, z]);
     },
   };

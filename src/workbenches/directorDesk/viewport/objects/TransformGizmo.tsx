@@ -2,7 +2,7 @@ import { useFrame, useThree } from '@react-three/fiber';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { Group } from 'three';
 import { TransformControls } from 'three/addons/controls/TransformControls.js';
-import { roundVector } from '../../document/vectors';
+import { nearestAngles, roundVector } from '../../document/vectors';
 import { useDirectorStore } from '../../store/director';
 import { startGesture } from '../drag/gesture';
 import { holdView } from '../drag/holdView';
@@ -54,7 +54,7 @@ export function TransformGizmo() {
     held.change(
       {
         position: roundVector(position.toArray()),
-        rotation: roundVector([x, y, z]),
+        rotation: roundVector(nearestAngles([x, y, z], held.transform.rotation)),
         scale: roundVector(scale.toArray()),
       },
       mode,
