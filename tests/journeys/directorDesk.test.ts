@@ -59,7 +59,8 @@ const tool = (name: string) =>
 test('a figure is dragged, a crowd joins it, and the framed shot lands on the canvas', async () => {
   const name = await openProjectWith(studio, { nodes: [deskNode()] });
   await button(studio, '打开').click();
-  const chest = await placeOn(page.getByRole('region', { name: '3D视口', exact: true }));
+  // In the middle between the side bars.
+  const chest = await placeOn(page.getByRole('region', { name: '3D视口', exact: true }), 0.472, 0.5);
   const undo = button(studio, '撤销 ⌘Z');
   const push = async () => {
     await drag(studio, chest, [chest[0] + 60, chest[1]]);

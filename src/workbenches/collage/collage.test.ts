@@ -12,7 +12,13 @@ import { type BoardItem, type CollagePicture, frameModes } from './records';
 import { type CollageSession, startCollage } from './session';
 
 vi.mock('./board/previews', () => ({
-  createPreviews: () => ({ load: () => wait(20).then(() => ({ width: 200, height: 100 })) }),
+  createPreviews: () => ({ load: () => wait(20).then(() => ({ width: 200, height: 100 })), release() {} }),
+}));
+
+vi.mock('../pictureRuns/pictures', () => ({ storePicture: async (file: File) => `asset://${file.name}` }));
+vi.mock('@/storage/media/naturalSize', async original => ({
+  ...(await original<object>()),
+  readImageBlobSize: async () => ({ width: 200, height: 100 }),
 }));
 
 const picture = (id: string): CollagePicture => ({
@@ -174,6 +180,30 @@ test('a collage is still there after a kill, until it is on the canvas', async (
     layout: 'grid',
     collage: { cells: [null, null, null, null] },
   });
+});
+
+test('a file that arrives after its collage was closed joins the newer one, or its draft', async () => {
+  stubSettingsStore();
+  const names = () =>
+    startCollage(['late'])
+      .state.getState()
+      .uploads.map(({ displayName }) => displayName);
+  const first = startCollage(['late']);
+  const late = ['a', 'b'].map(name => new File([name], name));
+  const arriving = first.upload(late[0] as File);
+  first.stop();
+  const second = startCollage(['late']);
+  second.change({ background: 'black' });
+  await arriving;
+  expect(second.state.getState()).toMatchObject({
+    collage: { background: 'black' },
+    uploads: [{ displayName: 'a' }],
+  });
+  const another = second.upload(late[1] as File);
+  second.stop();
+  await another;
+  expect(names()).toEqual(['b', 'a']);
+  startCollage(['late']).settle();
 });
 
 test('undo shows the layout in which it takes something back', async () => {

@@ -29,6 +29,9 @@ interface SessionState extends Kept {
   canUndo: boolean;
 }
 
+/** By the place of their draft: a file that comes late finds the editor that is open by then. */
+const openEditors = new Map<string, (picture: CollagePicture) => Promise<boolean>>();
+
 let lastId = 0;
 const newId = () => `collage-${Date.now()}-${++lastId}`;
 
@@ -80,7 +83,7 @@ export function startCollage(nodeIds: readonly string[]) {
     itemId: undefined,
     canUndo: false,
   }));
-  state.subscribe(({ layout, collage, uploads }, before) => {
+  const stopWriting = state.subscribe(({ layout, collage, uploads }, before) => {
     if (layout !== before.layout || collage !== before.collage || uploads !== before.uploads)
       drafts.write(place, { layout, collage, uploads } satisfies Kept);
   });
@@ -155,6 +158,23 @@ export function startCollage(nodeIds: readonly string[]) {
     return true;
   }
 
+  function takeUpload(picture: CollagePicture): Promise<boolean> {
+    setState(({ uploads }) => ({ uploads: [picture, ...uploads] }));
+    return add(picture);
+  }
+  openEditors.set(place, takeUpload);
+
+  /** Into the draft as it is by now, without an editor. */
+  async function leaveInDraft(picture: CollagePicture): Promise<boolean> {
+    const left = drafts.read(place, first);
+    const { cells } = left.collage;
+    const index = left.layout === 'grid' ? cellToFill(shownCells(left.collage), undefined) : undefined;
+    const collage =
+      index === undefined ? left.collage : { ...left.collage, cells: cells.with(index, picture) };
+    drafts.write(place, { ...left, collage, uploads: [picture, ...left.uploads] } satisfies Kept);
+    return true;
+  }
+
   for (const { id, picture, width } of getState().collage.items) {
     const now = asShownNow(picture);
     // It may have another shape, and the board draws what has another id.
@@ -195,8 +215,7 @@ export function startCollage(nodeIds: readonly string[]) {
         displayName: file.name,
         sourceLabel: '本地图片',
       };
-      setState(({ uploads }) => ({ uploads: [picture, ...uploads] }));
-      return add(picture);
+      return (openEditors.get(place) ?? leaveInDraft)(picture);
     },
     removeChosen() {
       const { layout, cell, itemId, collage } = getState();
@@ -220,6 +239,8 @@ export function startCollage(nodeIds: readonly string[]) {
         drafts.write(place, { layout: other, collage: { ...collage, ...left }, uploads } satisfies Kept);
     },
     stop() {
+      stopWriting();
+      if (openEditors.get(place) === takeUpload) openEditors.delete(place);
       history.stop();
       previews.release();
     },

@@ -33,6 +33,8 @@ test('a frame keeps to the range of the one before, and one without any depth is
   const range = smoothRange(values, { low: 0, high: 8 });
   expect(range).toEqual({ low: expect.closeTo(0.6), high: expect.closeTo(8.6) });
   expect([...toGreyPixels(Float32Array.of(0, 6.6, 9), range)]).toEqual([0, 191, 255]);
+  // A cut to a wide shot.
+  expect(smoothRange(values, { low: 30, high: 60 })).toEqual(smoothRange(values, undefined));
   const flat = new Float32Array(4).fill(3);
   expect([...toGreyPixels(flat, smoothRange(flat, undefined))]).toEqual([0, 0, 0, 0]);
 });

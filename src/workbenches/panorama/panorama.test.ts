@@ -29,7 +29,7 @@ test('a hero becomes a landmark of the space around the viewer', () => {
 test('the viewer tells where it looks, and mannequins stay on the strip', () => {
   expect(sphereHud({ yaw: -15, pitch: -12.5, fov: 75 })).toBe('HDG 345.0° · PITCH −12.5° · FOV 75°');
   expect(stripHud(3 * Math.PI)).toBe('YAW 180.0° · VFOV 52° · 取景器');
-  expect(newActor(3 * Math.PI, 0)).toMatchObject({ name: '假人1', yawRatio: 0.5 });
+  expect(newActor(3 * Math.PI, [])).toMatchObject({ name: '假人1', yawRatio: 0.5 });
   expect(moveActor({ yawRatio: 0.01, baseY: -150 }, { x: 100, y: 300 }, 1000)).toEqual({
     yawRatio: expect.closeTo(0.975),
     baseY: -220,
@@ -41,4 +41,9 @@ test('the viewer tells where it looks, and mannequins stay on the strip', () => 
     { width: 6144, height: 3456 },
     { width: 4800, height: 2700 },
   ]);
+  // As high as the panorama, and still of the view's shape.
+  expect(captureSize({ width: 1600, height: 900 }, { width: 3840, height: 1800 }, 4)).toEqual({
+    width: 3200,
+    height: 1800,
+  });
 });

@@ -18,6 +18,7 @@ import { getNodeLabel } from '@/canvas/model/nodePreview';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
+import { withRetouchDrafts } from '@/canvas/model/retouchDrafts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { noteCardsLeft } from '../deckViewStore';
@@ -78,7 +79,11 @@ export function moveOut(deckId: string, cardId: string, position?: Point): void 
 
 export function deleteMember(deckId: string, cardId: string): void {
   depart(deckId, cardId, {
-    take: nodes => removeFoldMember(nodes, deckId, cardId),
+    take(nodes) {
+      const gone = withRetouchDrafts([cardId], nodes);
+      const others = nodes.filter(({ id }) => id === cardId || !gone.includes(id));
+      return removeFoldMember(others, deckId, cardId);
+    },
     commit(nodes, selectedIds) {
       changeNodes(nodes);
       selectNodes(selectedIds);

@@ -9,6 +9,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { patchNode } from '@/projects/nodePatches';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
 import { enterSketch } from '../editors/openEditor';
+import { withDrawnPicture } from './withDrawnPicture';
 
 export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
 
@@ -24,13 +25,15 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
   const changeView = (view: Partial<CanvasNodeData>) =>
     patchNode(nodeId, { data: view, recordHistory: false });
 
+  const edit = (mode?: 'retouch') =>
+    void withDrawnPicture(nodeId, data, latest => {
+      const imageUrl = shownImageOf(latest);
+      if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl, ...(mode && { mode }) });
+    });
+
   return {
-    handleEditImage() {
-      if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl });
-    },
-    handleRetouch() {
-      if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl, mode: 'retouch' });
-    },
+    handleEditImage: () => edit(),
+    handleRetouch: () => edit('retouch'),
     handleSplitLayers() {
       if (imageUrl) sendWindowEvent('orvex_layer_split_request', { nodeId, imageUrl });
       else toast.error('该节点没有可分层的图片');
@@ -60,11 +63,12 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
     },
     handleSketch: () => void (isCanvasReadonly() || enterSketch(nodeId, size)),
 
-    handleDownload() {
-      // A picture beside a film or a sound is only its cover.
-      const url = data.video || data.audio || imageUrl;
-      if (url) void downloadMediaFile(nodeId, url, getNodeDisplayName(data));
-    },
+    handleDownload: () =>
+      void withDrawnPicture(nodeId, data, latest => {
+        // A picture beside a film or a sound is only its cover.
+        const url = latest.video || latest.audio || shownImageOf(latest);
+        if (url) void downloadMediaFile(nodeId, url, getNodeDisplayName(latest));
+      }),
     handleDownloadImage(index: number) {
       const url = data.images?.[index];
       if (url) void downloadMediaFile(nodeId, url, `node-${nodeId}-img${index + 1}-${Date.now()}`);

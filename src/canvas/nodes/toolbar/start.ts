@@ -1,7 +1,7 @@
 import { hasNodeMedia, shownImageOf } from '@/canvas/model/nodeContent';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { referencePickStore } from '@/canvas/view/modes/referencePick';
-import { readSliceGrid, sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
+import { sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
 import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
 import { latePart } from '@/kit/late/latePart';
 import { imageEditStore } from '../editors/editState';
@@ -10,9 +10,11 @@ import { enterImageEditor } from '../editors/openEditor';
 import { freeSliceStore } from '../editors/slicing/freeSliceStore';
 import { GridSplitBar } from '../editors/slicing/GridSplitBar';
 import { SliceMenu } from '../editors/slicing/SliceMenu';
+import { showsGrid } from '../editors/slicing/shownGrid';
 import { FocusCropOverlay } from '../focus/FocusCropOverlay';
 import { registerNodeParts } from '../registry/nodeRegistry';
 import type { NodeSwitch, ToolbarActionHandler } from '../registry/records';
+import { withDrawnPicture } from '../shell/withDrawnPicture';
 import { toolbarKindOf } from './actions';
 import { DeckMemberToolbar } from './DeckMemberToolbar';
 import { NodeToolbar } from './NodeToolbar';
@@ -22,10 +24,11 @@ const FreeSliceModal = latePart(
 );
 
 const opensEditor = (kind: ImageEditKind): ToolbarActionHandler => ({
-  run({ id, data }) {
-    const source = shownImageOf(data);
-    if (source) void enterImageEditor(id, kind, source);
-  },
+  run: ({ id, data }) =>
+    void withDrawnPicture(id, data, latest => {
+      const source = shownImageOf(latest);
+      if (source) void enterImageEditor(id, kind, source);
+    }),
 });
 
 /** While the user picks or frames something on the canvas, a node's own tools rest. */
@@ -86,7 +89,7 @@ export function startNodeTools(): () => void {
       gridSplit: {
         Panel: GridSplitBar,
         ...unlessPicking({
-          isOpen: ({ id, data }) => readSliceGrid(id).items.length > 0 && !data.foldStack,
+          isOpen: showsGrid,
           subscribe: sliceGridStore.subscribe,
         }),
       },

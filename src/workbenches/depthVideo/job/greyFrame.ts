@@ -15,10 +15,17 @@ function ownRange(values: Float32Array): DepthRange {
   return { low: at(0.01), high: at(0.99) };
 }
 
-/** Follows the range of the frame before, or the film would flicker. */
+/** No camera comes so much nearer from one frame to the next: by this share of the range. */
+const cutShare = 0.5;
+
+const isCut = (before: DepthRange, now: DepthRange) =>
+  Math.max(Math.abs(before.low - now.low), Math.abs(before.high - now.high)) >
+  cutShare * Math.max(before.high - before.low, now.high - now.low);
+
+/** Follows the range of the frame before, or the film would flicker. After a cut it starts anew. */
 export function smoothRange(values: Float32Array, previous: DepthRange | undefined): DepthRange {
   const own = ownRange(values);
-  if (!previous) return own;
+  if (!previous || isCut(previous, own)) return own;
   const blend = (before: number, now: number) => 0.7 * before + 0.3 * now;
   return { low: blend(previous.low, own.low), high: blend(previous.high, own.high) };
 }

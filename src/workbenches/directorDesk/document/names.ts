@@ -1,3 +1,5 @@
+import { firstFree } from '@/common/numbers';
+
 /** The next id of a series: one above the highest number in use, and at least `start`. */
 export function allocateSequentialId(ids: Iterable<string>, prefix: string, start: number): string {
   let highest = start - 1;
@@ -15,9 +17,10 @@ export const ordinalName = (base: string, number: number) => `${base}${String(nu
 /** With the first number that no other one bears. */
 export function freeOrdinalName(base: string, others: readonly { name: string }[], first = 1): string {
   const names = new Set(others.map(({ name }) => name));
-  let number = first;
-  while (names.has(ordinalName(base, number))) number += 1;
-  return ordinalName(base, number);
+  return ordinalName(
+    base,
+    firstFree(number => names.has(ordinalName(base, number)), first),
+  );
 }
 
 /** The name itself while it is free: "椅子", then "椅子02". */

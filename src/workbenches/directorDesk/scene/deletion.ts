@@ -1,4 +1,5 @@
 import { mapList } from '@/canvas/model/lists';
+import { firstFree } from '@/common/numbers';
 import { idsOf } from '../document/names';
 import type {
   DirectorAsset,
@@ -16,11 +17,8 @@ type Desk = DirectorDeskProject;
 const mostEntries = 50;
 
 /** The first id that isn't taken: "{prefix}{n}", from a number upwards. */
-function freeId(taken: ReadonlySet<string>, prefix: string, from: number): string {
-  let number = from;
-  while (taken.has(`${prefix}${number}`)) number += 1;
-  return `${prefix}${number}`;
-}
+const freeId = (taken: ReadonlySet<string>, prefix: string, from: number) =>
+  `${prefix}${firstFree(number => taken.has(`${prefix}${number}`), from)}`;
 
 /** What was deleted earlier gets the files that leave the scene only now: without them it would come back empty. */
 export const withLeavingAssets = (entries: DirectorRecycleEntry[], leaving: readonly DirectorAsset[]) =>

@@ -12,9 +12,9 @@ interface PromptBoxProps {
   onReset?: () => void;
 }
 
-/** The words that the model gets. Most people never need them, so they start folded away. */
+/** The words that the model gets. Most people never need them, so they start folded away, unless they are the user's own. */
 export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
-  const [isOpen, setOpen] = useState(false);
+  const [isOpen, setOpen] = useState(onReset !== undefined);
   return (
     <div className={styles.prompt}>
       <div>
@@ -34,6 +34,7 @@ export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
         )}
       </div>
       {isOpen && <TextArea aria-label={name} rows={4} value={prompt} onChange={onChange} />}
+      {onReset && <p>按你写的提示词生成，上面的设置不再起作用</p>}
     </div>
   );
 }

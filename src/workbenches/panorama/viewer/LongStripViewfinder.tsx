@@ -45,7 +45,7 @@ export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongS
   useEffect(() => scene?.setActors(actors, selectedId), [scene, actors, selectedId]);
 
   function add() {
-    const actor = newActor(scene?.getYaw() ?? viewer.yaw, actors.length);
+    const actor = newActor(scene?.getYaw() ?? viewer.yaw, actors);
     onActors([...actors, actor]);
     setSelectedId(actor.id);
     toast.success(`添加 ${actor.name}（落在视角中心）`);

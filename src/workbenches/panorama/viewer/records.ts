@@ -1,4 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { firstFree } from '@/common/numbers';
 import { trimmedText } from '@/common/texts';
 import { type PanoramaMode, panoramaModeOf } from '../records';
 
@@ -105,9 +106,9 @@ export const moveActor = (
   baseY: Math.min(80, Math.max(-220, baseY - 0.9 * y)),
 });
 
-export const newActor = (yaw: number, count: number): LongStripActor => ({
+export const newActor = (yaw: number, others: readonly LongStripActor[]): LongStripActor => ({
   id: `long-strip-actor-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`,
-  name: `假人${count + 1}`,
+  name: `假人${firstFree(number => others.some(({ name }) => name === `假人${number}`))}`,
   yawRatio: yawRatioOf(yaw),
   baseY: -150,
   scale: 1,

@@ -30,9 +30,12 @@ export function captureSize(
   factor: number,
 ) {
   const most = (side: number) => Math.min(side || maxCaptureEdge, maxCaptureEdge);
-  const width = Math.min(Math.max(Math.round(buffer.width * factor), 1920), most(texture.width));
-  const height = Math.max(Math.round((width * buffer.height) / buffer.width), 1);
-  return { width, height: Math.min(height, most(texture.height)) };
+  const wanted = Math.max(buffer.width * factor, 1920);
+  // Another shape would show more than the view does.
+  const scale = Math.min(wanted, most(texture.width)) / buffer.width;
+  const held = Math.min(scale, most(texture.height) / buffer.height);
+  const [width, height] = [buffer.width, buffer.height].map(side => Math.max(1, Math.round(side * held)));
+  return { width, height } as { width: number; height: number };
 }
 
 interface SphereOptions {

@@ -101,7 +101,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
         onMove(move) {
           const by = { x: move.clientX - clientX, y: move.clientY - clientY };
           ({ clientX, clientY } = move);
-          if (!moved) return turn(yaw - radiansPerPixel * by.x);
+          if (!moved) return turn(yaw + radiansPerPixel * by.x);
           moved = { ...moved, ...moveActor(moved, by, canvas.clientWidth) };
           mannequins.move(moved);
           draw();

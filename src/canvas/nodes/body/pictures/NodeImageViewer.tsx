@@ -6,6 +6,7 @@ import { useSliceGrid } from '@/canvas/view/modes/sliceGridStore';
 import { latePart } from '@/kit/late/latePart';
 import { Spinner } from '@/kit/status/Loading';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
+import { showsGrid } from '../../editors/slicing/shownGrid';
 import type { NodeView } from '../../registry/records';
 import { nodeThumbnailSide } from '../media/thumbnails';
 import { GatedImage } from './GatedImage';
@@ -24,7 +25,7 @@ interface NodeImageViewerProps {
 /** The picture of a node, or the slices that it has been cut into. */
 export function NodeImageViewer({ node, src, onLoad, onError }: NodeImageViewerProps) {
   const grid = useSliceGrid(node.id);
-  const source = grid.items.length > 0 && !node.data.foldStack ? grid.source : undefined;
+  const source = showsGrid(node) ? grid.source : undefined;
   return (
     <>
       <GatedImage

@@ -1,4 +1,3 @@
-import { isUsableText, shownImageOf } from '@/canvas/model/nodeContent';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { closeImageGrids } from '@/canvas/view/modes/imageGrids';
 import {
@@ -9,7 +8,6 @@ import {
 } from '@/canvas/view/modes/sliceGridStore';
 import { handleMergeSlices } from '@/canvas/view/results/editedPictures';
 import { handleAddSliceToCanvas as addSlice, handleAddSliceGridToCanvas } from '@/canvas/view/results/slices';
-import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { gridSliceRects } from '@/models/media/gridSlices';
@@ -20,6 +18,7 @@ import { fitOutputSize } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import type { ToolbarNode } from '../../registry/records';
 import { type CutLines, freeSliceGrid, mergePlan, sliceItemsOf, sliceLineage } from './grids';
+import { pictureToSlice } from './shownGrid';
 
 const log = createLog('canvas');
 const freeSliceLog = createLog('FreeSliceModal');
@@ -28,15 +27,11 @@ type SlicedNode = Pick<ToolbarNode, 'id' | 'data'>;
 
 /** Tells the user when there is none. */
 export function imageToSlice({ data }: SlicedNode): string | undefined {
-  const midjourney = isRecord(data.midjourney) ? data.midjourney : {};
-  const own = [data.assetUrl, data.image, midjourney.originalUrl, midjourney.imageUrl, data.url].filter(
-    isUsableText,
-  );
+  const image = pictureToSlice(data);
   const isList = Boolean(data.images?.length);
-  const image = isList ? shownImageOf(data) : (own.find(url => url.startsWith('data:')) ?? own[0]);
   if (!image)
     toast.warning(isList ? 'Please select an image to slice first.' : 'No image available to slice.');
-  return image || undefined;
+  return image;
 }
 
 /** The slicing that counts for each node: a later one supersedes it. */
