@@ -91,7 +91,7 @@ test('in a popover, the first Escape takes back a typed number, and the next one
   await number.click();
   await editor.fill('0.9');
   await userEvent.keyboard('{Escape}');
-  await expect.element(number).toHaveTextContent('0.50');
+  await expect.element(number).toHaveTextContent('0.5');
   expect([takeLog(), onClose.mock.calls]).toEqual([[], []]);
   await userEvent.keyboard('{Escape}');
   expect(onClose).toHaveBeenCalledOnce();

@@ -42,6 +42,7 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
   let corner = { x: 0, y: 0 };
   let pointer = corner;
   let sum = 0;
+  let pinched = 0;
   let frame = 0;
   let isCtrlHeld = false;
   const followCtrl = ({ ctrlKey }: KeyboardEvent | PointerEvent) => {
@@ -63,9 +64,9 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
   function zoom() {
     const viewport = canvasViewport.current();
     const next = canvasViewport.allowedZoom(
-      viewport.zoom * Math.exp(clamp(sum, -mostPerFrame, mostPerFrame)),
+      viewport.zoom * Math.exp(pinched + clamp(sum, -mostPerFrame, mostPerFrame)),
     );
-    sum = frame = 0;
+    sum = pinched = frame = 0;
     if (Math.abs(next - viewport.zoom) >= 0.0001) canvasViewport.zoomAround(pointer, next);
   }
 
@@ -82,8 +83,8 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     gate.end();
     pointer = { x: event.clientX - corner.x, y: event.clientY - corner.y };
     const isPinch = event.ctrlKey && !isCtrlHeld && event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
-    const step = isPinch ? pinchStep : (steps[event.deltaMode] ?? 0);
-    sum += clamp(-event.deltaY * step, -mostPerEvent, mostPerEvent);
+    if (isPinch) pinched -= event.deltaY * pinchStep;
+    else sum += clamp(-event.deltaY * (steps[event.deltaMode] ?? 0), -mostPerEvent, mostPerEvent);
     frame ||= requestAnimationFrame(zoom);
   }
 
