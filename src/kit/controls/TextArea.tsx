@@ -12,7 +12,7 @@ export interface TextAreaProps
 /** A text area sets its caret to the end whenever its text changes from outside, as undo does. This one keeps its place. */
 export function TextArea({ value, onChange, onSelect, ref, className = '', ...rest }: TextAreaProps) {
   const field = useRef<HTMLTextAreaElement>(null);
-  useImperativeHandle(ref, () => field.current as HTMLTextAreaElement);
+  useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, []);
   const seen = useRef({ text: value, caret: 0 });
   const note = ({ value: text, selectionEnd: caret }: HTMLTextAreaElement) => {
     seen.current = { text, caret };
