@@ -70,7 +70,7 @@ test('clicks and a marquee select in order; the selection moves, groups and is d
     nodes: [picture('a', 0, 0), picture('b', 500, 0), picture('c', 1000, 0), picture('d', 1500, 500)],
   });
   await page.mouse.click(...(await at(1150, 150)));
-  await holding('Control', async () => drag(studio, await at(-60, 420), await at(600, 200)));
+  await holding('Control', async () => drag(studio, await at(600, 420), await at(-60, 200)));
   expect(await selection()).toEqual(['c', 'a', 'b']);
   await holding('Control', async () => page.mouse.click(...(await at(150, 150))));
   expect(await selection()).toEqual(['c', 'b']);

@@ -7,7 +7,7 @@ import { withSize } from '@/projects/nodePatches';
 import { encloses } from '../flow/boxes';
 import { createLayout } from '../flow/projection/layout';
 import { arrangeGroup, growToHoldMembers, orderGroupMembers, visibleMembers } from './arrangeGroup';
-import { graphsToLayOut } from './layout/autoLayout';
+import { graphsToLayOut, keepClear } from './layout/autoLayout';
 import { type LayoutGraph, layOutGraph } from './layout/layOutGraph';
 import { makeRoom } from './makeRoom';
 import { placeAboveSelection, placeAtTop } from './selection/followSelection';
@@ -113,6 +113,15 @@ describe('tidying', () => {
       { boxes: [{ id: 'g' }, { id: 'c' }], links: [['c', 'g']] },
     ]);
     expect(graphsToLayOut(layout, ['a', 'b'])).toMatchObject([{ links: [['a', 'b']] }]);
+  });
+
+  test('a selection lies on no other node afterwards', () => {
+    const row = (y: number) => [0, 440].map(x => ({ id: `${x} ${y}`, x, y, width: 300, height: 300 }));
+    const [tidied, others] = [row(0), [...row(340), { id: 'there', x: 340, y: 0, width: 300, height: 300 }]];
+    const clear = keepClear(tidied, [...tidied, ...others]);
+    expect(clear.filter(box => others.some(other => overlaps(other, box)))).toEqual([]);
+    expect([(clear[1]?.x ?? 0) - (clear[0]?.x ?? 0), clear[1]?.y]).toEqual([440, clear[0]?.y]);
+    expect(keepClear(tidied, [...tidied, ...row(340)])).toEqual(tidied);
   });
 
   test('nothing overlaps, with rings and loose nodes too, and the corner stays', () => {

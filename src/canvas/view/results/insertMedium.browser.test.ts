@@ -1,6 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { toast } from '@/kit/dialogs/toast';
@@ -72,6 +73,18 @@ test('captures that come too late for their project are told of', async () => {
   enter('second');
   expect(await adding).toBe(false);
   expect(warning.mock.lastCall?.[0]).toContain('截图没有添加到画布');
+});
+
+test('captures select themselves, unless the user has gone on to something else', async () => {
+  const captures = [{ imageUrl: URL.createObjectURL(picture), title: '视角' }];
+  const add = () => addCaptures({ sourceNodeId: 'source', captures });
+  selectNodes(['source']);
+  await Promise.all([add(), add()]);
+  expect(openDocument.selectedNodeIds).toEqual([openDocument.nodeIds.at(-1)]);
+  const adding = add();
+  selectNodes(['source']);
+  await adding;
+  expect([openDocument.selectedNodeIds, openDocument.nodes.length]).toEqual([['source'], 4]);
 });
 
 test('five captures stand in two columns beside their scene', async () => {

@@ -55,7 +55,7 @@ function layOutInWorker(graphs: LayoutGraph[]): Promise<LayoutBox[]> {
  * What was tidied needs more room than before. Where it would cover others, it goes as a whole to the nearest place that is
  * free, as whatever comes onto the canvas does.
  */
-function keepClear(boxes: readonly LayoutBox[], siblings: readonly Member[]): LayoutBox[] {
+export function keepClear(boxes: readonly LayoutBox[], siblings: readonly Member[]): LayoutBox[] {
   const ids = new Set(boxes.map(({ id }) => id));
   const occupied = siblings.filter(({ id }) => !ids.has(id));
   const block = boxAround(boxes);
