@@ -302,6 +302,24 @@ test('a mention counts as a reference once, also when its picture waits in the p
   expect(useConsole.getState()).toMatchObject({ prompt: '动起来', mentionedAssets: [] });
 });
 
+test('a run of words that mentions a picture shows as the task that it will be', () => {
+  open(media, 'parlo-banana-2-lp');
+  useCandidates.setState({ libraryAssets: [cat] });
+  setPrompt('@猫 在海边');
+  handleTaskTypeTabChange('TXT2IMG');
+  expect([shown().task, toasts]).toEqual(['IMG2IMG', [expect.stringContaining('会按「图生图」生成')]]);
+  selectModel('doubao-seedance-2-0-special');
+  expect(shown().task).toBe('MULTIMODAL');
+});
+
+test('a group that is set aside waits as a whole, also while the prompt mentions a picture', () => {
+  open([group('g'), ...['a', 'b'].map(id => ({ ...picture(id), parentId: 'g' }))], 'parlo-banana-2-lp');
+  useCandidates.setState({ libraryAssets: [cat] });
+  setPrompt(boundMentionText('猫', 'cat'));
+  select('g');
+  expect(clickPane()).toEqual({ task: 'IMG2IMG', active: [], pool: ['a', 'b'] });
+});
+
 test.each<[string, string, CanvasNode[], object]>([
   [
     'a picture of the library that a selected text mentions',

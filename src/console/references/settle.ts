@@ -6,9 +6,10 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isGroup } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { createTaskTypeFollower } from '@/generation/rules/autoTaskType';
+import type { TaskType } from '@/models/contract/taskTypes';
 import type { ConsoleState } from '../records';
 import { currentResolutionOf, useConsole } from '../store';
-import { deriveReferences, type References } from './derive';
+import { deriveReferences, type References, sentCounts, taskTypeFor } from './derive';
 import { requestSelection } from './pool/actions';
 import { joiningMembers, poolWithout } from './pool/rules';
 import { collectReferenceNodes } from './selection/collect';
@@ -34,10 +35,21 @@ const maxPasses = 4;
 
 const derive = () => deriveReferences(currentReferenceInputs());
 
-function followTaskType({ regionNodeIds, offeredCounts }: References): boolean {
+/** A run of words alone that brings pictures all the same, by its mentions, is another task. It shows as what it will be. */
+function withMentions(activeTaskType: TaskType | null, references: References): TaskType | null {
+  const state = useConsole.getState();
+  const isOfWords = activeTaskType === 'TXT2IMG' || activeTaskType === 'TXT2VID';
+  const counts = sentCounts(references);
+  return isOfWords && !state.tabLocked && counts.image + counts.video + counts.audio > 0
+    ? taskTypeFor({ ...state, activeTaskType }, counts)
+    : activeTaskType;
+}
+
+function followTaskType(references: References): boolean {
+  const { regionNodeIds, offeredCounts } = references;
   const state = useConsole.getState();
   if (state.activeTaskType !== settledTaskType) follower.suppressOnce();
-  settledTaskType = follower.chooseAutoTaskType({
+  const followed = follower.chooseAutoTaskType({
     ...state,
     activeModel: getCatalogModel(state.selectedModelId),
     currentResolution: currentResolutionOf(state),
@@ -48,6 +60,7 @@ function followTaskType({ regionNodeIds, offeredCounts }: References): boolean {
     focusCropCount: state.focusCrops.length,
     mentionImageCount: offeredCounts.image,
   });
+  settledTaskType = withMentions(followed, references);
   if (settledTaskType === state.activeTaskType) return false;
   useConsole.setState({ activeTaskType: settledTaskType });
   return true;

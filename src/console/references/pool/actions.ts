@@ -1,10 +1,13 @@
 import { deselectNode as deselect } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
+import { type CanvasNode, isGroup } from '@/canvas/model/records';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { holdConsole } from '../../shell/visibility';
 import type { ConsoleReferenceItem } from '../records';
+import { collectReferenceNodes } from '../selection/collect';
 import { buildReferenceItem } from '../selection/items';
+import { nodeIdsOf } from '../selection/kinds';
 import { reordered } from '../selection/slots';
 import { useCandidates, useReferences } from '../store';
 import { emptyPool, pinnedPool, poolWithout, swapWithSelection, without, withRecentClick } from './rules';
@@ -88,10 +91,16 @@ export function clearRecentClicks(): void {
   toast.info('已清除点击历史（不影响备选池）');
 }
 
-/** The backup pool becomes these nodes. */
+/** The backup pool becomes these nodes; of a group, what it holds. */
 export function setAside(nodeIds: readonly string[]): void {
   const { supportedKinds } = useReferences.getState();
-  const accepted = nodeIds.filter(id => {
+  const membersOf = (group: CanvasNode) =>
+    nodeIdsOf(collectReferenceNodes([group], openDocument.nodes).items);
+  const parts = nodeIds.flatMap(id => {
+    const node = openDocument.node(id);
+    return node && isGroup(node) ? membersOf(node) : id;
+  });
+  const accepted = parts.filter(id => {
     const item = buildReferenceItem(openDocument.node(id));
     return id && (!item || supportedKinds[item.kind]);
   });

@@ -1,3 +1,5 @@
+import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
+import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { removePromptTokens } from '../../prompt/text/edits';
 import { tokenizePrompt } from '../../prompt/text/tokens';
@@ -19,6 +21,11 @@ export function handleTaskTypeTabChange(activeTaskType: TaskType): void {
   const { pinnedBackupIds } = useCandidates.getState();
   const returning = pinnedBackupIds.findLast(id => usable.some(item => item.nodeId === id));
   if (returning) useCandidates.setState({ pinnedBackupIds: without(pinnedBackupIds, [returning]) });
+  settleReferences();
+  const now = useConsole.getState();
+  if (now.activeTaskType === activeTaskType) return;
+  const label = getModelTaskTypeLabel(now.activeTaskType, now);
+  toast.info(`提示词提到了素材，会按「${label}」生成；只用文字生成，请先从提示词中删去它们`);
 }
 
 export const toggleTabLock = (): void => useConsole.setState(({ tabLocked }) => ({ tabLocked: !tabLocked }));

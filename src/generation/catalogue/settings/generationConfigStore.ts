@@ -64,9 +64,9 @@ const changesOf = (before: GenerationConfig, patch: Patch): Patch =>
   );
 
 /** A model without "auto" starts with a usual ratio, which nobody has chosen: the next model has one of its own. */
-function chosenRatio({ aspectRatioValue }: GenerationConfig, modelId: string) {
+function chosenRatio({ aspectRatioValue }: GenerationConfig, modelId: string): string {
   const isUsual = aspectRatioValue === getCatalogModel(modelId)?.config.defaultRatio;
-  return ratioFields(isUsual ? 'auto' : aspectRatioValue);
+  return isUsual ? 'auto' : aspectRatioValue;
 }
 
 /** An edited picture keeps its shape, as nearly as the model's ratios allow. */
@@ -89,6 +89,8 @@ export function createGenerationConfigStore(
   const firstOverrides = resolveNodeOverrides(initial.selectedModelId);
   let overridden = new Set(fieldsOf(firstOverrides));
   const edited = new Set<Field>();
+  /** What was last chosen for pictures, and for films. */
+  const ratios = new Map<NodeMode, string>();
 
   const remembered = () => readModelSettings(selection.selectedModelId, selection.activeMode);
 
@@ -100,7 +102,7 @@ export function createGenerationConfigStore(
   /** As the user wants it, also where the present model or task has less to choose from. */
   let chosen: GenerationConfig = {
     ...first,
-    ...chosenRatio(first, initial.selectedModelId),
+    ...ratioFields(chosenRatio(first, initial.selectedModelId)),
     ...firstOverrides,
   };
 
@@ -139,14 +141,14 @@ export function createGenerationConfigStore(
 
   /** The ratio goes along from picture to picture and from film to film; all else is the model's own. */
   function changeModel(next: ConfigSelection): void {
-    const isSameMode = next.activeMode === selection.activeMode;
     remember();
+    ratios.set(selection.activeMode, chosen.aspectRatioValue);
     selection = next;
     const { selectedModelId: modelId, activeMode } = next;
     const own = applySavedModelSettings(modelId, activeMode, undefined, chosen, remembered());
     const overrides = resolveNodeOverrides(modelId);
     overridden = new Set(fieldsOf(overrides));
-    const ratio = isSameMode ? ratioFields(chosen.aspectRatioValue) : chosenRatio(own, modelId);
+    const ratio = ratioFields(ratios.get(activeMode) ?? chosenRatio(own, modelId));
     chosen = { ...own, ...ratio, ...overrides };
   }
 
