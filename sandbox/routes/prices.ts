@@ -1,11 +1,13 @@
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getApiModelId, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { klingLipSyncModels, presenterModels } from '@/models/video/upstreamModels';
+import { defaultTextModelCatalog } from '@/platform/features/textModels';
 import type { SandboxContext } from '../context';
 import { fingerprint, json } from '../router';
+import { textPrice } from '../site/billing';
 import { musicPrices } from '../workbenches/music/models';
 
-const categories = { IMAGE: '图片', VIDEO: '视频', AUDIO: '音频' } as const;
+const categories = { IMAGE: '图片', VIDEO: '视频', AUDIO: '音频', TEXT: '文本' } as const;
 
 const priced = (unit: string, min: number, max = min) => ({
   unit,
@@ -55,6 +57,14 @@ const models = [...Object.values(MODEL_CONFIGS), klingLipSync].flatMap(model => 
   return [{ model_name: id, display_name: name, category: categories[mode], currency: '¥', ...price }];
 });
 
+const texts = defaultTextModelCatalog.models.map(({ id, name }) => ({
+  model_name: id,
+  display_name: name,
+  category: categories.TEXT,
+  currency: '¥',
+  ...priced('次', textPrice),
+}));
+
 /** What makes a portrait or a film speak, by the second of its voice. */
 const presenters = [
   { model_name: presenterModels.infiniteTalk, display_name: 'InfiniteTalk', ...priced('秒', 0.04) },
@@ -72,7 +82,7 @@ const listener = {
   ...priced('次', 0.02),
 };
 
-const data = [...models, ...presenters, ...songs, listener];
+const data = [...models, ...texts, ...presenters, ...songs, listener];
 
 const recommend = {
   enabled: true,

@@ -107,6 +107,8 @@ export interface ComicAsset {
   id: string;
   type: ComicAssetType;
   name: string;
+  /** Other names that the story may still have for it. */
+  formerNames?: string[];
   description?: string;
   variationRule?: string;
   /** Its reference sheet. */

@@ -14,6 +14,7 @@ import { createComicProject, findPage, pageEditDraft, readComic, withPageEdit } 
 import type { ComicPatch } from './project/patch';
 import type { ComicAsset, ComicPage, ComicProject } from './records';
 import { planToComicPages } from './story/plan/comicPlan';
+import { composePlanQuestion, planRequestOf } from './story/plan/planQuestion';
 import { planWork } from './story/plan/planWork';
 import { resolveComicPromptSet } from './story/resolvePromptSet';
 
@@ -90,6 +91,9 @@ test('a novel’s pages show and voice whoever has a card, after renaming, mergi
   });
   expect(order(2).prompt).not.toMatch(/小晚|右脸颊伤疤/);
   expect(spoken(2)).toEqual(['hers：快走']);
+  // The story still says so.
+  const { user } = composePlanQuestion(planRequestOf(now(), resolveComicPromptSet(undefined, undefined)));
+  expect(user).toContain('林晚（故事里也叫小晚，黑色短发，左眼下方泪痣）');
 
   // The plan has forgotten somebody, and the user draws the heroine himself.
   const draft = { ...assetDraftOf(), name: '老板娘', description: '红围裙' };

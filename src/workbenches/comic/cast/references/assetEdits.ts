@@ -69,6 +69,7 @@ export function withAssetEdit(
   if (!before || isEqual(draft, assetDraftOf(before))) return undefined;
   const { name, description, aspectRatio } = draft;
   const after: ComicAsset = { ...before, name: name.trim() || before.name, description, aspectRatio };
+  if (after.name !== before.name) after.formerNames = [...(before.formerNames ?? []), before.name];
   // A sheet that was ordered for the old words isn't wanted any more.
   delete after.task;
   const isDescribed = before.type === 'character' && description !== (before.description ?? '');
@@ -109,10 +110,16 @@ const referencesOf = (page: ComicPage, comic: ComicProject) =>
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;
-  const assets = comic.assets.filter(asset => asset !== removed);
+  const { type, formerNames = [] } = removed;
   const isMeant = ({ name }: { name: string }) => name.trim() === removed.name.trim();
-  const isGone =
-    removed.type === 'character' && !assets.some(asset => asset.type === 'character' && isMeant(asset));
+  const others = comic.assets.filter(asset => asset !== removed);
+  const twin = others.find(asset => asset.type === type && isMeant(asset));
+  const assets = mapList(others, asset =>
+    asset === twin && formerNames.length > 0
+      ? { ...asset, formerNames: [...new Set([...(asset.formerNames ?? []), ...formerNames])] }
+      : asset,
+  );
+  const isGone = type === 'character' && !twin;
   const characters = isGone ? comic.characters.filter(character => !isMeant(character)) : comic.characters;
   const left = { ...comic, assets, characters };
   const pages = mapList(comic.pages, page =>

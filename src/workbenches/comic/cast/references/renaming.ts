@@ -3,7 +3,7 @@ import { isEqual } from '@/canvas/model/plainValues';
 import { escapeRegExp } from '@/common/texts';
 import { markStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
-import type { ComicAsset, ComicPage, ComicPlanFields, ComicProject } from '../../records';
+import type { ComicAsset, ComicMeta, ComicPage, ComicPlanFields, ComicProject } from '../../records';
 
 /** Other letters beside a name in Latin script belong to another word. */
 const wordOf = (name: string) =>
@@ -53,13 +53,34 @@ function renamedVoices(settings: ComicProject['settings'], from: string, to: str
   return { ...settings, voiceover: { ...settings.voiceover, characterVoices: renamed } };
 }
 
-function renamedAnchors<Plan extends ComicPlanFields>(plan: Plan, from: string, to: string): Plan {
-  const isMeant = (anchor: unknown) => typeof anchor === 'object' && (anchor as ComicAsset).name === from;
-  if (!plan.worldAnchors?.some(isMeant)) return plan;
-  const worldAnchors = plan.worldAnchors.map(anchor =>
-    typeof anchor === 'object' && isMeant(anchor) ? { ...anchor, name: to } : anchor,
-  );
-  return { ...plan, worldAnchors };
+function renamedPlan<Plan extends ComicPlanFields>(
+  plan: Plan,
+  from: string,
+  to: string,
+  rename: Rename,
+): Plan {
+  const { outline, worldAnchors } = plan;
+  const renamed = {
+    ...plan,
+    ...(outline && { outline: rename(outline) }),
+    ...(worldAnchors && {
+      worldAnchors: worldAnchors.map(anchor =>
+        typeof anchor === 'object' && anchor.name === from ? { ...anchor, name: to } : anchor,
+      ),
+    }),
+  };
+  return isEqual(renamed, plan) ? plan : renamed;
+}
+
+/** A title that the user has typed stays as it is. */
+function renamedMeta(meta: ComicMeta, from: string, to: string, rename: Rename): ComicMeta {
+  const isPlanned = meta.plannedTitle !== undefined && meta.title === meta.plannedTitle;
+  const title = isPlanned ? rename(meta.title) : meta.title;
+  return {
+    ...renamedPlan(meta, from, to, rename),
+    ...(isPlanned && { title, plannedTitle: title }),
+    chapters: mapList(meta.chapters, chapter => renamedPlan(chapter, from, to, rename)),
+  };
 }
 
 /**
@@ -71,9 +92,8 @@ export function withOtherName(comic: ComicProject, asset: ComicAsset, to: string
   const others = comic.assets.flatMap(other => (other === asset ? [] : other.name.trim()));
   if (!from || from === to || others.includes(from)) return {};
   const rename = renamer(from, to, others);
-  const meta = renamedAnchors(comic.meta, from, to);
   return {
-    meta: { ...meta, chapters: mapList(meta.chapters, chapter => renamedAnchors(chapter, from, to)) },
+    meta: renamedMeta(comic.meta, from, to, rename),
     pages: mapList(comic.pages, page => renamedPage(page, from, to, rename)),
     ...(asset.type === 'character' && {
       characters: mapList(comic.characters, character =>

@@ -61,7 +61,8 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
             title={isOutdated ? `台词或音色已改，需要重新配音 · ${words}` : words}
           >
             <Mic size={12} aria-hidden />
-            <strong>{isOutdated ? '配音已过时' : '配音'}</strong> · {words}
+            <strong data-outdated={isOutdated || undefined}>{isOutdated ? '配音已过时' : '配音'}</strong> ·{' '}
+            {words}
           </span>
         )}
         {!isFolded && media}

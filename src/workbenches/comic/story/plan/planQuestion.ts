@@ -24,7 +24,13 @@ const mostKnown = 20;
 const knownCharactersOf = ({ assets }: Pick<ComicProject, 'assets'>): string[] =>
   assets
     .filter(({ type, name }) => type === 'character' && name.trim())
-    .map(({ name, description }) => name.trim() + (description?.trim() ? `（${description.trim()}）` : ''))
+    .map(({ name, formerNames = [], description = '' }) => {
+      const others = formerNames.filter(other => other !== name);
+      const facts = [others.length > 0 && `故事里也叫${others.join('、')}`, description.trim()].filter(
+        Boolean,
+      );
+      return name.trim() + (facts.length > 0 ? `（${facts.join('，')}）` : '');
+    })
     .slice(0, mostKnown);
 
 /** How many pages the user has asked for; 0 when the model chooses. */
