@@ -6,7 +6,9 @@ import { madeFrom } from '@/canvas/view/results/derivedImages';
 import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { storePicture } from '../../pictureRuns/pictures';
 import { layerStackOf } from '../stack/changeLayers';
+import { drawOneLayer } from '../stack/drawStack';
 import { findLayer } from '../stack/stack';
 
 /** Puts one layer beside its node, as a picture of its own. */
@@ -18,12 +20,13 @@ export async function exportLayerToCanvas({ nodeId, layerId }: { nodeId: string;
     return;
   }
   const projectId = currentProject()?.id;
-  const { width, height } = await measureNodeImage(layer.image);
+  const image = await storePicture(await drawOneLayer(layer));
+  const { width, height } = await measureNodeImage(image);
   if (leftOriginProject(projectId)) return;
   const [id, node] = [createNewNodeId(), contentNode(nodeId)];
   const data = {
     mode: 'IMAGE' as const,
-    ...madeFrom(node ? [node] : [], { image: layer.image }, id),
+    ...madeFrom(node ? [node] : [], { image }, id),
     status: 'success' as const,
     prompt: layer.name || '导出图层',
     autoName: layer.name.trim()

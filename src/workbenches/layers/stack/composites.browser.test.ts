@@ -8,11 +8,25 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { selectLayer } from '../view/selection';
 import { changeLayers } from './changeLayers';
 import { startComposites } from './composites';
+import { drawOneLayer } from './drawStack';
 import { createLayerRecord } from './records';
 import { patchLayer } from './stack';
 
 const square = new OffscreenCanvas(4, 4);
 square.getContext('2d')?.fillRect(0, 0, 4, 4);
+
+test('a layer alone looks as its node shows it, at its own size', async () => {
+  const image = URL.createObjectURL(await square.convertToBlob());
+  const layer = createLayerRecord({ name: '方块', image, origin: 'ai-split', w: 0.1, h: 0.1 });
+  expect(await drawOneLayer(layer)).toBe(image);
+  const drawn = await drawOneLayer({ ...layer, rotation: 45, opacity: 0.5 });
+  const picture = await createImageBitmap(drawn as Blob);
+  expect([picture.width, picture.height]).toEqual([6, 6]);
+  const context = new OffscreenCanvas(6, 6).getContext('2d');
+  context?.drawImage(picture, 0, 0);
+  const alphaAt = (x: number, y: number) => context?.getImageData(x, y, 1, 1).data[3];
+  expect([alphaAt(0, 0), alphaAt(3, 3)]).toEqual([0, expect.closeTo(128, -1)]);
+});
 
 test('a layer that is worked on is drawn once a run needs its picture', async () => {
   const image = URL.createObjectURL(await square.convertToBlob());

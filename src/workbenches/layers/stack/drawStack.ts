@@ -1,4 +1,6 @@
-import type { PixelSize } from '@/storage/media/naturalSize';
+import { readAddressBlob } from '@/storage/media/assetBytes';
+import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
 import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
@@ -24,6 +26,23 @@ export function layerDrawOp(
     ...(adjustments && hasAdjustments(adjustments) && { filter: gradingToCssFilter(adjustments) }),
     ...(rotation && { rotation }),
   };
+}
+
+/** One layer alone as its node shows it, at its bitmap's own size. The bitmap itself where that is the same. */
+export async function drawOneLayer(layer: Layer): Promise<string | Blob> {
+  const { image, adjustments = {}, opacity = 1, rotation = 0 } = layer;
+  if (!hasAdjustments(adjustments) && opacity === 1 && rotation === 0) return image;
+  const own = await readImageBlobSize(await readAddressBlob(toDisplayMediaUrl(image), 'image/png'));
+  const angle = (rotation * Math.PI) / 180;
+  const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  // With room for the corners of a turned one.
+  const size = {
+    width: Math.ceil(own.width * along + own.height * across - 1e-6),
+    height: Math.ceil(own.width * across + own.height * along - 1e-6),
+  };
+  const [w, h] = [own.width / size.width, own.height / size.height];
+  const op = layerDrawOp({ ...layer, x: (1 - w) / 2, y: (1 - h) / 2, w, h }, size);
+  return composeLayerCanvas(size, [{ src: image, op }], 'png');
 }
 
 /** The size at which a stack becomes one picture. */

@@ -2,10 +2,12 @@ import type { LayerHistory } from '@/canvas/model/history/layerSteps';
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { onCanvasInstalled } from '@/canvas/model/openHistory';
+import { isEqual } from '@/canvas/model/plainValues';
 import { createListeners } from '@/common/listeners';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import type { LayerStack } from './records';
+import { isRepainting } from './repainting';
 import { findLayer, layersNodeData } from './stack';
 
 type Direction = 'undo' | 'redo';
@@ -31,6 +33,10 @@ function keepFindings(taken: LayerStack, current: LayerStack): LayerStack {
   return layers === taken.layers ? taken : { ...taken, layers };
 }
 
+/** A layer that a model is at work on holds still: what it brings lands where the layer was when it was ordered. */
+const changesRepainted = (nodeId: string, taken: LayerStack, { layers }: LayerStack) =>
+  layers.some(layer => isRepainting(nodeId, layer.id) && !isEqual(findLayer(taken, layer.id), layer));
+
 /** Each layers node has an undo of its own, as long as its project stays open. */
 export function createLayerHistoryStore() {
   const nodes = new Map<string, Steps>();
@@ -52,11 +58,12 @@ export function createLayerHistoryStore() {
 
     canStep: (nodeId: string, direction: Direction): boolean => stepsOf(nodeId)[direction].length > 0,
 
-    /** Answers the layers to show; nothing when there is no step to take, or while the node is being split. */
+    /** Answers the layers to show; nothing when there is no step to take, or a model is at work on what it would change. */
     step(nodeId: string, direction: Direction, current: LayerStack): LayerStack | undefined {
       const steps = stepsOf(nodeId);
       const taken = steps[direction].at(-1);
-      if (!taken || current.status === 'splitting') return undefined;
+      if (!taken || current.status === 'splitting' || changesRepainted(nodeId, taken, current))
+        return undefined;
       const opposite = direction === 'undo' ? 'redo' : 'undo';
       keep(nodeId, {
         ...steps,

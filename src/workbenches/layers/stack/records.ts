@@ -24,6 +24,8 @@ export interface RepaintVersion {
   kind: RepaintKind;
   /** How the layer showed it, where an edit has drawn that into the next bitmap. */
   look?: LayerLook;
+  /** Where the layer lay with it, as seen from the other versions' frames. Read it with `versionsOf`. */
+  frame?: LayerFrame;
 }
 
 export type LayerLook = Pick<Layer, 'rotation' | 'adjustments' | 'opacity'>;

@@ -1,7 +1,16 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLayerHistoryStore } from './history';
 import { createLayerRecord, type LayerStack, normalizeTextLayerStyle } from './records';
-import { addLayer, closeStack, insertLayerAfter, patchLayer, pushRepaintVersion, removeLayer } from './stack';
+import { markRepainting } from './repainting';
+import {
+  addLayer,
+  closeStack,
+  insertLayerAfter,
+  patchLayer,
+  pushRepaintVersion,
+  removeLayer,
+  versionsOf,
+} from './stack';
 
 const layer = (id: string, fields = {}) => ({
   ...createLayerRecord({ name: id, image: `${id}.png`, origin: 'ai-split', ...fields }),
@@ -60,6 +69,17 @@ it('the first repaint keeps the bitmap that it replaces', () => {
   expect(twice.layers[0]?.repaintHistory?.map(({ image }) => image)).toEqual(['a.png', '2.png', '3.png']);
 });
 
+it('an earlier bitmap comes back where and as large as it was, also after the layer has been moved and resized', () => {
+  const frame = { x: 0.2, y: 0.4, w: 0.6, h: 0.1 };
+  const wide = { x: 0.1, y: 0.4, w: 0.8, h: 0.05 };
+  const longer = { image: '2.png', prompt: '更长的标题', kind: 'retext' as const, frame: wide };
+  const edited = patchLayer(pushRepaintVersion(stack([layer('a', frame)]), 'a', longer), 'a', wide);
+  const originalOf = ({ layers: [shown] }: LayerStack) => shown && versionsOf(shown)[0]?.frame;
+  expect(originalOf(edited)).toEqual(frame);
+  const half = patchLayer(edited, 'a', { x: 0.1, y: 0.1, w: 0.4, h: 0.025 });
+  expect(originalOf(half)).toEqual({ x: expect.closeTo(0.15), y: 0.1, w: expect.closeTo(0.3), h: 0.05 });
+});
+
 it('a bitmap that a model has drawn as it was shown leaves the earlier one its turn and transparency', () => {
   const turned = stack([layer('a', { rotation: 30, opacity: 0.5 })]);
   const version = { image: '2.png', prompt: '变大', kind: 'repaint' as const, look: {} };
@@ -99,6 +119,19 @@ describe('the history of layers', () => {
     expect(history.canStep('node', 'redo')).toBe(false);
     history.clear();
     expect(history.canStep('node', 'undo')).toBe(false);
+  });
+
+  it('leaves a layer alone that a model is at work on', () => {
+    const history = createLayerHistoryStore();
+    const [before, other] = [stack(), patchLayer(stack(), 'b', { x: 0.1 })];
+    const moved = patchLayer(before, 'a', { x: 0.1 });
+    const end = markRepainting('node', 'a');
+    history.push('node', before);
+    expect(history.step('node', 'undo', moved)).toBeUndefined();
+    expect(history.step('node', 'undo', other)).toEqual(before);
+    history.push('node', before);
+    end();
+    expect(history.step('node', 'undo', moved)).toEqual(before);
   });
 
   it('the words that were recognised since a step stay, as long as the layer shows them', () => {

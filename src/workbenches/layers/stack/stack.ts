@@ -1,7 +1,7 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
-import type { Layer, LayerStack, RepaintVersion } from './records';
+import type { Layer, LayerFrame, LayerStack, RepaintVersion } from './records';
 
 /** What a layers node holds; nothing for other nodes. */
 export function readLayerStack(data: CanvasNodeData | undefined): LayerStack | undefined {
@@ -58,6 +58,27 @@ export const addStackError = (stack: LayerStack, text: string): LayerStack => ({
   errors: [...(stack.errors ?? []), text],
 });
 
+const frameOf = ({ x, y, w, h }: LayerFrame): LayerFrame => ({ x, y, w, h });
+
+/** The bitmaps that a layer has had, each where it would lie now: the layer may have been moved and resized since. */
+export function versionsOf(layer: Layer): RepaintVersion[] {
+  const { repaintHistory = [], image } = layer;
+  const known = repaintHistory.find(version => version.image === image)?.frame;
+  if (!known) return repaintHistory;
+  const [across, down] = [layer.w / known.w, layer.h / known.h];
+  return repaintHistory.map(({ frame, ...version }) => ({
+    ...version,
+    ...(frame && {
+      frame: {
+        x: layer.x + (frame.x - known.x) * across,
+        y: layer.y + (frame.y - known.y) * down,
+        w: frame.w * across,
+        h: frame.h * down,
+      },
+    }),
+  }));
+}
+
 /** Gives the layer a new bitmap. The list begins with the one that it was made with, so that the user can go back to it. */
 export function pushRepaintVersion(
   stack: LayerStack,
@@ -67,18 +88,20 @@ export function pushRepaintVersion(
 ): LayerStack {
   const layer = findLayer(stack, layerId);
   if (!layer) return stack;
-  const { image, repaintHistory = [] } = layer;
-  const known = repaintHistory.find(other => other.image === image);
-  const { rotation, adjustments, opacity } = layer;
-  const original: RepaintVersion = { image, createdAt: now, prompt: '原图', kind: version.kind };
-  const shown = version.look && { ...(known ?? original), look: { rotation, adjustments, opacity } };
-  const earlier = known
-    ? repaintHistory.map(other => (other === known ? (shown ?? other) : other))
-    : [...repaintHistory, shown ?? original];
+  const { image, rotation, adjustments, opacity } = layer;
+  const versions = versionsOf(layer);
+  const known = versions.find(other => other.image === image);
+  const frame = frameOf(layer);
+  const left: RepaintVersion = {
+    ...(known ?? { image, createdAt: now, prompt: '原图', kind: version.kind }),
+    frame,
+    ...(version.look && { look: { rotation, adjustments, opacity } }),
+  };
+  const earlier = known ? versions.map(other => (other === known ? left : other)) : [...versions, left];
   const look = version.look ?? known?.look;
   return patchLayer(stack, layerId, {
     image: version.image,
-    repaintHistory: [...earlier, { ...version, ...(look && { look }), createdAt: now }],
+    repaintHistory: [...earlier, { frame, ...version, ...(look && { look }), createdAt: now }],
   });
 }
 

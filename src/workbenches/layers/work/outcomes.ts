@@ -55,10 +55,11 @@ function landEdit(
   const whole = layer && !findLayer(stack, layerId) ? addLayer(stack, layer) : stack;
   // The model has drawn the layer as it was shown.
   const isDrawnIn = fields !== undefined && 'rotation' in fields && 'opacity' in fields;
+  const { x, y, w, h } = { ...findLayer(whole, layerId), ...fields } as Layer;
   const repainted = pushRepaintVersion(
     whole,
     layerId,
-    { ...made, ...(isDrawnIn && { look: {} }) },
+    { ...made, frame: { x, y, w, h }, ...(isDrawnIn && { look: {} }) },
     createdAt,
   );
   // The bitmap no longer shows the editable text.

@@ -1,9 +1,12 @@
 import { newTimedId } from '@/common/recordId';
+import { lendObjectUrl } from '@/storage/media/assetBytes';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
+import { drawOneLayer } from '../../stack/drawStack';
 import type { Layer, LayerFrame } from '../../stack/records';
 import { findLayer, insertLayerAfter, isBackgroundLayer, patchLayer, removeLayer } from '../../stack/stack';
 import type { LayerHolder } from '../holder';
 import { clearLayerSelection, selectedLayerOf, selectLayer } from '../selection';
+import { reporting } from './bitmaps';
 
 export const changeLayer = (holder: LayerHolder, layerId: string, fields: Partial<Layer>) =>
   holder.change(stack => patchLayer(stack, layerId, fields));
@@ -49,5 +52,9 @@ export function shiftLayer(holder: LayerHolder, layerId: string, by: 1 | -1): vo
   if (neighbour) placeLayer(holder, layerId, neighbour.id);
 }
 
-export const downloadLayer = (nodeId: string, { name, image }: Layer) =>
-  downloadMediaFile(nodeId, image, name || '图层');
+export const downloadLayer = (nodeId: string, layer: Layer) =>
+  reporting('下载失败', async () => {
+    const drawn = await drawOneLayer(layer);
+    const { url, revoke } = typeof drawn === 'string' ? { url: drawn, revoke() {} } : lendObjectUrl(drawn);
+    await downloadMediaFile(nodeId, url, layer.name || '图层').finally(revoke);
+  });

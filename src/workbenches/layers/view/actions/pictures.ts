@@ -4,7 +4,7 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { createLayerRecord } from '../../stack/records';
-import { addLayer, findLayer, patchLayer } from '../../stack/stack';
+import { addLayer, findLayer, patchLayer, versionsOf } from '../../stack/stack';
 import { frameOfAdded, reshapeFrame } from '../frames';
 import type { LayerChange, LayerHolder } from '../holder';
 import { selectLayer } from '../selection';
@@ -80,7 +80,9 @@ export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, inde
     land(holder, current => {
       const layer = findLayer(current, layerId);
       if (!layer) return current;
-      const { x, y, w, h } = reshapeFrame(layer, size, current.source);
+      // Earlier versions don't say where they lay.
+      const frame = versionsOf(layer)[index]?.frame ?? reshapeFrame(layer, size, current.source);
+      const { x, y, w, h } = frame;
       const { rotation, adjustments, opacity } = version.look ?? layer;
       const look = { rotation, adjustments, opacity };
       return patchLayer(current, layerId, { image: version.image, text: undefined, x, y, w, h, ...look });
