@@ -1,9 +1,21 @@
 import { answerWorkerJobs } from '@/common/workerJob';
 import { decodeReduced } from './decodeReduced';
-import { drawImagePlan, type ImageOutputRequest, type PlanImage, shrinkExtra } from './imagePlan';
+import {
+  drawImagePlan,
+  type ImageOutputRequest,
+  type ImageOverlay,
+  type PlanImage,
+  shrinkExtra,
+} from './imagePlan';
+
+const arrivalOn = (port: MessagePort) =>
+  new Promise<ImageOverlay>(resolve => {
+    port.onmessage = ({ data }: MessageEvent<ImageOverlay>) => resolve(data);
+  });
 
 // The worker ends with its one job, and its bitmaps with it.
-answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, size, job, overlay }) => {
+answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, size, job, overlay: port }) => {
+  const overlay = port && arrivalOn(port);
   const images: PlanImage[] = [];
   // One after the other: decoded in full, many large pictures would fill the memory.
   for (const [index, given] of sources.entries()) {

@@ -112,17 +112,17 @@ export type ImageOverlay = ImageBitmap | ImageBitmap[];
 export function drawImagePlan(
   job: ImageOutputJob,
   images: PlanImage[],
-  overlay?: ImageOverlay,
+  overlay?: ImageOverlay | Promise<ImageOverlay>,
 ): Promise<Blob>;
 export function drawImagePlan(
   job: ImageOutputJob | BitmapOutputJob,
   images: PlanImage[],
-  overlay?: ImageOverlay,
+  overlay?: ImageOverlay | Promise<ImageOverlay>,
 ): Promise<Blob | ImageBitmap>;
 export async function drawImagePlan(
   job: ImageOutputJob | BitmapOutputJob,
   images: PlanImage[],
-  overlay: ImageOverlay = [],
+  overlay: ImageOverlay | Promise<ImageOverlay> = [],
 ): Promise<Blob | ImageBitmap> {
   const context = openCanvas(job.width, job.height);
   const { canvas } = context;
@@ -143,7 +143,7 @@ export async function drawImagePlan(
   context.resetTransform();
   if (job.adjust) paintVignetteAndSoftLight(context, job.adjust);
   let top = 0;
-  for (const strip of [overlay].flat()) {
+  for (const strip of [await overlay].flat()) {
     context.drawImage(strip, 0, top);
     top += strip.height;
   }
@@ -161,5 +161,6 @@ export interface ImageOutputRequest {
   /** Of the main picture. */
   size: PixelSize;
   job: ImageOutputJob | BitmapOutputJob;
-  overlay?: ImageOverlay;
+  /** Brings the overlay, which the page draws while the worker decodes. */
+  overlay?: MessagePort;
 }

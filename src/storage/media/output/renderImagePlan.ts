@@ -52,7 +52,36 @@ const closeOverlay = (overlay: ImageOverlay = []) => {
   for (const bitmap of [overlay].flat()) bitmap.close();
 };
 
-async function renderOnPage({ sources, job, overlay }: Omit<ImageOutputRequest, 'size'>) {
+/** While the worker decodes the pictures, the page draws what lies over them. */
+async function renderInWorker<Result>(
+  request: Omit<ImageOutputRequest, 'overlay'>,
+  drawOverlay: (() => ImageOverlay | undefined | Promise<ImageOverlay | undefined>) | undefined,
+): Promise<Result> {
+  const pictures = request.sources.filter(source => source instanceof ImageBitmap);
+  const { port1: port, port2: overlay } = new MessageChannel();
+  const stop = new AbortController();
+  const rendering = runWorkerJob<ImageOutputRequest, Result>(
+    startWorker,
+    { ...request, ...(drawOverlay && { overlay }) },
+    { transfer: drawOverlay ? [...pictures, overlay] : pictures, signal: stop.signal },
+  );
+  const sending = Promise.resolve()
+    .then(drawOverlay)
+    .then((drawn = []) => port.postMessage(drawn, [drawn].flat()))
+    .catch(error => stop.abort(error));
+  try {
+    return await rendering;
+  } finally {
+    await sending;
+    port.close();
+  }
+}
+
+async function renderOnPage({
+  sources,
+  job,
+  overlay,
+}: Omit<ImageOutputRequest, 'size' | 'overlay'> & { overlay?: ImageOverlay }) {
   const images: DecodedImage[] = [];
   try {
     for (const source of sources) images.push(await decode(source));
@@ -83,12 +112,9 @@ export async function renderImagePlan<
   if (!job) return source as Result;
   const sources = [source, ...(await Promise.all(extraSources.map(toBlob)))];
   return inTurn(async () => {
-    const request: ImageOutputRequest = { sources, size: info, job, overlay: await overlay?.(job) };
-    const transfer = [request.overlay ?? [], source instanceof Blob ? [] : source].flat();
     try {
-      return await runWorkerJob<ImageOutputRequest, Result>(startWorker, request, { transfer });
+      return await renderInWorker<Result>({ sources, size: info, job }, overlay && (() => overlay(job)));
     } catch (error) {
-      closeOverlay(request.overlay);
       // The worker has taken the picture with it.
       if (!(source instanceof Blob) && source.width === 0) throw error;
       log.warn('Worker 出图失败，回退主线程:', error);
