@@ -29,7 +29,6 @@ export interface PromptBarSnapshot {
   style: string;
   /** "none" is no choice. */
   viewMode: string;
-  videoMovementShot: StoryboardShot | null;
   omniStoryboardShots: StoryboardShot[];
   focusCrops: FocusCrop[];
 }

@@ -1,4 +1,5 @@
 import { type ConsoleFill, startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { orderBook } from '@/orders/services';
 import { startConsoleDraft } from './draft';
 import { fillConsole, focusPrompt } from './fill';
@@ -13,6 +14,7 @@ import { startSettling } from './references/settle';
 import { useCandidates } from './references/store';
 import { startPrimaryRun } from './run/primaryRun';
 import { startOverLimitWarning } from './run/runChecks';
+import { readRunOptions } from './run/runOptions';
 import { startMentionStripping } from './run/taskType/tabChange';
 import { startConsoleLayout } from './shell/layout';
 import { startCanvasMedia } from './shell/mediaStrip/canvasMedia';
@@ -41,6 +43,7 @@ export function startConsole(): () => void {
     startConsoleLayout(),
     startCanvasMedia(),
     startConsoleDraft(),
+    connectGenerationNeighbours({ readRunOptions }),
   ];
   const history = startPromptBarHistory();
   /** A prompt may come as the project opens, and take the place of the draft. */

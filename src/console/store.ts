@@ -9,7 +9,6 @@ import type { ConsoleMenu, ConsoleState } from './records';
 export const noOptions = {
   activeQuickFunctionId: null,
   ...noChoices,
-  videoMovementShot: null,
 } satisfies Partial<ConsoleState>;
 
 /** The console as a project finds it. */

@@ -1,6 +1,34 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
+import type { LibraryItem } from '@/storage/library/records';
+import type { PromptFavorite } from './plan/records';
+import { builtInPromptTables } from './prompt/builtInOptions';
+import type { PromptTables } from './prompt/records';
 import type { RunResult } from './runner/dispatchContract';
+
+/** The looks that a user can make himself, by their ids. */
+export type OwnLooks = Record<'filmFilter' | 'style' | 'viewMode', string>;
+
+/** What the options of a run mean on this device, and what its words may mention. */
+export interface RunOptions {
+  prompts: PromptTables;
+  library: readonly LibraryItem[];
+  favorites?: readonly PromptFavorite[];
+  functionPromptOf(id: string | undefined): string | undefined;
+  /** Those of the looks whose words aren't here: deleted, withdrawn, or made on another device. */
+  missingLooks(looks: OwnLooks): (keyof OwnLooks)[];
+  /** Why a run with these looks must wait for their words. */
+  describePendingLooks(looks: OwnLooks & { functionPrompt?: string }): string | undefined;
+  /** The settings in one line. */
+  summarizeParams(run: {
+    modelId: string;
+    taskType: TaskType | null;
+    counts: { image: number; video: number; audio: number };
+    config: GenerationConfig;
+  }): string;
+}
 
 /** What the generation room needs of later rooms and of later work. None of these may throw. */
 export interface GenerationNeighbours {
@@ -15,12 +43,21 @@ export interface GenerationNeighbours {
   drawPictures(
     nodeIds: readonly string[],
   ): Promise<((address: string, nodeId?: string) => string) | undefined>;
+  readRunOptions(): RunOptions;
 }
 
 const nobody: GenerationNeighbours = {
   refreshCreditsSilently: () => {},
   finishLateResult: async (_, result) => result,
   drawPictures: async () => address => address,
+  readRunOptions: () => ({
+    prompts: builtInPromptTables,
+    library: [],
+    functionPromptOf: () => undefined,
+    missingLooks: () => [],
+    describePendingLooks: () => undefined,
+    summarizeParams: () => '',
+  }),
 };
 
 export const { neighbours, connect: connectGenerationNeighbours } = createSeams('generation', nobody);

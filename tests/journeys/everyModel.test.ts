@@ -13,8 +13,8 @@ import { credentialNames, settingsKeys } from '@/common/settings';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
 import { buildGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { videoResolutionOf } from '@/generation/launch/modeParams';
-import type { RunInput } from '@/generation/launch/runInput';
 import { videoQuotePolicy } from '@/generation/launch/videoSeconds';
+import type { RunWish } from '@/generation/plan/records';
 import { clampVideoConfigToModel, getTaskTypeOverride } from '@/generation/rules/modelParams';
 import { contextOfModel, getReferenceLimits } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
@@ -64,7 +64,7 @@ beforeAll(async () => {
 });
 
 /** What the console would show: the model's defaults at its shortest, with references that suit the task. */
-function inputFor(model: CatalogModel, taskType: TaskType | null): RunInput {
+function inputFor(model: CatalogModel, taskType: TaskType | null): RunWish {
   const { id, mode, config: definition } = model;
   const [images, videos, audios] = taskType
     ? referencesFor({ ...definition, ...model }, taskType)
@@ -91,7 +91,7 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunInput {
 const runsElsewhere = ({ capabilities }: CatalogModel) => capabilities.includes('LIP_SYNC');
 
 /** One model is offered only with Ark's overseas address. */
-const chooseArkAddress = ({ selectedModelId }: RunInput) =>
+const chooseArkAddress = ({ selectedModelId }: RunWish) =>
   studio.page.evaluate(
     address => TavrelDeveloper?.apiConfig().setVolcengineApiEndpoint(address),
     selectedModelId === 'volcengine-seedance-2-5' ? `${studio.sandbox.address}/ark-overseas/api/v3` : '',
@@ -107,7 +107,7 @@ const runsOf = (mode: NodeMode) =>
     );
 
 /** The live price beside the run button. Nothing where the price table speaks instead. */
-function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input }: RunInput) {
+function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input }: RunWish) {
   const videos = input.refVideoEntries?.length ?? 0;
   const clips = Math.min(videos, videoQuotePolicy(modelId)?.maxClips ?? videos);
   const run = {
@@ -134,7 +134,7 @@ function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input 
 }
 
 /** Answers the new node, or what the user was told in its place. */
-const press = (input: RunInput) =>
+const press = (input: RunWish) =>
   studio.page.evaluate(async shown => {
     const { handleRun } = (await TavrelDeveloper?.generation()) ?? {};
     let told = '';
@@ -163,7 +163,7 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
     await openProjectWith(studio, { nodes: [voice] });
     const { site } = studio.sandbox;
     const earlierCharges = site.spending.length;
-    const pressed: { input: RunInput; quote?: number; answer: string }[] = [];
+    const pressed: { input: RunWish; quote?: number; answer: string }[] = [];
     const inputs = runsOf(mode);
     const quotes = await Promise.all(inputs.map(quoteOf));
     for (const [place, input] of inputs.entries()) {

@@ -74,7 +74,7 @@ test('an empty picture node runs with a picked reference, a mention, a style and
   await keyboard.type('猫坐在@');
   await keyboard.press('Enter');
   expect(await runWith(() => control('生成').dblclick(), 'image')).toMatchObject({
-    prompt: '猫坐在图片1, 插画风格，卡通渲染，鲜艳色彩',
+    prompt: '猫坐在@图片1, 插画风格，卡通渲染，鲜艳色彩',
     aspect_ratio: '9:16',
     image_urls: [expect.stringMatching(/\.png$/)],
   });

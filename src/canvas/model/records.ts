@@ -83,6 +83,14 @@ export interface CardAsset {
   displayName: string;
 }
 
+/** The task that the user has picked in a node's card, with the number of its references then. */
+export interface PickedTask {
+  taskType: string;
+  references?: number;
+  /** Holds whatever the references are, and refuses those that it has no use for. */
+  isLocked?: boolean;
+}
+
 /** A region of a picture on the canvas that the user framed as a reference. */
 export interface FocusCrop {
   id: string;
@@ -114,6 +122,9 @@ export interface NodeLinkFields {
   /** What the node's card draws on beside its connections: images of the library, and crops of pictures. */
   cardAssets?: CardAsset[];
   cardCrops?: FocusCrop[];
+  pickedTask?: PickedTask;
+  /** The quick function of the node's card: it is chosen for one run after the other. */
+  quickFunctionId?: string;
   promptSourceNodeIds?: string[];
   audioSourceNodeIds?: string[];
   audioSourceUrls?: string[];

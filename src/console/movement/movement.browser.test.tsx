@@ -2,9 +2,6 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { create } from 'zustand';
-import { applyMovementSelection } from '@/generation/shots/movementSelection';
-import type { StoryboardShot } from '@/generation/shots/records';
-import { createStoryboardShot } from '@/generation/shots/storyboard';
 import { CameraMovementDesigner } from './CameraMovementDesigner';
 import { replaceMovementText } from './movementRules';
 
@@ -17,21 +14,13 @@ test.each([
   expect(replaceMovementText(prompt, '推', next)).toBe(expected);
 });
 
-const useHost = create(() => ({
-  prompt: '猫, 缓慢推进（slow push in）',
-  shot: applyMovementSelection(createStoryboardShot(0), { presetId: 'slow_push' }) as StoryboardShot | null,
-}));
+const useHost = create(() => ({ prompt: '猫, 缓慢推进（slow push in）' }));
 
 const Host = () => (
-  <CameraMovementDesigner
-    visible
-    {...useHost()}
-    onChange={shot => useHost.setState({ shot })}
-    onPromptSync={prompt => useHost.setState({ prompt })}
-  />
+  <CameraMovementDesigner {...useHost()} onPromptSync={prompt => useHost.setState({ prompt })} />
 );
 
-test('a reused movement leaves the prompt when another one is applied, and stays with it when none is', async () => {
+test('a movement gives way to another one, and is gone with its text', async () => {
   useHost.setState(useHost.getInitialState());
   await render(<Host />);
   const press = async (...names: (string | RegExp)[]) => {
@@ -44,7 +33,8 @@ test('a reused movement leaves the prompt when another one is applied, and stays
   expect(useHost.getState().prompt).toBe('猫, 环绕观察（slow orbit shot）');
 
   await press(/^运镜/, '长曝光', '星光效果', '渐变光影');
-  expect(useHost.getState().shot?.movementOptics).toEqual(['long_exposure', 'starburst']);
-  await press('清空选中');
-  expect(useHost.getState()).toEqual({ prompt: '猫', shot: null });
+  await press('完成');
+  expect(useHost.getState().prompt).toMatch(/长曝光（long exposure），星光效果（starburst）$/);
+  useHost.setState({ prompt: '镜头固定不动，教室' });
+  await expect.element(page.getByRole('button', { name: '运镜' })).toHaveAttribute('aria-pressed', 'false');
 });

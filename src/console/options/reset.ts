@@ -2,7 +2,7 @@ import { removeSetting, settingsKeys } from '@/common/settings';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { getDefaultGenerationParams } from '@/generation/catalogue/settings/resolveModelParams';
 import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
-import { shotMovementText } from '@/generation/shots/movementText';
+import { movementInPrompt } from '@/generation/shots/movementText';
 import { composeStoryboardPrompt } from '@/generation/shots/storyboard';
 import { toast } from '@/kit/dialogs/toast';
 import { availableModelIds } from '../model/availableModels';
@@ -15,10 +15,10 @@ import { noChoices } from './records';
 import { storeChoices } from './storedChoices';
 
 /** The storyboard and the movement designer have written their texts into the prompt. What the user typed stays. */
-function typedPrompt({ prompt, videoMovementShot, omniStoryboardShots: shots }: ConsoleState): string {
+function typedPrompt({ prompt, omniStoryboardShots: shots }: ConsoleState): string {
   if (shots.length > 0 && prompt === composeStoryboardPrompt(shots, shots.length > 1)) return '';
-  const movement = shotMovementText(videoMovementShot);
-  return movement && prompt.includes(movement) ? replaceMovementText(prompt, movement, '') : prompt;
+  const movement = movementInPrompt(prompt);
+  return movement ? replaceMovementText(prompt, movement.text, '') : prompt;
 }
 
 /** Puts the options, the model and its parameters back to their start. One undo brings them back. */

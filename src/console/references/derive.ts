@@ -9,7 +9,7 @@ import {
   mergeReferenceImages,
 } from '@/generation/launch/references/runReferences';
 import { sentReferences } from '@/generation/launch/references/sentReferences';
-import type { RunReferences } from '@/generation/launch/runRecord';
+import type { RunReferences } from '@/generation/plan/record';
 import { inferTaskType } from '@/generation/rules/inferTaskType';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';

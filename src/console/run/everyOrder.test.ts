@@ -13,10 +13,12 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { quotaPerUnit } from '@/common/quota';
 import { credentialNames } from '@/common/settings';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
-import { buildGenerationSnapshot, inPlaceRequest } from '@/generation/launch/generationSnapshot';
+import { planOf } from '@/generation/groupRun/groupRunner';
 import { handleRun } from '@/generation/launch/handleRun';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { measureVideoSeconds, videoQuotePolicy } from '@/generation/launch/videoSeconds';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
+import { runFromNode } from '@/generation/plan/runFromNode';
 import { requestPriceQuote } from '@/generation/prices/quotes/requestPriceQuote';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { saveCredential } from '@/platform/credentials';
@@ -31,6 +33,7 @@ import { freshConsole, useConsole } from '../store';
 import { pricedRunOf, pricedSettings } from './price';
 import { currentRunEvaluation } from './runChecks';
 import { currentRunInput } from './runInput';
+import { readRunOptions } from './runOptions';
 import { handleTaskTypeTabChange, startMentionStripping } from './taskType/tabChange';
 import { quoteItemOf } from './useRunPrice';
 
@@ -75,7 +78,13 @@ beforeAll(async () => {
   await saveCredential(credentialNames.parloKey, apiKeys[0]?.key ?? '');
   await saveCredential(credentialNames.gatewayKey, gateways.key);
   await saveCredential(credentialNames.volcengineKey, gateways.key);
-  const stops = [startModelState(), startSettling(), startMentionStripping(), followMentions()];
+  const stops = [
+    connectGenerationNeighbours({ readRunOptions }),
+    startModelState(),
+    startSettling(),
+    startMentionStripping(),
+    followMentions(),
+  ];
   return () => {
     for (const stop of stops) stop();
   };
@@ -136,19 +145,25 @@ async function shownPrice() {
   return quote && quote.amount * item.multiplier;
 }
 
-/** The result is taken for a failure, and tried again: by itself, and with its group, which takes no mentions. */
+/** The result is taken for a failure, and tried again: by itself, and with its group. */
 async function retry(nodeId = '') {
-  const { nodes, connections } = openDocument;
-  const inGroup = buildGenerationSnapshot({ nodeId, nodes, connections });
-  const requests = [{ sourceNodeId: nodeId }];
-  if ('snapshot' in inGroup) requests.push(inPlaceRequest(nodeId, inGroup.snapshot, inGroup.refs));
+  const { nodes } = openDocument;
+  const roads = [
+    () => regenerate({ sourceNodeId: nodeId }),
+    () =>
+      runFromNode(
+        nodeId,
+        () => true,
+        data => planOf(nodeId, data),
+      ),
+  ];
   wishes.isRetry = true;
   let isStarted = true;
-  for (const request of requests) {
+  for (const run of roads) {
     openDocument.setNodes(nodes =>
       nodes.map(made => (made.id === nodeId ? withData(made, { status: 'error' }) : made)),
     );
-    const again = await regenerate(request);
+    const again = await run();
     if (again.started) await again.finished;
     isStarted &&= again.started;
   }

@@ -1,11 +1,10 @@
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { RunEvaluation } from '@/generation/checks/validateRunInputs';
-import { evaluateInputs } from '@/generation/launch/checkRun';
+import { evaluateInputs } from '@/generation/plan/lacks';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
 import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
-import { shotMovementText } from '@/generation/shots/movementText';
 import { toast } from '@/kit/dialogs/toast';
 import type { ConsoleState } from '../records';
 import { deriveReferences, type References, sentCounts, taskTypeFor } from '../references/derive';
@@ -18,8 +17,7 @@ import { currentResolutionOf, useConsole } from '../store';
 export function hasActiveSettings(state: ConsoleState): boolean {
   if (state.activeMode === 'AUDIO' || state.activeTaskType === 'LIP_SYNC') return false;
   if (state.activeMode === 'TEXT') return hasPromptDecorations(state.prefixSuffix);
-  const movementPrompt = state.activeMode === 'VIDEO' ? shotMovementText(state.videoMovementShot) : '';
-  return hasPromptDecorations({ ...state, ...state.prefixSuffix, movementPrompt });
+  return hasPromptDecorations({ ...state, ...state.prefixSuffix });
 }
 
 const hasPromptText = (state: ConsoleState, references: References): boolean =>

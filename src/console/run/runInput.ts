@@ -1,5 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import type { RunInput } from '@/generation/launch/runInput';
+import type { RunWish } from '@/generation/plan/records';
 import { referenceDefaultName } from '@/generation/prompt/referenceTokens';
 import { paramsSummaryOf, sentConfigOf } from '../model/consoleParams';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
@@ -12,7 +12,7 @@ import { useConsole } from '../store';
 function focusCropFields(
   { focusCrops }: ConsoleState,
   { sent }: References,
-): Pick<RunInput, 'focusCropSourceNodeIds' | 'focusCropDirective'> {
+): Pick<RunWish, 'focusCropSourceNodeIds' | 'focusCropDirective'> {
   if (focusCrops.length === 0) return {};
   // Mentioned pictures are sent after the regions.
   const numbered = sent.images
@@ -25,7 +25,7 @@ function focusCropFields(
 }
 
 /** What the console shows, as the run takes it. */
-export function currentRunInput(): RunInput {
+export function currentRunInput(): RunWish {
   const state = useConsole.getState();
   const references = useReferences.getState();
   const { mediaItems, promptSourceItems, canvasMentionItems, mentionableAssets } = references;

@@ -9,11 +9,8 @@ import { StoryboardEditor } from './StoryboardEditor';
 function ConsoleMovement() {
   return (
     <CameraMovementDesigner
-      visible
       controlHistoryRoot
-      shot={useConsole(state => state.videoMovementShot)}
       prompt={useConsole(state => state.prompt)}
-      onChange={videoMovementShot => useConsole.setState({ videoMovementShot })}
       onPromptSync={setPrompt}
     />
   );

@@ -7,11 +7,9 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import type { ApiProviderId } from '../catalogue/choices';
-import { inPlaceRequest } from '../launch/generationSnapshot';
 import { describeNotReady } from '../launch/readiness';
-import { collectNodeReferences } from '../launch/references/collectReferences';
-import { regenerate } from '../launch/regenerate/regenerate';
-import { joinPromptParts } from '../prompt/joinPromptParts';
+import { planNode } from '../plan/readNode';
+import { runFromNode } from '../plan/runFromNode';
 import type { RunNodeData } from '../records';
 import { placeAgentNode } from './addNodes';
 import { findCommandNode, rejected } from './args';
@@ -65,11 +63,13 @@ export async function launchNode({
   const data = withoutUndefined({ ...createConfigNodeData(mode), autoName, ...extraData, ...recipe });
   const nodeId = placeAgentNode(data, anchor?.id, refs);
 
-  const collected = collectNodeReferences(nodeId, openDocument.nodes, openDocument.connections);
-  const snapshot = { ...recipe, prompt: joinPromptParts(prompt, { leadingPrompt: collected.prefixPrompt }) };
   const late = `画布 ${launchWindowMs / 1000} 秒内未确认开始生成，它可能已在生成；若画布上有提示（未登录、模型不可用等）请按提示处理`;
   const outcome = await withTimeout(
-    regenerate(inPlaceRequest(nodeId, snapshot, collected)),
+    runFromNode(
+      nodeId,
+      () => true,
+      data => planNode(nodeId, data, openDocument),
+    ),
     launchWindowMs,
     late,
   ).catch(error => {

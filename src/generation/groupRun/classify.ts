@@ -4,8 +4,8 @@ import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { type CanvasConnection, type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { modeOptions } from '../catalogue/choices';
-import { hasWorkbenchExtras, readNodePromptText } from '../prompt/workbenchPrompt';
-import { getNodeMode } from '../rules/nodeModels';
+import { readNodePromptText } from '../prompt/workbenchPrompt';
+import { getNodeMode, isGenerationNode } from '../rules/nodeModels';
 import type { GroupRunClassification } from './records';
 
 export interface GroupCanvas {
@@ -23,27 +23,16 @@ export function entryName({ data }: ContentNode): string {
   return getNodeCaption(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
 }
 
-/** A recipe that draws on the library or on a crop would run without them: connections bring only nodes. */
-const hasUnconnectedReferences = ({ data }: ContentNode) =>
-  Boolean(
-    data.references?.some(({ nodeId }) => !nodeId) ||
-      data.mentionedAssets?.length ||
-      data.cardAssets?.length ||
-      data.cardCrops?.length ||
-      data.videoMovementShot ||
-      data.omniStoryboardShots,
-  );
-
 /** Why a node must be run by hand. */
 function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefined {
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';
   if (getNodeMode(data) === 'AUDIO') return '音频节点';
   // An image tool has sent more than words and the photo: marks, for example.
-  if (data.imageToolRun || hasWorkbenchExtras(data) || hasUnconnectedReferences(node)) return '带附加设置';
-  if (isSourceEditTask(data.workbenchTaskType || data.taskType)) return '需先选片段';
+  if (data.imageToolRun) return '带附加设置';
+  if (isSourceEditTask(data.workbenchTaskType) && !data.extendClip && !data.reshootClip) return '需先选片段';
   if (data.timeoutReconnectable) return '等待重新连接';
-  if (!data.workbenchModel && !data.apiModel) return '未选择生成通道';
+  if (!isGenerationNode(data) && data.mode !== 'TEXT') return '未选择生成通道';
   const hasInput = readNodePromptText(data).trim() || canvas.connections.some(({ target }) => target === id);
   return hasInput ? undefined : '未填写描述';
 }

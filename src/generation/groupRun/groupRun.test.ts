@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { regenerate } from '../launch/regenerate/regenerate';
+import { runFromNode } from '../plan/runFromNode';
 import type { PriceTable } from '../prices/table/priceTable';
 import { classifyGroupNodes } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
@@ -11,7 +11,7 @@ import { startGroupRunner } from './groupRunner';
 import { groupRunStore } from './groupRunStore';
 import { buildGroupRunOptions } from './options';
 
-vi.mock('../launch/regenerate/regenerate');
+vi.mock('../plan/runFromNode');
 vi.mock('../launch/readiness');
 
 const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
@@ -28,15 +28,13 @@ test.each<[CanvasNodeData, object]>([
     { runnable: [], busyCount: 1 },
   ],
   [{ ...ready, mode: 'AUDIO' }, { manual: [{ reason: '音频节点' }] }],
-  [{ ...ready, image: 'a.png', style: '插画卡通' }, { rerunManual: [{ reason: '带附加设置' }] }],
-  [
-    { ...ready, references: [{ source: 'asset', imageUrl: 'library.png' }] },
-    { manual: [{ reason: '带附加设置' }] },
-  ],
+  [{ ...ready, image: 'a.png', style: '插画卡通' }, { rerunnable: ['n'] }],
+  [{ ...ready, references: [{ source: 'asset', imageUrl: 'library.png' }] }, { runnable: ['n'] }],
   [{ ...ready, imageToolRun: { tool: 'retouch' } }, { manual: [{ reason: '带附加设置' }] }],
   [{ ...ready, workbenchTaskType: 'VIDEO_EDIT' }, { manual: [{ reason: '需先选片段' }] }],
   [{ ...ready, timeoutReconnectable: true }, { manual: [{ reason: '等待重新连接' }] }],
   [{ ...ready, prompt: ' ' }, { manual: [{ name: '图片', reason: '未填写描述' }] }],
+  [{ configNode: true, prompt: '猫' }, { runnable: ['n'] }],
   [{ prompt: '猫' }, { manual: [{ reason: '未选择生成通道' }] }],
 ])('a node with %j is classed as %j', (data, expected) => {
   const nodes = [
@@ -93,7 +91,7 @@ test('after a stop, what has started ends and nothing else starts', async () => 
 });
 
 test('a node that is deleted while it runs holds up nobody', async () => {
-  vi.mocked(regenerate).mockResolvedValue({
+  vi.mocked(runFromNode).mockResolvedValue({
     started: true,
     resultIds: ['a'],
     finished: new Promise(() => {}),
@@ -103,7 +101,7 @@ test('a node that is deleted while it runs holds up nobody', async () => {
   const stop = startGroupRunner();
   groupRunStore.request('g');
   groupRunStore.resolveConfirm('pending');
-  await vi.waitFor(() => expect(regenerate).toHaveBeenCalled());
+  await vi.waitFor(() => expect(runFromNode).toHaveBeenCalled());
   openDocument.setNodes([group('g')]);
   await vi.waitFor(() => expect(groupRunStore.getProgress('g')).toBeUndefined());
   stop();

@@ -4,19 +4,18 @@ import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { isContent } from '@/canvas/model/records';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { useOpenProject } from '@/projects/open/openProject';
-import {
-  buildGenerationSnapshot,
-  inPlaceRequest,
-  loadModelMemory,
-  quoteOfSnapshot,
-} from '../launch/generationSnapshot';
 import { currentChannel, describeNotReady } from '../launch/readiness';
-import { regenerate } from '../launch/regenerate/regenerate';
+import { planRun } from '../plan/planRun';
+import { costOf, quoteOf } from '../plan/price';
+import { readNode } from '../plan/readNode';
+import type { RunPlan } from '../plan/records';
+import { runFromNode } from '../plan/runFromNode';
 import { getPriceTable } from '../prices/table/priceTableStore';
+import type { RunNodeData } from '../records';
 import { classifyGroupNodes, describeNothingToRun, entryName } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
 import { groupRunStore } from './groupRunStore';
@@ -25,34 +24,31 @@ import type { GroupRunClassification, GroupRunOption } from './records';
 
 const log = createLog('整组执行');
 
-const snapshotOf = (nodeId: string, loadMemory = loadModelMemory) =>
-  buildGenerationSnapshot({
-    nodeId,
-    nodes: openDocument.nodes,
-    connections: openDocument.connections,
-    loadMemory,
-  });
+/** Each node makes one result, whatever number its card shows. */
+export function planOf(nodeId: string, data: CanvasNodeData): RunPlan {
+  const { nodes, connections } = openDocument;
+  const { wish, model } = readNode(nodeId, data, { nodes, connections });
+  const count = model?.config.fixedImageCount ?? 1;
+  return planRun({ ...wish, config: { ...wish.config, count } }, nodes);
+}
 
 function optionsFor(classification: GroupRunClassification): GroupRunOption[] {
-  const memories = new Map<string, ReturnType<typeof loadModelMemory>>();
-  const remembered: typeof loadModelMemory = (mode, modelId) => {
-    const memory = memories.get(modelId) ?? loadModelMemory(mode, modelId);
-    memories.set(modelId, memory);
-    return memory;
-  };
-  const runs = new Map(
-    [...classification.runnable, ...classification.rerunnable].map(nodeId => {
-      const run = snapshotOf(nodeId, remembered);
-      return [nodeId, 'error' in run ? undefined : run];
+  const records = new Map(
+    [...classification.runnable, ...classification.rerunnable].flatMap(nodeId => {
+      const node = openDocument.node(nodeId);
+      return node && isContent(node) ? [[nodeId, planOf(nodeId, node.data).record]] : [];
     }),
   );
+  const recordOf =
+    <Answer>(read: (record: RunNodeData) => Answer) =>
+    (nodeId: string) => {
+      const record = records.get(nodeId);
+      return record && read(record);
+    };
   return buildGroupRunOptions({
     classification,
-    costOf: nodeId => runs.get(nodeId)?.cost,
-    quoteOf(nodeId) {
-      const run = runs.get(nodeId);
-      return run && quoteOfSnapshot(run, currentChannel());
-    },
+    costOf: recordOf(costOf),
+    quoteOf: recordOf(record => quoteOf(record, currentChannel())),
     frameData: getPriceTable(),
   });
 }
@@ -71,11 +67,11 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
     const node = openDocument.node(nodeId);
     if (!node || !isContent(node) || node.data.status === 'loading') return 'skipped';
     if (hasNodeContent(node.data) && !reruns.has(nodeId)) return 'skipped-done';
-    const run = snapshotOf(nodeId);
-    const outcome =
-      'error' in run
-        ? ({ started: false, reason: run.error } as const)
-        : await regenerate(inPlaceRequest(nodeId, run.snapshot, run.refs));
+    const outcome = await runFromNode(
+      nodeId,
+      () => true,
+      data => planOf(nodeId, data),
+    );
     if (outcome.started) ends.set(nodeId, outcome.finished);
     else noteFailure(nodeId, outcome.reason);
     return outcome.started ? 'launched' : 'failed';

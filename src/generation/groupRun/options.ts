@@ -1,4 +1,4 @@
-import type { CostKey } from '../launch/generationSnapshot';
+import type { CostKey } from '../plan/price';
 import { formatPriceRange } from '../prices/formatPrice';
 import { quoteRequestKey } from '../prices/quotes/quoteCache';
 import type { QuoteItem } from '../prices/quotes/records';

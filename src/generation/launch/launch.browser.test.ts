@@ -11,17 +11,18 @@ import { serverManagedMarker } from '@/platform/credentials';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { planOf } from '../groupRun/groupRunner';
 import { connectGenerationNeighbours } from '../neighbours';
+import type { RunWish } from '../plan/records';
+import { runFromNode } from '../plan/runFromNode';
 import type { RunNodeData } from '../records';
 import { wishOf } from '../runner/nodeOrder';
 import { runningTasks } from '../runner/runTables';
 import { onGenerateBatch } from './generateBatch';
-import { buildGenerationSnapshot, inPlaceRequest } from './generationSnapshot';
 import { handleRun } from './handleRun';
 import { regenerate } from './regenerate/regenerate';
 import { type ConsoleFill, startConsoleRecipeEvents } from './reuse/recipeEvents';
 import { getPromptOnlyTemplatePrompt, pendingTemplatePrompt } from './reuse/templatePrompt';
-import type { RunInput } from './runInput';
 
 /** The runs that would have been paid for. */
 const started = vi.hoisted(() => [] as { resultIds: string[]; record: RunNodeData }[]);
@@ -64,7 +65,7 @@ const image = {
 const video = { activeMode: 'VIDEO', selectedModelId: 'kling-v3', activeTaskType: 'TXT2VID' } as const;
 const song = { activeMode: 'AUDIO', selectedModelId: 'suno_music', activeTaskType: null } as const;
 
-const press = (input: Partial<RunInput>, config = {}) =>
+const press = (input: Partial<RunWish>, config = {}) =>
   handleRun({ ...image, prompt: '猫', ...input, config: { ...defaultGenerationConfig, ...config } });
 
 describe('the run button', () => {
@@ -125,7 +126,6 @@ describe('the run button', () => {
     const look = {
       style: 'Q版卡通',
       prefixSuffix: { prefixPrompt: '杰作' },
-      videoMovementShot: { movementPrompt: '推进' },
     };
     await press({ ...look, prompt: '' });
     await press({ ...look, ...song });
@@ -136,7 +136,7 @@ describe('the run button', () => {
   });
 
   const sounds = [node('a', { audio: 'a.mp3' }), node('b', { audio: 'b.mp3' })];
-  test.each<[string, Partial<RunInput>]>([
+  test.each<[string, Partial<RunWish>]>([
     ['请输入提示词', { prompt: ' ' }],
     ['图生图需至少 1 张参考图，当前未选中图片节点', { activeTaskType: 'IMG2IMG' }],
     ['Suno 续写模式需要先选中一个音频节点', song],
@@ -265,7 +265,7 @@ describe('regenerating', () => {
     expect(started.map(({ record }) => record.refImages)).toEqual([undefined]);
   });
 
-  test("a configured node runs once with its own settings and what feeds it, without the console's extras", async () => {
+  test('a configured node runs once with its own settings and looks, and what feeds it', async () => {
     const data = {
       ...recipe,
       originalPrompt: '像 @山',
@@ -281,17 +281,19 @@ describe('regenerating', () => {
     ];
     const connections = [connect('a', 'n'), connect('t', 'n')];
     installCanvas({ nodes, connections });
-    const run = buildGenerationSnapshot({ nodeId: 'n', nodes, connections });
-    if ('error' in run) throw new Error(run.error);
-    await regenerate(inPlaceRequest('n', run.snapshot, run.refs));
+    await runFromNode(
+      'n',
+      () => true,
+      made => planOf('n', made),
+    );
     expect(dataOf('n')).toMatchObject({
-      prompt: '雨夜\n像 图片1',
+      prompt: '雨夜\n像 @图片1, 宝丽来即时胶片效果',
       taskType: 'IMG2IMG',
       aspectRatio: '16:9',
       count: 1,
       refImages: ['a.png'],
     });
-    expect(['seed', 'filmFilter', 'image'].filter(key => key in dataOf('n'))).toEqual([]);
+    expect(['seed', 'image'].filter(key => key in dataOf('n'))).toEqual([]);
 
     // Its retry wants the same, so it gets what was paid for.
     openDocument.setNodes(made => made.map(one => withData(one, { status: 'error' })));

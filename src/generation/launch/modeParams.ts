@@ -72,6 +72,19 @@ const paramNames: Record<NodeMode, NameTable> = {
 /** The fields of a node that hold the settings of a run of this mode. */
 export const modeParamNames = (mode: NodeMode) => Object.keys(paramNames[mode]) as (keyof RunNodeData)[];
 
+/** The settings of a mode, as the console calls them. */
+export const modeSettingNames = (mode: NodeMode): (keyof GenerationConfig)[] => [
+  ...Object.values(paramNames[mode]),
+  'count',
+  'enableCustomSize',
+  'klingReferenceVideoEnabled',
+];
+
+/** Takes the place of those that a node holds, also of another mode. */
+export const noModeParams: Partial<RunNodeData> = Object.fromEntries(
+  Object.values(paramNames).flatMap(names => Object.keys(names).map(name => [name, undefined])),
+);
+
 /** A mode's settings as a node records them. */
 export function snapshotModeParams(
   mode: NodeMode,

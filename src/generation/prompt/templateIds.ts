@@ -1,6 +1,6 @@
 import { parseCapsules } from '@/canvas/model/mentions/capsules';
 import { isUsableText } from '@/canvas/model/nodeContent';
-import type { PromptFavorite } from '../launch/runInput';
+import type { PromptFavorite } from '../plan/records';
 
 /** Begins the id of a capsule that holds a marketplace template; the template's id follows. */
 export const marketplaceCapsulePrefix = 'mkt:';
@@ -9,7 +9,7 @@ export const marketplaceCapsulePrefix = 'mkt:';
 const promptSlugs = ['library', 'style', 'function', 'filter', 'composition', 'camera'];
 
 export interface PromptLibrary {
-  entries?: readonly { id: string; prompt: string; sourceTemplateId?: string }[];
+  entries?: readonly { id: string; prompt?: string; sourceTemplateId?: string }[];
   favorites?: readonly PromptFavorite[];
 }
 

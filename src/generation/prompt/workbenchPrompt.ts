@@ -1,24 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
-import { joinPromptParts } from './joinPromptParts';
-import type { PrefixSuffix, PromptTables, StyleChoices } from './records';
-import { composeStylePrompt, hasPromptDecorations } from './stylePrompt';
-
-export interface WorkbenchPromptInput extends StyleChoices, Partial<PrefixSuffix> {
-  basePrompt: string;
-  /** The text of connected text nodes. */
-  upstreamPrefix?: string;
-  prompts: PromptTables;
-}
-
-export function composeWorkbenchPrompt(input: WorkbenchPromptInput): string {
-  return joinPromptParts(input.basePrompt, {
-    leadingPrompt: input.upstreamPrefix,
-    prefixPrompt: input.prefixPrompt,
-    suffixPrompt: input.suffixPrompt,
-    additionalPrompt: composeStylePrompt(input),
-  });
-}
 
 /** What the user typed for a node, without what a run added to it. What a layers node has for a prompt is its title. */
 export function readNodePromptText({
@@ -50,9 +31,4 @@ export function readWorkbenchExtras(data: CanvasNodeData) {
       lensType: firstText(camera.lensType),
     },
   };
-}
-
-/** Whether a node carries decorations that only its card can apply. */
-export function hasWorkbenchExtras(data: CanvasNodeData): boolean {
-  return hasPromptDecorations(readWorkbenchExtras(data));
 }

@@ -7,6 +7,7 @@ import { supportedParloModelIds } from '@/models/definitions/makerChannel';
 import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
 import { getHiddenModelIds, isModelVisible } from '../catalogue/groups/visibility';
 import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '../catalogue/modelCatalog';
+import { listOfferedModels } from '../catalogue/offeredModels';
 import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from './referenceLimits';
 
 /** A node that was generated, or that waits to be. */
@@ -58,6 +59,23 @@ export function rankModelsForMode(
   });
 }
 
+/** What a node can be run with, and what it will be. A model that is no longer offered stays with what it has made. */
+export function modelsOfNode(data: CanvasNodeData) {
+  const mode = getNodeMode(data);
+  const pinnedTaskType = getPinnedTaskType(data);
+  const models =
+    mode === 'TEXT'
+      ? listOfferedModels('parlo', mode)
+      : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
+  const own = getCatalogModel(data.workbenchModel || data.apiModel);
+  const isKept =
+    own?.mode === mode &&
+    !own.config.hidden &&
+    (!pinnedTaskType || own.capabilities.includes(pinnedTaskType));
+  const model = models.find(({ id }) => id === own?.id) ?? (isKept ? own : models[0]);
+  return { mode, models, model, pinnedTaskType };
+}
+
 /** Where no model decides, no connection is refused. */
 const everyKind: AcceptedKinds = { image: true, video: true, audio: true };
 
@@ -65,12 +83,7 @@ export function getNodeAcceptedKinds(data: CanvasNodeData): {
   kinds: AcceptedKinds;
   modelName: string | null;
 } {
-  const mode = getNodeMode(data);
-  const pinnedTaskType = getPinnedTaskType(data);
-  const ranked =
-    mode === 'TEXT' ? [] : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
-  const own = getCatalogModel(data.workbenchModel || data.apiModel);
-  const model = ranked.find(({ id }) => id === own?.id) ?? ranked[0];
-  if (!model) return { kinds: everyKind, modelName: null };
+  const { mode, model } = modelsOfNode(data);
+  if (!model || mode === 'TEXT') return { kinds: everyKind, modelName: null };
   return { kinds: getModelAcceptedKinds(model.capabilities, contextOfModel(model)), modelName: model.name };
 }

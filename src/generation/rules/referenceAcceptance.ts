@@ -2,11 +2,19 @@ import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mediaKindLabels } from '@/common/mediaTypes';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { getNodeAcceptedKinds, isGenerationNode } from './nodeModels';
-import type { AcceptedKinds } from './referenceLimits';
+import { getNodeAcceptedKinds, isGenerationNode, modelsOfNode } from './nodeModels';
+import { type AcceptedKinds, contextOfModel, getReferenceLimits, kindsWithin } from './referenceLimits';
 
-/** The task types that the user has locked in nodes' cards, by node id. The cards fill it. */
-export const workbenchTaskTypeLocks = new Map<string, { taskType: TaskType; kinds: AcceptedKinds }>();
+/** The media of the task that the user has locked in a node's card; nothing where the references choose it. */
+export function lockedKindsOf(data: CanvasNodeData): AcceptedKinds | undefined {
+  const { pickedTask } = data;
+  const { model, mode } = modelsOfNode(data);
+  // Sounds and lip-sync have no slots: they work on what is connected itself.
+  const hasSlots = mode !== 'AUDIO' && pickedTask?.taskType !== 'LIP_SYNC';
+  return pickedTask?.isLocked && model && hasSlots
+    ? kindsWithin(getReferenceLimits(pickedTask.taskType as TaskType, contextOfModel(model)))
+    : undefined;
+}
 
 export interface ReferenceAcceptance {
   allowed: boolean;
@@ -29,12 +37,12 @@ function mediaKindOf({
 /** Whether a connection may be made. Texts and empty nodes go anywhere. */
 export function checkReferenceAccepted(
   source: Pick<CanvasNode, 'data'> | undefined,
-  target: Pick<CanvasNode, 'id' | 'data'> | undefined,
+  target: Pick<CanvasNode, 'data'> | undefined,
 ): ReferenceAcceptance {
   const kind = source && mediaKindOf(source.data);
   if (!kind || !target) return { allowed: true };
   const label = mediaKindLabels[kind];
-  if (workbenchTaskTypeLocks.get(target.id)?.kinds[kind] === false) {
+  if (lockedKindsOf(target.data)?.[kind] === false) {
     return { allowed: false, blockedByLock: true, reason: `已锁定当前功能，不接受${label}参考，请先解锁` };
   }
   if (!isGenerationNode(target.data)) return { allowed: true };

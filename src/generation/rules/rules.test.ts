@@ -9,7 +9,7 @@ import { detectModelKind } from './modelFlags';
 import { clampVideoConfigToModel, getSnapshotParamFlags } from './modelParams';
 import { rankModelsForMode } from './nodeModels';
 import { getPromptMaxLength } from './promptLimit';
-import { checkReferenceAccepted, workbenchTaskTypeLocks } from './referenceAcceptance';
+import { checkReferenceAccepted } from './referenceAcceptance';
 import { contextOfModel, getReferenceLimits } from './referenceLimits';
 import { applyResolution, supportedResolutions } from './resolution';
 import { getModelTaskTypeLabel } from './taskTypeLabels';
@@ -163,7 +163,7 @@ describe('a node', () => {
 
   it('refuses what its model or its locked task takes no use of', () => {
     const verdict = (source: CanvasNodeData, target: CanvasNodeData) =>
-      checkReferenceAccepted({ data: source }, { id: 'target', data: target });
+      checkReferenceAccepted({ data: source }, { data: target });
     const card: CanvasNodeData = { mode: 'VIDEO', configNode: true, workbenchModel: 'parlo-vidu-q3-pro' };
     expect(verdict({ video: 'a.mp4' }, card).reason).toBe(
       '「Vidu Q3 Pro」不支持视频参考，请先在该节点更换生成通道',
@@ -172,11 +172,8 @@ describe('a node', () => {
     expect(verdict({ prompt: '雨' }, card).allowed).toBe(true);
     expect(verdict({ video: 'a.mp4' }, { ...card, workbenchModel: 'gone' }).allowed).toBe(true);
     expect(verdict({ video: 'a.mp4' }, { image: 'upload.png' }).allowed).toBe(true);
-    workbenchTaskTypeLocks.set('target', {
-      taskType: 'TXT2VID',
-      kinds: { image: false, video: false, audio: false },
-    });
-    expect(verdict({ image: 'a.png' }, card)).toMatchObject({ allowed: false, blockedByLock: true });
+    const locked = { ...card, pickedTask: { taskType: 'TXT2VID', isLocked: true } };
+    expect(verdict({ image: 'a.png' }, locked)).toMatchObject({ allowed: false, blockedByLock: true });
   });
 });
 

@@ -49,7 +49,7 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   saveSoon(): unknown;
 }
 
-interface RunInput {
+interface RunWish {
   resultId: string;
   data: RunNodeData;
   mode: NodeMode;
@@ -66,7 +66,7 @@ const missingKeyTexts: Record<string, string> = {
 };
 
 /** Carries one result from its route to its node's last status. */
-async function runGenerationTask(runner: RunnerCollaborators, input: RunInput): Promise<string | undefined> {
+async function runGenerationTask(runner: RunnerCollaborators, input: RunWish): Promise<string | undefined> {
   const { nodes } = runner;
   const { resultId, data, mode, images, taskType, batchImageCount, tool } = input;
   const nodeId = resolveActualResultId(resultId);

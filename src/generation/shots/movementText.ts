@@ -1,6 +1,8 @@
 import {
   findMovementOption,
   type MovementChoices,
+  type MovementGroup,
+  movementOptions,
   type SingleChoiceGroup,
   singleChoiceGroups,
 } from './movementOptions';
@@ -56,4 +58,34 @@ export function buildMovementPrompt(shot: ShotMovementFields): string {
 
 export function shotMovementText(shot: ShotMovementFields | null | undefined): string {
   return shot ? shot.movementPrompt || buildMovementPrompt(shot) : '';
+}
+
+/** The first options of a group whose phrases stand in a text, in their order there. */
+function phrasesIn(text: string, group: MovementGroup): string[] {
+  const found = movementOptions[group].filter(({ phrase }) => text.includes(phrase));
+  return found.sort((a, b) => text.indexOf(a.phrase) - text.indexOf(b.phrase)).map(({ id }) => id);
+}
+
+/**
+ * The movement that stands in a prompt, with its text there. Nothing else keeps it: what the user has deleted or written
+ * over is gone.
+ */
+export function movementInPrompt(prompt: string): { shot: ShotMovementFields; text: string } | undefined {
+  const [movementPrimary, movementSecondary] = phrasesIn(prompt, 'primary');
+  const shot: ShotMovementFields = { movementPrimary, movementSecondary };
+  for (const group of singleChoiceGroups)
+    if (group !== 'primary' && group !== 'secondary') [shot[shotFieldOf[group]]] = phrasesIn(prompt, group);
+  const optics = phrasesIn(prompt, 'optics');
+  if (optics.length > 0) shot.movementOptics = optics;
+  const presets = movementPresetLibrary.map(({ id, prompt: text }) => ({
+    shot: { movementPresetId: id },
+    text,
+  }));
+  const built = [shot, { ...shot, movementSecondary: movementPrimary }].map(each => ({
+    shot: each,
+    text: buildMovementPrompt(each),
+  }));
+  return [...built, ...presets]
+    .filter(({ text }) => text && prompt.includes(text))
+    .sort((a, b) => b.text.length - a.text.length)[0];
 }

@@ -1,7 +1,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
-import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
 import { forgetAllNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -10,16 +10,14 @@ import { setFocusCrops } from '@/canvas/nodes/focus/focusCropPool';
 import { typedPrompt } from '@/canvas/nodes/run/details/recipe';
 import { runRecordOf } from '@/canvas/nodes/run/runFacts';
 import { settingsKeys, writeSetting } from '@/common/settings';
-import { onWindowEvents } from '@/common/windowEvents';
+import { useCandidates } from '@/console/references/store';
+import { readRunOptions } from '@/console/run/runOptions';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
 import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { describeUnknownOutcome } from '@/models/transport/failure';
 import { updateNodeData } from '@/projects/services';
-import { cardRetry } from './entry';
-import { describeRefusal } from './run/checks';
-import { buildCardRequest } from './run/request';
+import type { LibraryItem } from '@/storage/library/records';
 import {
   changeModel,
   pickTaskType,
@@ -30,9 +28,9 @@ import {
   typePrompt,
 } from './state/actions';
 import { type Card, createCard } from './state/card';
+import { isChangedSinceRun } from './state/changes';
 import { followExtensionSource } from './state/extension';
 import { startCardHistory } from './state/history';
-import { isChangedSinceRun } from './state/nodeSettings';
 import { admitLibraryImage, connect as connectSource, disconnect, followMentions } from './state/references';
 import { readCardScale, readCardSize, resizedBy } from './view/cardSize';
 
@@ -45,7 +43,11 @@ const lipSync = { ...emptyVideo, workbenchModel: 'parlo-wan-lipsync' };
 beforeEach(() => {
   localStorage.clear();
   forgetAllNodeCaches();
-  const stops = [() => vi.useRealTimers(), () => vi.restoreAllMocks()];
+  const stops = [
+    connectGenerationNeighbours({ readRunOptions }),
+    () => vi.useRealTimers(),
+    () => vi.restoreAllMocks(),
+  ];
   return () => {
     for (const stop of stops) stop();
   };
@@ -68,20 +70,18 @@ function open(data: CanvasNodeData, ...sources: CanvasNode[]): Card {
 
 const now = (card: Card) => card.store.getState();
 
-function requestOf(card: Card) {
-  const { model } = now(card);
-  if (!model) throw new Error('No model is on offer.');
-  const prompts = { ...builtInPromptTables, STYLE_TEMPLATE_IDS: { liked: 'A' } };
-  return buildCardRequest({ nodeId: 'n', data: card.data(), card: now(card), model, prompts });
-}
+/** What the run button would order. */
+const planOf = (card: Card) => now(card).plan;
+const urlsOf = (card: Card) => planOf(card).references.images.map(({ imageUrl }) => imageUrl);
 
 test('the title of a layers node is no wish that its card could order', () => {
   const layers = { nodeKind: 'layers', prompt: '图片分层', apiModel: 'doubao-seedream-5-0-pro-o' } as const;
-  const card = now(open({ ...layers, image: 'asset://n' }, picture('a')));
-  expect([card.prompt, describeRefusal(card)]).toEqual(['', expect.stringMatching(/^请先输入提示词/)]);
+  const { prompt, plan } = now(open({ ...layers, image: 'asset://n' }, picture('a')));
+  expect([prompt, plan.lacks]).toEqual(['', ['图生图需要输入提示词']]);
 });
 
-test('mentions are numbered after the crop and its original; a library image lasts while it is mentioned', () => {
+test('connected pictures come first, then regions, then what the prompt mentions of the library', () => {
+  useCandidates.setState({ libraryAssets: [poster as LibraryItem] });
   const card = open(emptyImage, picture('whole'), picture('sea', '海报'));
   setFocusCrops('n', [
     {
@@ -92,34 +92,27 @@ test('mentions are numbered after the crop and its original; a library image las
       sourceImageUrl: 'asset://whole',
     },
   ]);
-  expect(admitLibraryImage(card, poster)).toBe('海报_2');
-  card.change({ prompt: '@海报_2 贴在@海报 上' });
-  const { references = [], overrideData } = requestOf(card);
-  expect(references.map(({ imageUrl }) => imageUrl)).toEqual([
-    'asset://whole',
-    'data:crop',
-    poster.url,
-    'asset://sea',
-  ]);
-  expect(overrideData?.prompt).toMatch(/^图片3 贴在图片4 上, 参考图中包含/);
+  expect(admitLibraryImage(card, poster)).toBe(true);
+  card.type(`${boundMentionText('海报', 'poster')}贴在@海报 上`);
+  const images = ['asset://whole', 'asset://sea', 'data:crop', poster.url];
+  expect(urlsOf(card)).toEqual(images);
+  expect(planOf(card).record.prompt).toMatch(/^@图片4贴在@图片2 上, 参考图中包含/);
 
-  // The page has forgotten all that isn't in the project.
-  forgetAllNodeCaches();
+  // The page has forgotten all that isn't in the project, and this device's library doesn't have it.
   card.commitPrompt();
-  expect(requestOf(reopen()).references).toEqual(references);
+  forgetAllNodeCaches();
+  useCandidates.setState({ libraryAssets: [] });
+  expect(urlsOf(reopen())).toEqual(images);
 
-  card.change({ prompt: '贴在@海报 上' });
+  card.type('贴在@海报 上');
+  card.commitPrompt();
   expect(card.data().cardAssets).toEqual([]);
 });
 
 test('a finished text is the context of its next run, and not its prompt as well', () => {
   const card = open({ mode: 'TEXT', prompt: '海边的故事' });
-  card.change({ prompt: '续写' });
-  expect(requestOf(card)).toMatchObject({
-    runInPlace: false,
-    promptSourceNodeIds: ['n'],
-    overrideData: { prompt: '海边的故事\n续写' },
-  });
+  card.type('续写');
+  expect(planOf(card).record).toMatchObject({ promptSourceNodeIds: ['n'], prompt: '海边的故事\n续写' });
   card.commitPrompt();
   expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
 });
@@ -138,7 +131,7 @@ test.each<CanvasNodeData>([
 ])('typing leaves the words of a run alone, and stays in the card, also when all is deleted: %j', made => {
   const card = open(made);
   for (const typed of ['狗', '']) {
-    card.change({ prompt: typed });
+    card.type(typed);
     card.commitPrompt();
     expect(typedPrompt(runRecordOf(card.data()))).toBe('猫');
     expect(now(reopen()).prompt).toBe(typed);
@@ -155,54 +148,64 @@ test('a failed node that was corrected runs as its card shows it, any other one 
   ];
   for (const change of changes) {
     const card = open({ ...failed });
-    expect(isChangedSinceRun(card.data())).toBe(false);
+    expect(isChangedSinceRun('n', card.data())).toBe(false);
     change(card);
     card.commitPrompt();
-    expect(isChangedSinceRun(card.data())).toBe(true);
+    expect(isChangedSinceRun('n', card.data())).toBe(true);
   }
 });
 
-test('a corrected node whose answer got lost runs again only when the user has read of it', async () => {
-  const question = vi.fn(({ settle }) => settle('cancel'));
-  markConfirmHostReady();
-  onTestFinished(onWindowEvents({ 'global-confirm': question }));
-  const data = { ...emptyImage, status: 'error', errorMessage: describeUnknownOutcome('网络中断') } as const;
-  open({ ...data, draftPrompt: '狗', originalPrompt: '猫' });
-  await cardRetry.retry?.('n', data);
-  expect([question.mock.calls.length, openDocument.node('n')?.data.status]).toEqual([1, 'error']);
-});
-
-test('a mention follows its picture when the references change, and comes back with it', () => {
+test('a mention follows its picture when the references change; one that has lost it is told of, and comes back', () => {
   const card = open(emptyImage, picture('a'), picture('b', '小明'), picture('c'));
+  const read = () => readablePromptText(now(card).prompt);
   typePrompt(card, '@图片1 和 @小明 追 @图片3');
+  expect(planOf(card).record.prompt).toBe('@图片1 和 @图片2 追 @图片3');
   const { connections } = openDocument;
   openDocument.setConnections(all => all.filter(({ source }) => source !== 'a'));
-  expect(now(card).prompt).toBe('和 @小明 追 @图片2');
-  expect(requestOf(card).overrideData?.prompt).toBe('和 图片1 追 图片2');
+  expect(read()).toBe('@图片3 和 @小明 追 @图片2');
+  expect(planOf(card).lacks).toEqual([expect.stringContaining('「@图片3」没有可用的素材')]);
   openDocument.setConnections(connections);
-  expect(now(card).prompt).toBe('@图片1 和 @小明 追 @图片3');
+  expect([read(), planOf(card).lacks]).toEqual(['@图片1 和 @小明 追 @图片3', []]);
 });
 
-test('what the console mentioned is still a mention in the card of its result', () => {
-  const originalPrompt = `参考 ${boundMentionText('图1', nodeImageKey('a', 0))}`;
-  const card = open({ ...emptyImage, originalPrompt }, picture('a'));
-  expect(now(card).prompt).toBe('参考 @图片1');
-  expect(requestOf(card).overrideData?.prompt).toBe('参考 图片1');
-});
-
-test('neither an unknown style nor the hidden marks of pasted words are sent', () => {
-  const card = open(
-    { ...emptyImage, style: 'favourite-of-another-user', filmFilter: '宝丽来' },
-    picture('a', '海'),
+test('words from another card mean the pictures of this one, by their names', () => {
+  const card = open(emptyImage, picture('c'), picture('d'));
+  typePrompt(
+    card,
+    `让 ${boundMentionText('图片1', nodeImageKey('a', 0))} 站在 ${boundMentionText('图片2', nodeImageKey('b', 0))} 里`,
   );
-  typePrompt(card, `看${boundMentionText('海', 'its-id')}`);
-  expect(requestOf(card).overrideData?.prompt).toMatch(/^看图片1, 宝丽来[^,]+$/);
+  expect([urlsOf(card), planOf(card).record.prompt]).toEqual([
+    ['asset://c', 'asset://d'],
+    '让 @图片1 站在 @图片2 里',
+  ]);
+});
+
+test.each<[string, CanvasNodeData]>([
+  ['the console', { originalPrompt: `参考 ${boundMentionText('图1', nodeImageKey('a', 0))}` }],
+  ['an earlier version', { originalPrompt: '参考 @图片2', mentionedNodes: { 图片2: 'a' } }],
+])('what %s mentioned is still a mention in the card of its result', (_, written) => {
+  const card = open({ ...emptyImage, ...written }, picture('a'));
+  expect(readablePromptText(now(card).prompt)).toBe('参考 @图片1');
+  expect(planOf(card).record.prompt).toBe('参考 @图片1');
+});
+
+test('a style that this device doesn’t know is asked about, and never sent', () => {
+  const data = { ...emptyImage, prompt: '海', style: 'of-another-user', styleName: '旧胶片' };
+  const card = open(data);
+  expect(planOf(card).lacks).toEqual(['风格「旧胶片」不在这台电脑上，请重新选择或清除']);
+  setChoices(card, { filmFilter: '宝丽来' });
+  expect([planOf(card).lacks, planOf(card).record.prompt]).toEqual([
+    [],
+    expect.stringMatching(/^海, 宝丽来[^,]+$/),
+  ]);
 });
 
 test('the template of a style goes with that style', () => {
+  const prompts = { ...builtInPromptTables, STYLE_TEMPLATE_IDS: { liked: 'A' } };
+  onTestFinished(connectGenerationNeighbours({ readRunOptions: () => ({ ...readRunOptions(), prompts }) }));
   const card = open({ ...emptyImage, style: 'liked', mktTemplateIds: ['A', 'B'] });
   setChoices(card, { style: '单色线稿' });
-  expect(requestOf(card).overrideData).toMatchObject({ style: '单色线稿', mktTemplateIds: ['B'] });
+  expect(planOf(card).record).toMatchObject({ style: '单色线稿', mktTemplateIds: ['B'] });
 });
 
 test.each<[string, CanvasNodeData, CanvasNode[], RegExp | undefined]>([
@@ -210,12 +213,12 @@ test.each<[string, CanvasNodeData, CanvasNode[], RegExp | undefined]>([
   ['a connected text alone', { mode: 'TEXT' }, [node('t', { mode: 'TEXT', prompt: '海' })], undefined],
   ['a lip-sync with its pair', lipSync, [film('v'), node('s', { audio: 'asset://s' })], undefined],
   ['a lip-sync without a sound', lipSync, [film('v')], /当前 1 个视频、0 个音频/],
-  ['nothing', emptyImage, [], /^请先输入提示词/],
+  ['nothing', emptyImage, [], /^请输入提示词/],
   [
     'a sound with a prefix',
     { ...createConfigNodeData('AUDIO'), workbenchPrefixPrompt: '前' },
     [],
-    /^请先输入要合成的文本/,
+    /^请输入提示词/,
   ],
   [
     'a reshoot without its clip',
@@ -227,10 +230,10 @@ test.each<[string, CanvasNodeData, CanvasNode[], RegExp | undefined]>([
     'a reshoot with too many pictures',
     { ...emptyVideo, prompt: '改', workbenchTaskType: 'VIDEO_EDIT', workbenchModel: 'parlo-kling-pro' },
     [film('v'), ...['a', 'b', 'c', 'd', 'e'].map(id => picture(id))],
-    /视频重拍最多 4 张参考图，当前已连 5 张/,
+    /最多 4 张参考图，当前 5 张/,
   ],
 ])('the check of %s', (_, data, sources, refusal) => {
-  expect(describeRefusal(now(open(data, ...sources)))).toEqual(refusal && expect.stringMatching(refusal));
+  expect(now(open(data, ...sources)).plan.lacks).toEqual(refusal ? [expect.stringMatching(refusal)] : []);
 });
 
 test('a medium that the model cannot take is named, and left out of the run', () => {
@@ -238,23 +241,23 @@ test('a medium that the model cannot take is named, and left out of the run', ()
   const card = open({ ...emptyImage, prompt: '猫' }, picture('a'), film('v'), film('w'));
   changeModel(card, now(card).models[1]?.id ?? '');
   expect(warning).toHaveBeenCalledWith(expect.stringMatching(/不支持已连接的 2 个视频参考，运行时将被忽略$/));
-  expect(describeRefusal(now(card))).toBeUndefined();
-  expect(requestOf(card)).toMatchObject({ references: [{ nodeId: 'a' }], refVideos: [] });
+  expect(planOf(card)).toMatchObject({ lacks: [], references: { images: [{ nodeId: 'a' }], videos: [] } });
 });
 
 test('the task follows the references until it is picked or locked, and the lock outlives the card', () => {
   const card = open(emptyVideo, picture('a'), picture('b'));
   expect(now(card).taskType).toBe('FIRST_LAST_FRAME');
   pickTaskType(card, 'MULTIMODAL');
-  card.change({ prompt: '@图片1 海浪' });
+  card.type('@图片1 海浪');
   expect(now(card).taskType).toBe('MULTIMODAL');
   disconnect(card, 'b');
-  expect(now(card).taskType).toBe('IMG2VID');
+  expect([now(card).taskType, now(reopen()).taskType]).toEqual(['MULTIMODAL', 'MULTIMODAL']);
 
+  pickTaskType(card, 'IMG2VID');
   toggleTaskTypeLock(card);
   connectSource(card, 'b');
   expect(now(card).taskType).toBe('IMG2VID');
-  expect(admitLibraryImage(card, poster)).toBeUndefined();
+  expect(admitLibraryImage(card, poster)).toBe(false);
   pickTaskType(card, 'TXT2VID');
   expect(now(card)).toMatchObject({ incomingSources: [], prompt: '海浪' });
   expect(now(reopen())).toMatchObject({ taskType: 'TXT2VID', taskTypeLocked: true });
@@ -284,7 +287,7 @@ test('undo brings back prompt, model, options and the order of the references, a
   const before = now(card);
   let history = startCardHistory(card, () => {});
   vi.advanceTimersByTime(600);
-  card.change({ prompt: '狗' });
+  card.type('狗');
   changeModel(card, before.models.at(-1)?.id ?? '');
   setChoices(card, { style: '单色线稿' });
   disconnect(card, 'a');

@@ -14,9 +14,8 @@ import {
 } from '@/console/shell/visibility';
 import { latePart } from '@/kit/late/latePart';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { WorkbenchEntry } from '../frame/records';
-import { isChangedSinceRun } from './state/nodeSettings';
+import { isChangedSinceRun } from './state/changes';
 
 export const NodeCard = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
@@ -25,6 +24,8 @@ export const NodeCard = latePart(async () => (await import('./view/NodeWorkbench
  * console: their card could only offer another model.
  */
 function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {
+  // An image tool has sent marks and references of its own, which its words speak of.
+  if (data.imageToolRun) return false;
   if ((nodeKind && nodeKindFacts({ nodeKind })?.isWorkbench !== false) || foldStack) return false;
   const isGenerated =
     data.workbenchModel ||
@@ -63,11 +64,8 @@ function followTool({ tool }: { tool: unknown }): void {
 
 /** A failed node that the user has corrected since runs as its card shows it. */
 export const cardRetry: SpecialRetry = {
-  appliesTo: data => data.status === 'error' && hasCard(data) && isChangedSinceRun(data),
-  asksItself: true,
-  async retry(nodeId, { errorMessage }) {
-    // For the book of orders it is another order.
-    if (!(await mayOrderAgain(errorMessage))) return;
+  appliesTo: (data, nodeId) => data.status === 'error' && hasCard(data) && isChangedSinceRun(nodeId, data),
+  async retry(nodeId) {
     const [{ cardOf }, { runCard }] = await Promise.all([import('./state/card'), import('./run/runCard')]);
     await runCard(cardOf(nodeId));
   },

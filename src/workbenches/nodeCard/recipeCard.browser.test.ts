@@ -4,12 +4,13 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
+import { readRunOptions } from '@/console/run/runOptions';
+import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
 import type { PromptTables } from '@/generation/prompt/records';
 import { instantiateChain } from '@/market/chain/instantiateChain';
 import { serializeChain } from '@/market/chain/serializeChain';
 import { readableChain } from '@/market/publish/submission';
-import { buildCardRequest } from './run/request';
 import { createCard } from './state/card';
 
 const prompts: PromptTables = {
@@ -20,14 +21,12 @@ const prompts: PromptTables = {
 /** What a node's card would order, on a canvas with these nodes. */
 function orderOf(nodeId: string, nodes: CanvasNode[], connections: CanvasConnection[], tables = prompts) {
   openDocument.change({ nodes, connections });
-  const card = createCard(nodeId);
-  const [data, state] = [card.data(), card.store.getState()];
-  if (!state.model) throw new Error('No model is on offer.');
-  const request = buildCardRequest({ nodeId, data, card: state, model: state.model, prompts: tables });
-  return {
-    prompt: request.overrideData?.prompt,
-    pictures: request.references?.map(({ imageUrl }) => imageUrl),
-  };
+  const stop = connectGenerationNeighbours({
+    readRunOptions: () => ({ ...readRunOptions(), prompts: tables, missingLooks: () => [] }),
+  });
+  const { record, lacks } = createCard(nodeId).store.getState().plan;
+  stop();
+  return { lacks, prompt: record.prompt, pictures: record.refImages };
 }
 
 const ran = { mode: 'IMAGE', status: 'success', apiModel: 'parlo-banana-2-lp', image: 'asset://n' } as const;

@@ -1,63 +1,20 @@
-import type { MediaKind } from '@/canvas/model/originality/records';
-import type { CardAsset, FocusCrop, NodeMode } from '@/canvas/model/records';
-import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import type { OptionChoices } from '@/console/options/records';
-import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
-import type { CollectedReferences } from '@/generation/launch/references/records';
-import type { ReferenceMentionCandidate } from '@/generation/prompt/workbenchMentions';
-import type { StoryboardShot } from '@/generation/shots/records';
-import type { GenerationConfig } from '@/models/contract/generationConfig';
-import type { TaskType } from '@/models/contract/taskTypes';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import type { NodeReading } from '@/generation/plan/readNode';
+import type { RunPlan } from '@/generation/plan/records';
 
-/** What a card holds itself. The prompt reaches the node a moment after the typing. */
-export interface CardEdits {
-  prompt: string;
-  activeQuickFunctionId: string | null;
-  videoMovementShot: StoryboardShot | null;
-  manualTaskType: TaskType | null;
-  taskTypeLocked: boolean;
-}
-
-/** Of a node that edits or extends a piece of a video. */
-export interface CardClip {
-  kind: 'reshoot' | 'extend';
-  /** The piece, once it is cut. */
-  url: string | undefined;
-  /** The whole video. */
-  source: string;
-  sourceNodeId: string | undefined;
-  sourceName: string | undefined;
-  range: TimeRange | undefined;
-}
-
-/** What a card reads from its node and from all that feeds it. */
-export interface CardNode {
-  mode: NodeMode;
-  models: CatalogModel[];
-  model: CatalogModel | undefined;
-  pinnedTaskType: TaskType | undefined;
-  clip: CardClip | undefined;
-  choices: OptionChoices;
-  /** Without the images that a crop replaces, and with the clip in place of connected videos. */
-  refs: CollectedReferences;
-  assetRefs: CardAsset[];
-  focusCrops: FocusCrop[];
-  incomingSources: string[];
-  /** The canvas references by the names that the prompt calls them. */
-  mentionItems: ReferenceMentionCandidate[];
-  /** Of the kinds that the model takes. A crop counts with its original. */
-  counts: Record<MediaKind, number>;
-}
-
-export interface CardState extends CardEdits, CardNode {
-  /** The task that is shown, priced and run. */
-  taskType: TaskType | null;
+/** What a card shows. All of it lies in the node, but for what was typed a moment ago. */
+export interface CardState extends NodeReading {
   mentionsEnabled: boolean;
-  config: GenerationConfig;
+  taskTypeLocked: boolean;
+  /** Why the card takes no picture now. */
+  imageBlockReason: string | undefined;
+  /** What the run button would order. */
+  plan: RunPlan;
 }
 
 /** One undo step. */
-export type WorkbenchSnapshot = CardEdits &
-  Pick<CardState, 'config' | 'choices' | 'assetRefs' | 'focusCrops' | 'incomingSources'> & {
-    apiModel: string | undefined;
-  };
+export interface WorkbenchSnapshot {
+  prompt: string;
+  fields: CanvasNodeData;
+  incomingSources: string[];
+}

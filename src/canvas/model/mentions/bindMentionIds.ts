@@ -1,6 +1,5 @@
-import { isAutoNumberName } from './assetName';
 import { nodeIdOfImageKey } from './canvasItems';
-import { boundMentionText, type MentionSpan, parseMentions, plainMentionText } from './parseMentions';
+import { boundMentionText, type MentionSpan, parseMentions } from './parseMentions';
 
 /** A library item or a canvas image that a mention can be bound to. */
 export interface MentionBinding {
@@ -10,6 +9,9 @@ export interface MentionBinding {
   nodeId?: string;
 }
 
+/** What references without a name are mentioned by: 图1 among pictures, 图片1 among several kinds. */
+const isReferenceNumber = (name: string) => /^(图|图片|视频|音频)[1-9]\d*$/.test(name);
+
 /** Binds plain mentions to their items, and brings mentions of canvas images up to date with the canvas. */
 export function bindMentionIds(
   text: string,
@@ -17,17 +19,38 @@ export function bindMentionIds(
   skippedNames: ReadonlySet<string> = new Set(),
 ): string {
   const renumber = createRenumbering(bindings);
+  const offered = bindings.filter(({ name }) => !skippedNames.has(name));
   let bound = '';
   let copiedTo = 0;
   for (const mention of parseMentions(text)) {
-    bound += text.slice(copiedTo, mention.start) + rewriteMention(mention, bindings, skippedNames, renumber);
-    copiedTo = mention.end;
+    const named = mention.assetId ? undefined : findNamedAt(text, mention.start, offered);
+    const end = !named || named.name === mention.name ? mention.end : mention.start + 1 + named.name.length;
+    bound += text.slice(copiedTo, mention.start);
+    if (mention.assetId) bound += rewriteBound(mention, bindings, renumber);
+    else
+      bound += named
+        ? boundMentionText(named.name, named.id, end === mention.end ? mention.alias : undefined)
+        : mention.fullMatch;
+    copiedTo = end;
   }
   return bound + text.slice(copiedTo);
 }
 
-/** What references are mentioned by: 图1 among pictures, 图片1 among several kinds. */
-const numberPattern = /^(图|图片|视频|音频)([1-9]\d*)$/;
+/**
+ * The item whose name follows an at sign. Chinese has no blank after a name, so 「@猫咪跑」 means 猫咪; but 图片12 isn't
+ * 图片1.
+ */
+export function findNamedAt<Item extends { name: string }>(
+  text: string,
+  at: number,
+  items: readonly Item[],
+): Item | undefined {
+  const isMeant = ({ name }: Item) =>
+    name !== '' &&
+    text.startsWith(name, at + 1) &&
+    !(isReferenceNumber(name) && /\d/.test(text.charAt(at + 1 + name.length)));
+  return items.filter(isMeant).sort((a, b) => b.name.length - a.name.length)[0];
+}
 
 /**
  * Mentioned pictures that are no reference any more go along all the same. The others have moved up, so each of these gets
@@ -40,7 +63,7 @@ function createRenumbering(bindings: readonly MentionBinding[]) {
   return (name: string, id: string): string => {
     const known = given.get(id);
     if (known) return known;
-    const [, kind] = numberPattern.exec(name) ?? [];
+    const kind = name.replace(/\d+$/, '');
     let free = name;
     for (let number = 1; taken.has(plain(free)); number++) free = `${kind}${number}`;
     taken.add(plain(free));
@@ -49,46 +72,15 @@ function createRenumbering(bindings: readonly MentionBinding[]) {
   };
 }
 
-function rewriteMention(
-  mention: MentionSpan,
+/** A mention of the library keeps its name; one of the canvas is called as its picture is now. */
+function rewriteBound(
+  { name, alias, assetId = '', fullMatch }: MentionSpan,
   bindings: readonly MentionBinding[],
-  skippedNames: ReadonlySet<string>,
   renumber: ReturnType<typeof createRenumbering>,
 ): string {
-  const { name, alias, assetId, fullMatch } = mention;
-  const isAutoName = isAutoNumberName(name);
   const nodeId = nodeIdOfImageKey(assetId);
-  const sameName = bindings.find(binding => binding.name === name);
-  const bindTo = (binding: MentionBinding) => boundMentionText(binding.name, binding.id, alias);
-
-  if (assetId && nodeId !== null) {
-    const ofNode = bindings.find(binding => binding.nodeId === nodeId);
-    if (ofNode) return bindTo(ofNode);
-    return numberPattern.test(name)
-      ? boundMentionText(renumber(name, assetId), assetId, alias)
-      : plainMentionText(name, alias);
-  }
-  if (isAutoName) return sameName ? bindTo(sameName) : fullMatch;
-  if (assetId || skippedNames.has(name)) return fullMatch;
-  if (sameName) return bindTo(sameName);
-
-  const prefix = longestPrefix(name, bindings, skippedNames);
-  return prefix
-    ? boundMentionText(prefix.name, prefix.id) + fullMatch.slice(1 + prefix.name.length)
-    : fullMatch;
-}
-
-/** The item whose name the user went on writing after: 「@猫咪跑」 means 猫咪. */
-function longestPrefix(
-  name: string,
-  bindings: readonly MentionBinding[],
-  skippedNames: ReadonlySet<string>,
-): MentionBinding | undefined {
-  let longest: MentionBinding | undefined;
-  for (const binding of bindings) {
-    const isPrefix = binding.name && binding.name !== name && name.startsWith(binding.name);
-    if (!isPrefix || skippedNames.has(binding.name) || isAutoNumberName(binding.name)) continue;
-    if (!longest || binding.name.length > longest.name.length) longest = binding;
-  }
-  return longest;
+  if (nodeId === null) return fullMatch;
+  const ofNode = bindings.find(binding => binding.nodeId === nodeId);
+  if (ofNode) return boundMentionText(ofNode.name, ofNode.id, alias);
+  return isReferenceNumber(name) ? boundMentionText(renumber(name, assetId), assetId, alias) : fullMatch;
 }

@@ -49,7 +49,11 @@ describe('binding mentions', () => {
     ['by number only when it exists', '@图片3 @图片30', `${bound('图片3', key)} @图片30`],
     ['leaves bound library items', bound('旧名', 'cat'), bound('旧名', 'cat')],
     ['follows a canvas image to its new name', bound('旧图', key), bound('图片3', key)],
-    ['frees what named a deleted node', bound('旧图', nodeImageKey('gone', 0), '甲'), '@旧图=甲'],
+    [
+      'leaves what names a deleted node',
+      bound('旧图', nodeImageKey('gone', 0)),
+      bound('旧图', nodeImageKey('gone', 0)),
+    ],
   ])('%s', (_, text, expected) => {
     expect(bindMentionIds(text, entries)).toBe(expected);
   });

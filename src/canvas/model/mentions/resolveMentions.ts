@@ -1,12 +1,14 @@
 import type { LibraryItem } from '@/storage/library/records';
-import { isAutoNumberName } from './assetName';
+import { findNamedAt } from './bindMentionIds';
 import { nodeIdOfImageKey } from './canvasItems';
-import { type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
+import { boundMentionText, type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
 import type { MentionedAsset, ReferenceMentionItem } from './records';
 
 type MentionableAsset = Pick<LibraryItem, 'id' | 'name' | 'type' | 'url' | 'sourceTemplateId'>;
 
 export interface ResolvedMentions {
+  /** The prompt with each mention bound to what it means. */
+  text: string;
   matches: { name: string; fullMatch: string; assetId: string }[];
   mentionedAssets: MentionedAsset[];
   /** The images among them, each once. */
@@ -44,6 +46,36 @@ function rememberedItem(known: MentionedAsset | undefined): ReferenceMentionItem
   return { id, name, nodeId, imageIndex, imageUrl, displayName, searchText, kind };
 }
 
+interface MentionSources {
+  assets: readonly MentionableAsset[];
+  /** What the prompt has mentioned until now: it may have left the canvas's offer since. */
+  known?: readonly MentionedAsset[];
+  canvasItems?: readonly ReferenceMentionItem[];
+}
+
+/**
+ * What a mention means: the very item that it was bound to, whatever that is called now. Names decide only where nothing
+ * is bound, or where the words have come from another place.
+ */
+export function findMentioned(
+  { name, assetId }: Pick<MentionSpan, 'name' | 'assetId'>,
+  { assets, known = [], canvasItems = [] }: MentionSources,
+): Winner | undefined {
+  function pick(isMeant: (item: { id: string; name: string }) => boolean): Winner | undefined {
+    const asset = assets.find(isMeant);
+    if (asset) return libraryWinner(asset);
+    const item = canvasItems.findLast(isMeant);
+    if (item) return canvasWinner(item);
+    const remembered = known.find(({ assetId: id, name }) => isMeant({ id, name }));
+    const left = rememberedItem(remembered);
+    if (left) return canvasWinner(left);
+    // A library item may have got another name since.
+    const renamed = remembered && assets.find(({ id }) => id === remembered.assetId);
+    return renamed && libraryWinner(renamed);
+  }
+  return (assetId ? pick(({ id }) => id === assetId) : undefined) ?? pick(item => item.name === name);
+}
+
 /** The media that a prompt mentions, by at sign or by the plain name of something mentioned elsewhere in it. */
 export function resolveMentions(
   text: string,
@@ -51,11 +83,14 @@ export function resolveMentions(
   knownAssets: readonly MentionedAsset[] = [],
   canvasItems: readonly ReferenceMentionItem[] = [],
 ): ResolvedMentions {
+  const sources = { assets, known: knownAssets, canvasItems };
   const matches: ResolvedMentions['matches'] = [];
   const mentionedAssets: MentionedAsset[] = [];
   const unknownAssetNames: string[] = [];
   const images = new Map<string, string>();
   const added = new Set<string>();
+  let bound = '';
+  let copiedTo = 0;
 
   function add(
     winner: Winner,
@@ -72,39 +107,24 @@ export function resolveMentions(
     if (kind === 'image' && imageUrl) images.set(assetId || imageUrl, imageUrl);
   }
 
-  function findWinner({ name, assetId }: MentionSpan): Winner | undefined {
-    // Several items may share a name: the one that the user picked comes first.
-    const isPicked = (item: { id: string; name: string }) => item.id === assetId && item.name === name;
-    const pickedAsset = assets.find(isPicked);
-    if (pickedAsset) return libraryWinner(pickedAsset);
-    const pickedItem = canvasItems.find(isPicked);
-    if (pickedItem) return canvasWinner(pickedItem);
-
-    const known =
-      knownAssets.find(asset => assetId !== undefined && asset.assetId === assetId) ??
-      knownAssets.find(asset => asset.name === name);
-    const byId = <Item extends { id: string }>(items: readonly Item[]) =>
-      items.find(({ id }) => id === assetId) ?? items.find(({ id }) => id === known?.assetId);
-    const asset = assets.find(item => item.name === name) ?? byId(assets);
-    if (asset) return libraryWinner(asset);
-    const isBoundNumber = isAutoNumberName(name) && nodeIdOfImageKey(assetId) !== null;
-    const bound = isBoundNumber && (canvasItems.find(({ id }) => id === assetId) ?? rememberedItem(known));
-    const item =
-      (bound || canvasItems.findLast(candidate => candidate.name === name)) ??
-      byId(canvasItems) ??
-      rememberedItem(known);
-    return item && canvasWinner(item);
-  }
-
   const mentions = parseMentions(text);
   const plainNames = new Map<string, Winner>();
-  for (const mention of mentions) {
-    const winner = findWinner(mention);
+  for (const written of mentions) {
+    const own = findMentioned(written, sources);
+    const named = own || written.assetId ? undefined : findNamedAt(text, written.start, canvasItems);
+    const end = written.start + 1 + (named?.name.length ?? 0);
+    const mention = named
+      ? { ...named, start: written.start, end, fullMatch: text.slice(written.start, end) }
+      : written;
+    const winner = named ? canvasWinner(named) : own;
     if (!winner) {
       unknownAssetNames.push(mention.name);
       continue;
     }
     add(winner, mention.start, mention);
+    bound +=
+      text.slice(copiedTo, mention.start) + boundMentionText(mention.name, winner.assetId, mention.alias);
+    copiedTo = mention.end;
     for (const name of [mention.alias, mention.name, winner.displayName]) {
       const plainName = name?.trim();
       if (plainName && !plainNames.has(plainName)) plainNames.set(plainName, winner);
@@ -117,6 +137,7 @@ export function resolveMentions(
   }
 
   return {
+    text: bound + text.slice(copiedTo),
     matches,
     mentionedAssets,
     mentionedAssetImages: [...images.values()],

@@ -117,7 +117,7 @@ export interface ToolbarActionHandler {
 
 /** How a failed node is run again when it wasn't made by an ordinary generation. */
 export interface SpecialRetry {
-  appliesTo(data: CanvasNodeData): boolean;
+  appliesTo(data: CanvasNodeData, nodeId: string): boolean;
   /** Absent for a node that can't be run again. */
   retry?(nodeId: string, data: CanvasNodeData): void;
   /** It is also how a finished node is made anew from its details. */

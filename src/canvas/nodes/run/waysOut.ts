@@ -10,12 +10,12 @@ import { currentProject } from '@/projects/open/openProject';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { runRecordOf } from './runFacts';
 
-export const specialRetryOf = (data: CanvasNodeData) =>
-  Object.values(useNodeRegistry.getState().retries).find(special => special?.appliesTo(data));
+export const specialRetryOf = (nodeId: string, data: CanvasNodeData) =>
+  Object.values(useNodeRegistry.getState().retries).find(special => special?.appliesTo(data, nodeId));
 
 /** How a failed node is run again. Nothing for one without a recipe, such as a file that could not be imported. */
 export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | undefined {
-  const special = specialRetryOf(data);
+  const special = specialRetryOf(nodeId, data);
   if (special) return special.retry && (() => special.retry?.(nodeId, data));
   const hasRecipe = data.nodeKind === 'panorama' || (data.apiModel && data.apiModel !== 'Asset');
   return hasRecipe ? () => regenerate({ sourceNodeId: nodeId }) : undefined;
@@ -28,7 +28,7 @@ export function retryOf(nodeId: string, data: CanvasNodeData): (() => void) | un
 export async function mayRunAgain(nodeId: string, data: CanvasNodeData): Promise<boolean> {
   const place = { projectId: currentProject()?.id, id: nodeId };
   const isHeld =
-    specialRetryOf(data)?.asksItself ||
+    specialRetryOf(nodeId, data)?.asksItself ||
     (!hasNodeContent(data) && (await orderBook.openOrders(place).catch(() => [])).length > 0);
   return isHeld || mayOrderAgain(data.errorMessage);
 }

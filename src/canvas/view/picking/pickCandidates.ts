@@ -3,7 +3,7 @@ import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { getNodeAcceptedKinds } from '@/generation/rules/nodeModels';
-import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
+import { lockedKindsOf } from '@/generation/rules/referenceAcceptance';
 import { type ContentKind, selectionContentKind } from '../groups/selection/selectionSources';
 
 /** A node in view. For a deck, `id` and `data` are those of the card on top. */
@@ -24,9 +24,9 @@ export type SupportedKinds = Partial<Record<ContentKind, boolean>>;
 export const picturesOnly: SupportedKinds = { image: true };
 
 /** What a node takes as references: texts, and the media that its model and its locked task allow. */
-export function referenceKindsOf({ id, data }: CanvasNode): SupportedKinds {
-  const [{ kinds }, lock] = [getNodeAcceptedKinds(data), workbenchTaskTypeLocks.get(id)];
-  const takes = (kind: keyof typeof kinds) => kinds[kind] && lock?.kinds[kind] !== false;
+export function referenceKindsOf({ data }: CanvasNode): SupportedKinds {
+  const [{ kinds }, locked] = [getNodeAcceptedKinds(data), lockedKindsOf(data)];
+  const takes = (kind: keyof typeof kinds) => kinds[kind] && locked?.[kind] !== false;
   return { text: true, image: takes('image'), video: takes('video'), audio: takes('audio') };
 }
 

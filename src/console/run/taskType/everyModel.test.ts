@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
-import { listMissingInputs } from '@/generation/launch/checkRun';
+import { listMissingInputs } from '@/generation/plan/lacks';
 import {
   contextOfModel,
   getModelAcceptedKinds,

@@ -3,9 +3,9 @@ import { describe, expect, test } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
+import { buildReferenceFields } from '../../plan/record';
 import type { RunNodeData } from '../../records';
 import { collectRerunReferences } from '../regenerate/rerunReferences';
-import { buildReferenceFields } from '../runRecord';
 import { getAcceptedReferenceKinds, type ReferenceSituation } from './acceptedKinds';
 import { collectNodeReferences } from './collectReferences';
 import { orderRunSourceIds } from './runReferences';
@@ -78,19 +78,13 @@ test('a mention sends the picture that its node has now, not the link by which i
 test('a result is connected from the group or stack that stands for its references, and from no unused node', () => {
   const nodes = [group('g'), picture('a', {}, inGroup), ...deck, picture('unused'), picture('mentioned')];
   const sources = { referenceNodeIds: ['mentioned', 'm1', 'a'], candidateSourceIds: ['unused', 'g', 'host'] };
-  expect(orderRunSourceIds(sources, nodes)).toEqual(['g', 'host', 'mentioned']);
+  expect(orderRunSourceIds(sources, nodes)).toEqual(['mentioned', 'host', 'g']);
 });
 
 describe('the references of a rerun', () => {
   function rerun(recipe: Partial<RunNodeData>, nodes: CanvasNode[], connections: CanvasConnection[]) {
     const whole: RunNodeData = { mode: 'VIDEO', apiModel: 'parlo-seedance-2-0', prompt: '海', ...recipe };
-    return collectRerunReferences({
-      nodeId: 't',
-      recipe: whole,
-      nodes,
-      connections,
-      followsConnections: true,
-    });
+    return collectRerunReferences({ nodeId: 't', recipe: whole, nodes, connections });
   }
 
   test('a newly connected video takes the freed place, before those from the library', () => {

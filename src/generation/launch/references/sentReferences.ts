@@ -2,29 +2,30 @@ import { resolveMentions } from '@/canvas/model/mentions/resolveMentions';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import type { RunReferences } from '../../plan/record';
+import type { RunWish } from '../../plan/records';
 import { isKlingOmniModel } from '../../rules/modelFlags';
 import { composeStoryboardPrompt } from '../../shots/storyboard';
-import type { RunInput } from '../runInput';
-import type { RunReferences } from '../runRecord';
 import { audioSourceFields, selectAudioModeSources } from './audioSources';
 import { followMentionedImage } from './refreshReferences';
 import { mergeMediaEntries, mergeReferenceImages, resolveStoryboardMentions } from './runReferences';
 
-export type ReferenceInput = Pick<
-  RunInput,
-  | 'activeMode'
-  | 'selectedModelId'
-  | 'prompt'
-  | 'omniStoryboardShots'
-  | 'selectedNodes'
-  | 'textNodes'
-  | 'orderedReferenceItems'
-  | 'refVideoEntries'
-  | 'refAudioEntries'
-  | 'mentionedAssets'
-  | 'canvasMentionItems'
-  | 'libraryAssets'
-> & { config: Pick<RunInput['config'], 'sunoMode'> };
+export type ReferenceInput = Pick<RunWish, 'activeMode' | 'selectedModelId' | 'prompt'> & {
+  config: Pick<RunWish['config'], 'sunoMode'>;
+} & Partial<
+    Pick<
+      RunWish,
+      | 'omniStoryboardShots'
+      | 'selectedNodes'
+      | 'textNodes'
+      | 'orderedReferenceItems'
+      | 'refVideoEntries'
+      | 'refAudioEntries'
+      | 'mentionedAssets'
+      | 'canvasMentionItems'
+      | 'libraryAssets'
+    >
+  >;
 
 /** The console keeps the storyboard while another model is chosen. */
 export const shotsOf = ({ selectedModelId, omniStoryboardShots = [] }: ReferenceInput) =>
@@ -63,5 +64,5 @@ export function sentReferences(input: ReferenceInput, nodes: readonly CanvasNode
     audios: mergeMediaEntries('audio', audios ?? [], mentioned, nodes),
     audioSources: audioSourceFields(audioSources),
   };
-  return { words, texts, mentionedAssets, selected, references };
+  return { words: inPrompt.text, texts, mentionedAssets, selected, references };
 }

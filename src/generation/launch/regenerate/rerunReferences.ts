@@ -2,6 +2,8 @@ import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { mediaKindLabels } from '@/common/mediaTypes';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
+import type { RunReferences } from '../../plan/record';
+import type { NumberedReferences } from '../../plan/words';
 import type { RunNodeData } from '../../records';
 import { contextOfModel, getModelAcceptedKinds } from '../../rules/referenceLimits';
 import { collectRegenerateAudioSources } from '../references/audioSources';
@@ -13,7 +15,6 @@ import {
   refreshUrlsFromNodes,
   traceConnections,
 } from '../references/refreshReferences';
-import type { RunReferences } from '../runRecord';
 
 export interface RerunReferences extends RunReferences {
   /** For the user: what is gone, and what has come. */
@@ -26,8 +27,6 @@ interface Rerun {
   recipe: RunNodeData;
   nodes: readonly CanvasNode[];
   connections: readonly CanvasConnection[];
-  /** False when whoever asks has just collected the references itself. */
-  followsConnections: boolean;
 }
 
 /** Nodes of earlier versions kept only the addresses. */
@@ -41,14 +40,18 @@ function storedImages({ references, refImages = [], refNodeIds = [] }: RunNodeDa
   );
 }
 
+const storedMedia = (urls: readonly string[] = [], nodeIds: readonly string[] = []): MediaEntry[] =>
+  urls.map((url, index) => ({ url, nodeId: nodeIds[index] }));
+
+/** What the last run has sent, as its words count it. */
+export const storedReferences = (recipe: RunNodeData): NumberedReferences => ({
+  images: storedImages(recipe),
+  videos: storedMedia(recipe.refVideos, recipe.refVideoNodeIds),
+  audios: storedMedia(recipe.refAudios, recipe.refAudioNodeIds),
+});
+
 /** The references of a rerun: the stored ones as the canvas has them now. */
-export function collectRerunReferences({
-  nodeId,
-  recipe,
-  nodes,
-  connections,
-  followsConnections,
-}: Rerun): RerunReferences {
+export function collectRerunReferences({ nodeId, recipe, nodes, connections }: Rerun): RerunReferences {
   const { mode, apiModel: modelId, sunoMode } = recipe;
   const audioSources = collectRegenerateAudioSources({
     mode,
@@ -74,12 +77,13 @@ export function collectRerunReferences({
     connected: Item[],
   ): Item[] {
     const offered = accepted?.[kind] ? connected : [];
-    const { items, disconnected, added } = followsConnections
-      ? mergeUpstreamReferences(stored.items, offered, item => item.nodeId, context, {
-          pinned: stored.pinned,
-          canvasFirst: kind !== 'image',
-        })
-      : { items: stored.items, disconnected: 0, added: 0 };
+    const { items, disconnected, added } = mergeUpstreamReferences(
+      stored.items,
+      offered,
+      item => item.nodeId,
+      context,
+      { pinned: stored.pinned, canvasFirst: kind !== 'image' },
+    );
     const [unit, word] = [kind === 'image' ? '张' : '段', mediaKindLabels[kind]];
     const gone = disconnected + stored.dropped;
     if (gone > 0) notices.lost.push(`${gone} ${unit}${word}已断开连线，本次不再引用`);

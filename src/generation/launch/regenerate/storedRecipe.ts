@@ -10,8 +10,8 @@ import { modeParamNames } from '../modeParams';
 
 type Field = keyof RunNodeData;
 
-/** What only the console sets. A recipe from a node's card shows none of it, so none of it may be sent with one. */
-const consoleFields: Field[] = [
+/** What a node holds of its last run, beside the settings of its mode. */
+const recipeFields: Field[] = [
   'seed',
   'omniStoryboardShots',
   'videoMovementShot',
@@ -29,10 +29,6 @@ const consoleFields: Field[] = [
   'styleName',
   'viewMode',
   'viewModeName',
-];
-
-const sharedFields: Field[] = [
-  'count',
   'originalPrompt',
   'mentionedNodes',
   'promptSourceNodeIds',
@@ -51,34 +47,26 @@ export function modelNameFor(data: CanvasNodeData, modelId: string): string {
   return ownName || getCatalogModel(modelId)?.name || modelId;
 }
 
-/**
- * The recipe that a request means: the node's, with what the request brings laid over it. Fields of the node that it
- * doesn't take are undefined. Nothing for a node that no model made.
- */
+/** The recipe that a request means: the node's, with what the request brings laid over it. Nothing for a node that no model made. */
 export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): RunNodeData | undefined {
-  const { overrideData = {}, runInPlace } = request;
+  const { sourceNodeId, overrideData = {}, runInPlace, ...lists } = request;
   const apiModel = (overrideData.apiModel ?? data.apiModel)?.trim();
   if (!apiModel || apiModel === 'Asset') return undefined;
   // A node of lyrics is a text, though a sound model made it.
   const mode = overrideData.mode ?? getCatalogModel(apiModel)?.mode ?? getNodeMode(data);
-  const isNewRecipe = overrideData.apiModel !== undefined && overrideData.prompt !== undefined;
-  const own = [...consoleFields, ...modeParamNames(mode)].map(field => [
-    field,
-    isNewRecipe ? undefined : data[field],
-  ]);
-  // Who runs a node in place has just written its prompt; otherwise that may be the last run's answer.
-  const sent = typeof data.sentPrompt === 'string' && !runInPlace ? data.sentPrompt : data.prompt;
-  const { sourceNodeId, overrideData: _, runInPlace: __, ...lists } = request;
   const recipe: RunNodeData = {
-    ...Object.fromEntries([...own, ...sharedFields.map(field => [field, data[field]])]),
+    ...Object.fromEntries([...recipeFields, ...modeParamNames(mode)].map(field => [field, data[field]])),
     mktTemplateIds: templateIdsOf(data),
     taskType: isTaskType(data.taskType) ? data.taskType : undefined,
     modelName: modelNameFor(data, apiModel),
     ...overrideData,
     ...withoutUndefined(lists),
-    prompt: overrideData.prompt ?? sent ?? '',
+    // In a text's node the answer has taken the place of the question.
+    prompt: overrideData.prompt ?? (data as Partial<RunNodeData>).sentPrompt ?? data.prompt ?? '',
     mode,
     apiModel,
+    // One of four songs, films or texts was an order of its own; four pictures share a node.
+    count: mode === 'IMAGE' ? (data as Partial<RunNodeData>).count : 1,
   };
   // A request that brings no images means none, not those of the last run.
   const refImages = lists.refImages ?? lists.references?.map(({ imageUrl }) => imageUrl) ?? data.refImages;

@@ -4,7 +4,6 @@ import { isUsableText } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { NodeMode } from '@/canvas/model/records';
-import { isRecord } from '@/common/isRecord';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
@@ -40,7 +39,6 @@ export interface ConsoleFill {
   filmFilter?: string;
   style?: string;
   viewMode?: string;
-  videoMovementShot?: StoryboardShot | null;
   omniStoryboardShots?: StoryboardShot[];
 }
 
@@ -50,7 +48,7 @@ export interface FillableConsole {
 }
 
 function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
-  const { mentionedAssets = [], cameraSettings, videoMovementShot, apiModel } = recipe;
+  const { mentionedAssets = [], cameraSettings, apiModel } = recipe;
   const { prefixPrompt = '', suffixPrompt = '' } = recipe;
   const prompt = [recipe.prompt, recipe.storedPrompt].find(isUsableText) ?? '';
   return withoutUndefined({
@@ -74,7 +72,6 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     style: recipe.style ?? '',
     viewMode: recipe.viewMode || 'none',
     reusedTemplateIds: recipe.mktTemplateIds ?? [],
-    videoMovementShot: isRecord(videoMovementShot) ? normalizeStoryboardShot(videoMovementShot) : null,
     omniStoryboardShots: (recipe.omniStoryboardShots ?? []).map(normalizeStoryboardShot),
   });
 }

@@ -1,49 +1,37 @@
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { noChoices } from '@/console/options/records';
-import { findSlashCommand, useConsoleOptionSources } from '@/console/options/sources/optionSources';
-import { pendingFavoritesRefusal } from '@/console/options/sources/staleChoices';
-import { regenerate } from '@/generation/launch/regenerate/regenerate';
+import { planNode } from '@/generation/plan/readNode';
+import { runFromNode } from '@/generation/plan/runFromNode';
 import { toast } from '@/kit/dialogs/toast';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
 import { connect, endPicking } from '../state/references';
-import { describeRefusal } from './checks';
-import { buildCardRequest, decorationsOf } from './request';
 
-/** Checks the card and runs its node. Answers whether a run has started; if not, the user has been told why. */
+/** Runs a node as its card shows it. Answers whether a run has started; if not, the user has been told why. */
 export async function runCard(card: Card): Promise<boolean> {
   if (isCanvasReadonly()) return false;
   registerInteraction();
-  const [state, sources] = [card.store.getState(), useConsoleOptionSources.getState()];
-  const functionPrompt = findSlashCommand(state.activeQuickFunctionId)?.prompt;
-  const refusal =
-    describeRefusal(state) ??
-    pendingFavoritesRefusal({ ...noChoices, ...decorationsOf(state, functionPrompt) }, sources);
-  const isLoggedIn = useAuthState.getState().isAuthenticated;
-  if (refusal) toast.warning(refusal);
-  else if (!isLoggedIn) void askToLogIn('请先登录后再生成');
-  const { model, focusCrops } = state;
-  if (refusal || !isLoggedIn || !model) return false;
-
   card.commitPrompt();
+  const { plan, focusCrops } = card.store.getState();
+  const isLoggedIn = useAuthState.getState().isAuthenticated;
+  if (plan.lacks.length > 0) toast.warning(plan.lacks.join('\n'));
+  else if (!isLoggedIn) void askToLogIn('请先登录后再生成');
+  if (plan.lacks.length > 0 || !isLoggedIn) return false;
+
   const { nodeId } = card;
-  const prompts = sources.mergedPrompts;
-  const request = buildCardRequest({
+  // An empty node takes the result itself; one that has a result gets a new node beside it.
+  const isInPlace = !hasNodeContent(card.data());
+  const outcome = await runFromNode(
     nodeId,
-    data: card.data(),
-    card: state,
-    model,
-    prompts,
-    functionPrompt,
-  });
-  // The recipe reaches the node only with the run: a node that is still busy keeps the one that it runs with.
-  if (!(await regenerate(request)).started) return false;
+    () => isInPlace,
+    data => planNode(nodeId, data, openDocument),
+  );
+  if (!outcome.started) return false;
   endPicking(card);
-  if (request.runInPlace) {
-    for (const { sourceNodeId } of focusCrops)
-      if (sourceNodeId && sourceNodeId !== nodeId) connect(card, sourceNodeId);
-  }
+  for (const { sourceNodeId } of isInPlace ? focusCrops : [])
+    if (sourceNodeId && sourceNodeId !== nodeId) connect(card, sourceNodeId);
   return true;
 }

@@ -1,45 +1,33 @@
 import { createStore, type StoreApi } from 'zustand';
-import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
-import { clearStaleChoices } from '@/console/options/sources/staleChoices';
-import {
-  areAssetMentionsAllowed,
-  readsSelectionItself,
-  slotsOf,
-} from '@/console/references/selection/limits';
+import { areAssetMentionsAllowed } from '@/console/references/selection/limits';
+import { useCandidates } from '@/console/references/store';
 import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
-import {
-  createGenerationConfigStore,
-  type GenerationConfigStore,
-} from '@/generation/catalogue/settings/generationConfigStore';
-import { mentionedNodesOf } from '@/generation/prompt/mentionedNodes';
-import { workbenchTaskTypeLocks } from '@/generation/rules/referenceAcceptance';
-import type { GenerationConfig } from '@/models/contract/generationConfig';
+import { keepSettings } from '@/generation/plan/nodeSettings';
+import { planRun } from '@/generation/plan/planRun';
+import { bindMentions, readNode } from '@/generation/plan/readNode';
 import { patchNode as changeNode } from '@/projects/nodePatches';
-import type { CardEdits, CardNode, CardState } from '../records';
-import { chosenSettings, nodeOverrides, settingsPatch } from './nodeSettings';
-import { cardPromptOf, kindsTakenBy, readCardNode } from './readCardNode';
-import { effectiveTaskType, followReferences, initialManualTaskType, taskChoiceOf } from './taskType';
-
-/** A task type or settings that are given hold over what would follow from the references and the model. */
-type CardChange = Partial<CardEdits> & { config?: GenerationConfig };
+import type { CardState } from '../records';
+import { taskChoiceOf } from './choices';
+import { imageBlockReasonOf } from './references';
 
 /** The generation card of one node, without its view. */
 export interface Card {
   nodeId: string;
   store: StoreApi<CardState>;
-  configs: GenerationConfigStore;
   /** The node's data; empty once it is gone. */
   data(): CanvasNodeData;
   /** An undo step, unless said otherwise. */
   patchNode(patch: CanvasNodeData, options?: { recordHistory: boolean }): void;
-  /** One step: what `write` does to the node and its references is seen only together with `change`. */
-  change(change: CardChange, write?: () => void): void;
+  /** The typed prompt, which reaches the node a moment after the typing. */
+  type(prompt: string): void;
+  /** Several changes of the node and its references that are seen together. */
+  change(write: () => void): void;
   /** Writes the typed prompt into the node now. */
   commitPrompt(): void;
   /** Follows the node and its references. Answers how to stop. */
@@ -48,40 +36,11 @@ export interface Card {
 
 const commitMs = 300;
 
-function withTask(card: CardNode & CardEdits) {
-  const taskType = effectiveTaskType(card);
-  return { ...card, taskType, mentionsEnabled: areAssetMentionsAllowed(taskChoiceOf({ ...card, taskType })) };
-}
-
-const selectionOf = ({ model, mode, taskType }: Omit<CardState, 'config'>) => ({
-  selectedModelId: model?.id ?? '',
-  activeMode: mode,
-  activeTaskType: taskType,
-});
-
-registerNodeCache({
-  clear(nodeIds) {
-    for (const id of nodeIds) workbenchTaskTypeLocks.delete(id);
-  },
-  clearAll: () => workbenchTaskTypeLocks.clear(),
-});
-
-/** By node id: the cards on the screen, with what only they know of the next run. */
+/** By node id: the cards on the screen, with what was typed a moment ago. */
 const shownCards = new Map<string, Card>();
 
 /** The card of a node as the user sees it, or would. */
 export const cardOf = (nodeId: string): Card => shownCards.get(nodeId) ?? createCard(nodeId);
-
-/** The canvas refuses connections that a locked task has no use for, also when the card has closed. */
-function publishLock(nodeId: string, state: CardState): void {
-  const { taskTypeLocked, taskType, model } = state;
-  if (!taskTypeLocked || !taskType || !model) return void workbenchTaskTypeLocks.delete(nodeId);
-  const { image, video, audio } = slotsOf(taskType, model.id);
-  const kinds = readsSelectionItself(taskChoiceOf(state))
-    ? kindsTakenBy(model)
-    : { image: image > 0, video: video > 0, audio: audio > 0 };
-  workbenchTaskTypeLocks.set(nodeId, { taskType, kinds });
-}
 
 export function createCard(nodeId: string): Card {
   function data(): CanvasNodeData {
@@ -89,11 +48,18 @@ export function createCard(nodeId: string): Card {
     return node && isContent(node) ? node.data : {};
   }
 
-  function readNode(): CardNode {
-    const { nodes, connections } = openDocument;
-    const read = readCardNode({ nodeId, data: data(), nodes, connections });
-    const cleared = clearStaleChoices(read.choices, useConsoleOptionSources.getState());
-    return { ...read, choices: { ...read.choices, ...cleared } };
+  /** With another prompt than the node's, where one is given. */
+  function read(draftPrompt = data().draftPrompt): CardState {
+    const node = readNode(nodeId, { ...data(), draftPrompt }, openDocument);
+    const taskTypeLocked = node.pinnedTaskType === undefined && data().pickedTask?.isLocked === true;
+    const mentionsEnabled = areAssetMentionsAllowed(taskChoiceOf({ ...node, taskTypeLocked }));
+    return {
+      ...node,
+      taskTypeLocked,
+      mentionsEnabled,
+      imageBlockReason: imageBlockReasonOf(data(), node),
+      plan: planRun(node.wish, openDocument.nodes),
+    };
   }
 
   function patchNode(patch: CanvasNodeData, { recordHistory } = { recordHistory: true }) {
@@ -101,108 +67,82 @@ export function createCard(nodeId: string): Card {
   }
 
   let commitTimer: ReturnType<typeof setTimeout> | undefined;
-  let runStartedAt = data().loadingStartedAt;
   let isWriting = false;
-
-  const [opened, lock] = [readNode(), workbenchTaskTypeLocks.get(nodeId)];
-  let committedPrompt = cardPromptOf(data(), opened.mentionItems);
-  const first = withTask({
-    ...opened,
-    prompt: committedPrompt,
-    activeQuickFunctionId: null,
-    videoMovementShot: null,
-    manualTaskType: lock?.taskType ?? initialManualTaskType(data(), opened),
-    taskTypeLocked: lock !== undefined,
-  });
-  const overridesFor = (modelId: string) => nodeOverrides(data(), modelId, opened.mode);
-  const configs = createGenerationConfigStore(selectionOf(first), overridesFor);
-  const store = createStore<CardState>(() => ({ ...first, config: configs.config() }));
+  const store = createStore<CardState>(() => read());
+  /** What was typed, and how that stands in the node once it is there: mentions are bound to what they mean. */
+  let typed: { text: string; stored?: string } | undefined;
 
   function commitPrompt() {
     clearTimeout(commitTimer);
-    const { prompt, mentionItems } = store.getState();
-    if (prompt === committedPrompt) return;
-    committedPrompt = prompt;
-    const mentionedNodes = mentionedNodesOf(prompt, mentionItems);
+    if (!typed || typed.stored !== undefined) return;
+    const { model, mode, config, ownAssets, mentionItems, assetRefs } = store.getState();
     // A node that has run keeps the words of its run, also while that goes on or when it has failed.
     const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
-    patchNode({ [hasRun ? 'draftPrompt' : 'originalPrompt']: prompt, mentionedNodes });
+    typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
+    patchNode({
+      [hasRun ? 'draftPrompt' : 'originalPrompt']: typed.stored,
+      mentionedNodes: undefined,
+      cardAssets: ownAssets,
+      // From its first words on, no other run changes what the node will be made with.
+      ...(model && !data().workbenchParams && keepSettings(data(), model.id, mode, config)),
+    });
   }
 
-  /** What is typed mentions the references as they were: it is stored before they change their names. */
-  function commitBefore({ mentionItems }: CardNode) {
-    if (isEqual(mentionItems, store.getState().mentionItems)) return;
-    isWriting = true;
-    commitPrompt();
-    isWriting = false;
-  }
-
-  /**
-   * An undo on the canvas, another editor, a run or a change of the references has changed the node's prompt. What is being
-   * typed comes after that.
-   */
-  function takeOutsidePrompt({ mentionItems }: CardNode): CardChange {
-    const prompt = cardPromptOf(data(), mentionItems);
-    const isTyping = store.getState().prompt !== committedPrompt;
-    if (prompt === committedPrompt) return {};
-    committedPrompt = prompt;
-    return isTyping ? {} : { prompt };
-  }
-
-  function settle({ config, ...edits }: CardChange = {}) {
+  function settle() {
     if (isWriting || !openDocument.node(nodeId)) return;
-    const [before, read] = [store.getState(), readNode()];
-    commitBefore(read);
-    const wanted = { ...before, ...read, ...takeOutsidePrompt(read), ...edits };
-    const manualTaskType =
-      'manualTaskType' in edits ? wanted.manualTaskType : followReferences(before, wanted);
-    const now = withTask({ ...wanted, manualTaskType });
-    configs.select(selectionOf(now), config);
-
-    const { loadingStartedAt } = data();
-    if (loadingStartedAt && loadingStartedAt !== runStartedAt && now.model)
-      configs.applyNodeOverrides(overridesFor(now.model.id));
-    runStartedAt = loadingStartedAt;
-
+    let now = read(typed?.text);
+    // What is typed means the references as they were: it is stored before they change their names.
+    if (typed && !isEqual(now.mentionItems, store.getState().mentionItems)) {
+      isWriting = true;
+      commitPrompt();
+      isWriting = false;
+    }
+    if (typed?.stored !== undefined) {
+      now = read();
+      // An undo on the canvas, another editor, a run or another name has changed the prompt.
+      if (now.prompt !== typed.stored) typed = undefined;
+    }
     // What says the same keeps its identity: the progress of a run draws nothing here.
-    const fields = Object.entries({ ...now, config: configs.config() });
+    const before = store.getState();
+    const fields = Object.entries({ ...now, prompt: typed?.text ?? now.prompt });
     const changed = fields.filter(([field, value]) => !isEqual(value, before[field as keyof CardState]));
     if (changed.length > 0) store.setState(Object.fromEntries(changed));
   }
 
-  function change(cardChange: CardChange, write?: () => void) {
+  function change(write: () => void) {
     isWriting = true;
     try {
-      write?.();
+      write();
     } finally {
       isWriting = false;
     }
-    settle(cardChange);
-    if (cardChange.prompt === undefined) return;
+    settle();
+  }
+
+  function type(text: string) {
+    typed = { text };
+    settle();
     clearTimeout(commitTimer);
     commitTimer = setTimeout(commitPrompt, commitMs);
   }
 
   /** What a node was seeded with becomes the user's choice, once. */
   function takeSeed() {
-    const { model, mode } = store.getState();
+    const { model, mode, config } = store.getState();
     if (!model || Object.keys(seedParameters(data())).length === 0) return;
-    patchNode(
-      { ...clearedSeeds, ...settingsPatch(model.id, chosenSettings(data(), model.id, mode)) },
-      { recordHistory: false },
-    );
+    const kept = keepSettings(data(), model.id, mode, config);
+    patchNode({ ...clearedSeeds, ...kept }, { recordHistory: false });
   }
 
   function start() {
-    const follow = () => settle();
     shownCards.set(nodeId, card);
     const stops = [
       () => shownCards.delete(nodeId),
-      openDocument.subscribe('nodes', follow),
-      openDocument.subscribe('connections', follow),
-      subscribeModelVisibility(follow),
-      useConsoleOptionSources.subscribe(follow),
-      store.subscribe(state => publishLock(nodeId, state)),
+      openDocument.subscribe('nodes', settle),
+      openDocument.subscribe('connections', settle),
+      subscribeModelVisibility(settle),
+      useConsoleOptionSources.subscribe(settle),
+      useCandidates.subscribe((now, before) => now.libraryAssets !== before.libraryAssets && settle()),
       commitPrompt,
     ];
     takeSeed();
@@ -212,6 +152,6 @@ export function createCard(nodeId: string): Card {
     };
   }
 
-  const card = { nodeId, store, configs, data, patchNode, change, commitPrompt, start };
+  const card = { nodeId, store, data, patchNode, type, change, commitPrompt, start };
   return card;
 }

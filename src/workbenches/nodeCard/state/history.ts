@@ -2,10 +2,10 @@ import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
-import type { CardState, WorkbenchSnapshot } from '../records';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import type { WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
-import { choicesPatch, ownSettings, settingsPatch } from './nodeSettings';
-import { connect, disconnect, keepOwnReferences } from './references';
+import { connect, disconnect } from './references';
 
 /** By node id: a card that is opened again can still undo. */
 const undoStacks = new Map<string, UndoStacks<WorkbenchSnapshot>>();
@@ -17,22 +17,28 @@ registerNodeCache({
   clearAll: () => undoStacks.clear(),
 });
 
-function snapshotOf(state: CardState): WorkbenchSnapshot {
-  const { prompt, activeQuickFunctionId, videoMovementShot, manualTaskType, taskTypeLocked } = state;
-  const { config, choices, assetRefs, focusCrops, incomingSources } = state;
-  return {
-    prompt,
-    activeQuickFunctionId,
-    videoMovementShot,
-    manualTaskType,
-    taskTypeLocked,
-    config,
-    choices,
-    assetRefs,
-    focusCrops,
-    incomingSources,
-    apiModel: state.model?.id,
-  };
+/** What a card keeps in its node beside the prompt. */
+const fields = [
+  'workbenchModel',
+  'workbenchParams',
+  'workbenchFilmFilter',
+  'workbenchStyle',
+  'workbenchViewMode',
+  'workbenchCameraSettings',
+  'workbenchPrefixPrompt',
+  'workbenchSuffixPrompt',
+  'cardCrops',
+  'pickedTask',
+  'quickFunctionId',
+];
+
+function snapshotOf(card: Card): WorkbenchSnapshot {
+  const { prompt, incomingSources } = card.store.getState();
+  const data = card.data();
+  const kept: CanvasNodeData = Object.fromEntries(fields.map(field => [field, data[field]]));
+  // When it was chosen is no choice.
+  const workbenchParams = kept.workbenchParams && { ...kept.workbenchParams, at: 0 };
+  return { prompt, incomingSources, fields: { ...kept, workbenchParams } };
 }
 
 /** Their order comes back too: the prompt counts the references by it. */
@@ -46,14 +52,16 @@ function restoreSources(card: Card, wanted: readonly string[]): void {
   for (const id of wanted.slice(kept.length)) connect(card, id);
 }
 
-function applySnapshot(card: Card, snapshot: WorkbenchSnapshot): void {
-  const { apiModel, choices, assetRefs, focusCrops, incomingSources, ...edits } = snapshot;
-  card.change(edits, () => {
-    const settings = settingsPatch(apiModel, ownSettings(edits.config, card.store.getState().mode));
-    card.patchNode({ workbenchModel: apiModel, ...choicesPatch(choices), ...settings });
-    keepOwnReferences(card, { cardAssets: assetRefs, cardCrops: focusCrops });
+function applySnapshot(card: Card, { prompt, fields, incomingSources }: WorkbenchSnapshot): void {
+  const { workbenchParams } = fields;
+  card.change(() => {
+    card.patchNode({
+      ...fields,
+      workbenchParams: workbenchParams && { ...workbenchParams, at: Date.now() },
+    });
     restoreSources(card, incomingSources);
   });
+  card.type(prompt);
   card.commitPrompt();
 }
 
@@ -67,7 +75,7 @@ export function startCardHistory(
   const stacks = undoStacks.get(card.nodeId) ?? { past: [], future: [] };
   undoStacks.set(card.nodeId, stacks);
   const history = startBurstHistory({
-    read: () => snapshotOf(card.store.getState()),
+    read: () => snapshotOf(card),
     apply: snapshot => applySnapshot(card, snapshot),
     stacks,
     onAvailability,

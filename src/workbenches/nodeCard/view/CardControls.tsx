@@ -5,7 +5,6 @@ import { modelItems, NamedIcon } from '@/console/model/menu/modelItems';
 import { ParamsPopoverHost } from '@/console/model/ParamsPopoverHost';
 import { TaskTypeMenu } from '@/console/run/taskType/TaskTypeMenu';
 import { videoResolutionOf } from '@/generation/launch/modeParams';
-import { paramsContextOf } from '../run/request';
 import { changeModel, pickTaskType, setParameters, toggleTaskTypeLock } from '../state/actions';
 import type { Card } from '../state/card';
 import styles from './card.module.css';
@@ -27,6 +26,7 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
     'taskTypeLocked',
     'config',
     'counts',
+    'sent',
   );
   const { mode, models, model, pinnedTaskType, config } = state;
   const [openMenu, setOpenMenu] = useState<Menu>();
@@ -65,7 +65,7 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
           />
           <ParamsPopoverHost
             {...menu('params')}
-            ctx={paramsContextOf(state, model)}
+            ctx={{ model, activeTaskType: state.taskType, counts: state.sent }}
             config={config}
             setConfig={patch => setParameters(card, patch)}
           />

@@ -10,16 +10,7 @@ import styles from './card.module.css';
 import { useCardState } from './useCardState';
 
 function CardMovement({ card }: { card: Card }) {
-  const { prompt, videoMovementShot } = useCardState(card, 'prompt', 'videoMovementShot');
-  return (
-    <CameraMovementDesigner
-      visible
-      shot={videoMovementShot}
-      prompt={prompt}
-      onChange={shot => card.change({ videoMovementShot: shot })}
-      onPromptSync={synced => card.change({ prompt: synced })}
-    />
-  );
+  return <CameraMovementDesigner prompt={useCardState(card, 'prompt').prompt} onPromptSync={card.type} />;
 }
 
 interface CardOptionsProps {

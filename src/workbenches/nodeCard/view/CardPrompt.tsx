@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
+import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { NodeMode } from '@/canvas/model/records';
 import { takesPasteKey } from '@/canvas/view/commands/clipboard/paste';
 import type { ShortcutActionId } from '@/canvas/view/commands/keys/actions';
@@ -15,14 +16,12 @@ import { replaceRange } from '@/console/prompt/text/edits';
 import { promptPlaceholder } from '@/console/prompt/text/placeholder';
 import { findMentionTrigger } from '@/console/prompt/text/triggers';
 import { useCandidates } from '@/console/references/store';
-import { insertMentionAtCursor } from '@/generation/prompt/workbenchMentions';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { isComposingKey } from '@/kit/keys';
-import { decorationsOf } from '../run/request';
-import { registerInteraction, typePrompt } from '../state/actions';
+import { pickQuickFunction, registerInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
-import { admitLibraryImage, imageBlockReason, tokenizeCardPrompt } from '../state/references';
+import { admitLibraryImage, tokenizeCardPrompt } from '../state/references';
 import styles from './card.module.css';
 import { ExtensionChip } from './ExtensionChip';
 import { MentionButton } from './MentionButton';
@@ -55,25 +54,25 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   const { prompt, mode, model, taskType, assetRefs, mentionItems, mentionsEnabled } = state;
   const assets = useLibraryImages(mode);
   const tokens = useMemo(
-    () => tokenizeCardPrompt(prompt, { assetRefs, mentionItems: mentionsEnabled ? mentionItems : [] }),
-    [prompt, assetRefs, mentionItems, mentionsEnabled],
+    () => tokenizeCardPrompt(prompt, { assetRefs, mentionItems, mentionsEnabled }, assets),
+    [prompt, assetRefs, mentionItems, mentionsEnabled, assets],
   );
   const commands = useConsoleOptionSources(all =>
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
   );
-  const quickFunction = commands?.find(({ id }) => id === state.activeQuickFunctionId);
+  const quickFunction = commands?.find(({ id }) => id === state.quickFunctionId);
   const extension = state.clip?.kind === 'extend' ? state.clip : undefined;
-  const clearQuickFunction = () => card.change({ activeQuickFunctionId: null });
+  const clearQuickFunction = () => pickQuickFunction(card, undefined);
   const caret = () => inputRef.current?.selectionStart ?? prompt.length;
 
   function write(next: string, cursor: number) {
     placePromptCaret(inputRef.current, cursor);
-    card.change({ prompt: next });
+    card.type(next);
   }
 
-  function admit(pick: MentionPick): string | undefined {
+  function admit(pick: MentionPick): boolean {
     registerInteraction();
-    return 'asset' in pick ? admitLibraryImage(card, pick.asset) : pick.item.name;
+    return !('asset' in pick) || admitLibraryImage(card, pick.asset);
   }
 
   /** A refused pick takes the typed at sign with it. */
@@ -86,15 +85,13 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   }
 
   function insertAtCaret(pick: MentionPick) {
-    const name = admit(pick);
-    if (!name) return;
-    const { next, cursor } = insertMentionAtCursor(prompt, null, name, caret());
-    write(next, cursor);
-  }
-
-  function mentionText(name: string, id: string) {
-    const asset = card.store.getState().assetRefs.find(({ assetId }) => assetId === id);
-    return `@${asset?.displayName ?? mentionItems.find(item => item.id === id)?.name ?? name}`;
+    if (!admit(pick)) return;
+    const { name, id } = 'asset' in pick ? pick.asset : pick.item;
+    const at = caret();
+    const gap = /\S$/.test(prompt.slice(0, at)) ? ' ' : '';
+    const mention = `${gap}${boundMentionText(name, id)} `;
+    const { value, cursorPosition } = replaceRange(prompt, { start: at, end: at }, mention);
+    write(value, cursorPosition);
   }
 
   const [wasTyped, setTyped] = useState(false);
@@ -116,8 +113,8 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     runAction(action);
   }
 
+  const { prefixPrompt, suffixPrompt } = state.choices.prefixSuffix;
   const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
-  const { prefixPrompt = '', suffixPrompt = '' } = decorationsOf(state);
   return (
     <div
       className={`winput ${styles.input}`}
@@ -127,13 +124,14 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
       <PromptField
         prompt={prompt}
         tokens={tokens}
+        marks="prompt"
         inputRef={inputRef}
         commands={commands}
         onSubmit={onSubmit}
         label="节点提示词"
         contentClassName="wprompt-ed"
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
-        mentions={mentionsEnabled ? { ...offered, onPick: admitTyped, write: mentionText } : undefined}
+        mentions={mentionsEnabled ? { ...offered, onPick: admitTyped } : undefined}
         leadingChip={
           (extension || quickFunction) && (
             <>
@@ -145,7 +143,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         onChange={typed => typePrompt(card, typed)}
         onCommand={({ id }) => {
           registerInteraction();
-          card.change({ activeQuickFunctionId: id });
+          pickQuickFunction(card, id);
         }}
         onRemoveLeading={quickFunction && clearQuickFunction}
       />
@@ -153,13 +151,13 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         {mode !== 'TEXT' && (
           <MentionButton
             {...offered}
-            disabledTitle={mentionsEnabled ? undefined : (imageBlockReason(state) ?? '当前功能不消费参考图')}
+            disabledTitle={mentionsEnabled ? undefined : (state.imageBlockReason ?? '当前功能不消费参考图')}
             onOpen={onOpenPicker}
             onPick={insertAtCaret}
           />
         )}
         <LengthCounter
-          length={prefixPrompt.length + prompt.length + suffixPrompt.length}
+          length={readablePromptText(prefixPrompt + prompt + suffixPrompt).length}
           limit={getPromptMaxLength({ modelId: model?.id ?? '', taskType })}
         />
       </div>

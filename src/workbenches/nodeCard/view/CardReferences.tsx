@@ -1,16 +1,14 @@
 import { MousePointerClick, Text } from 'lucide-react';
-import { useStore } from 'zustand';
 import { referencePickStore, startReferencePick } from '@/canvas/view/modes/referencePick';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { FocusCropButton, openFocusEditor } from '@/console/references/strip/FocusCropButton';
 import { MediaFace } from '@/console/references/strip/MediaFace';
 import { LargePreview } from '@/console/references/strip/MediaTip';
 import thumbs from '@/console/references/strip/thumb.module.css';
-import { sentCounts } from '../run/request';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
-import { disconnect, imageBlockReason, removeFocusCrop } from '../state/references';
+import { disconnect, removeFocusCrop } from '../state/references';
 import { CardThumb } from './CardThumb';
 import styles from './card.module.css';
 import { useCardState } from './useCardState';
@@ -49,15 +47,14 @@ export function CardReferences({ card }: { card: Card }) {
     'refs',
     'clip',
     'focusCrops',
-    'counts',
+    'sent',
     'taskType',
+    'imageBlockReason',
     'mentionsEnabled',
   );
-  const { mode, refs, focusCrops, clip } = state;
+  const { mode, refs, focusCrops, clip, sent, imageBlockReason: blockReason } = state;
   const extension = clip?.kind === 'extend' ? clip : undefined;
   const videos = extension ? [] : refs.refVideos;
-  const blockReason = useStore(card.store, imageBlockReason);
-  const sent = sentCounts(state);
   const makesPictures = mode === 'IMAGE' || mode === 'VIDEO';
   const takesNothing = makesPictures && !state.mentionsEnabled && state.taskType !== 'LIP_SYNC';
 

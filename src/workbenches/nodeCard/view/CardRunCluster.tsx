@@ -5,8 +5,6 @@ import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
 import { useRunPrice } from '@/console/run/useRunPrice';
 import { modeOptions } from '@/generation/catalogue/choices';
 import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
-import { describeRefusal } from '../run/checks';
-import { sentCounts } from '../run/request';
 import { runCard } from '../run/runCard';
 import type { Card } from '../state/card';
 import { useCardState } from './useCardState';
@@ -38,11 +36,10 @@ export function CardRunCluster({
   card,
   ...cluster
 }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
-  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'counts', 'refs');
-  const { mode, model, taskType, config, refs } = state;
-  const isBlocked = useStore(card.store, all => describeRefusal(all) !== undefined);
-  const spoken = useStore(card.store, ({ prompt }) => (mode === 'AUDIO' ? prompt.trim() : ''));
-  const counts = sentCounts(state);
+  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'sent', 'refs');
+  const { mode, model, taskType, config, refs, sent: counts } = state;
+  const isBlocked = useStore(card.store, ({ plan }) => plan.lacks.length > 0);
+  const spokenText = useStore(card.store, ({ plan }) => (mode === 'AUDIO' ? plan.record.prompt : ''));
   const price = useRunPrice({
     mode,
     taskType,
@@ -51,7 +48,7 @@ export function CardRunCluster({
     apiProvider: 'parlo',
     modelId: model?.id ?? '',
     videoUrls: counts.video > 0 ? refs.refVideos : [],
-    spokenText: [refs.prefixPrompt, spoken].filter(Boolean).join('\n'),
+    spokenText,
   });
   return (
     <RunCluster

@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
 import chips from '@/console/prompt/editor/chips.module.css';
 import { MediaFace } from '@/console/references/strip/MediaFace';
+import type { NodeClip } from '@/generation/plan/nodeSources';
 import { extensionHint } from '../../filmTools/extend/extendClip';
-import type { CardNode } from '../records';
 import styles from './card.module.css';
 
 interface ExtensionChipProps {
-  clip: NonNullable<CardNode['clip']>;
+  clip: NodeClip;
   onClear(): void;
 }
 

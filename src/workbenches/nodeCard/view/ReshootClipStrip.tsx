@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import type { NodeClip } from '@/generation/plan/nodeSources';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -9,7 +10,6 @@ import { canCut, cutToFile } from '../../clips/cutToFile';
 import { formatClipTime } from '../../clips/times';
 import { useFilmStrip } from '../../filmTools/film/useFilmStrip';
 import { ClipStrip } from '../../filmTools/strip/ClipStrip';
-import type { CardNode } from '../records';
 import type { Card } from '../state/card';
 import styles from './card.module.css';
 
@@ -19,7 +19,7 @@ const spanText = ({ start, end }: TimeRange) => `${formatClipTime(start)} – ${
 
 interface ReshootClipStripProps {
   card: Card;
-  clip: NonNullable<CardNode['clip']>;
+  clip: NodeClip;
 }
 
 /** Chooses the piece of a film that is to be shot anew, and cuts it out. */

@@ -36,7 +36,7 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
 
   async function runAgain() {
     if (!(await mayRunAgain(id, data))) return;
-    const special = specialRetryOf(data);
+    const special = specialRetryOf(id, data);
     if (special?.alsoRegenerates) special.retry?.(id, data);
     else regenerate({ sourceNodeId: id, ...used });
   }

@@ -74,7 +74,6 @@ const reusedFields = [
   'filmFilter',
   'style',
   'viewMode',
-  'videoMovementShot',
   'omniStoryboardShots',
 ] as const;
 

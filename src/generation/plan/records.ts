@@ -3,12 +3,14 @@ import type { CanvasNode, NodeMode } from '@/canvas/model/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';
+import type { ImageReference, MediaEntry } from '../launch/references/records';
 import type { PrefixSuffix, PromptTables, StyleChoices } from '../prompt/records';
-import type { ShotMovementFields, StoryboardShot } from '../shots/records';
-import type { ImageReference, MediaEntry } from './references/records';
+import type { RunNodeData } from '../records';
+import type { StoryboardShot } from '../shots/records';
+import type { RunReferences } from './record';
 
-/** What the console shows at the moment when the user presses run. What is left out counts as not chosen. */
-export interface RunInput extends Omit<StyleChoices, 'movementPrompt'> {
+/** All that was chosen for one run, as the console or a node's card shows it. What is left out counts as not chosen. */
+export interface RunWish extends Omit<StyleChoices, 'movementPrompt'> {
   activeMode: NodeMode;
   selectedModelId: string;
   activeTaskType: TaskType | null;
@@ -23,7 +25,6 @@ export interface RunInput extends Omit<StyleChoices, 'movementPrompt'> {
   prefixSuffix?: Partial<PrefixSuffix>;
   /** The built-in tables when left out. */
   prompts?: PromptTables;
-  videoMovementShot?: ShotMovementFields | null;
   omniStoryboardShots?: readonly StoryboardShot[];
 
   /** In the order of selection, groups included. */
@@ -39,13 +40,32 @@ export interface RunInput extends Omit<StyleChoices, 'movementPrompt'> {
 
   mentionedAssets?: readonly MentionedAsset[];
   canvasMentionItems?: readonly ReferenceMentionItem[];
-  libraryAssets?: readonly LibraryItem[];
+  libraryAssets?: readonly MentionableItem[];
   reusedTemplateIds?: readonly string[];
   mktFavorites?: readonly PromptFavorite[];
+
+  /** Why it can't be carried out here, in the user's words. */
+  obstacle?: string;
 
   /** Asked before several videos are paid for. Without it, the page's own confirm dialog asks. */
   confirmVideoCount?(count: number): Promise<boolean>;
 }
+
+/** What a wish comes to. */
+export interface RunPlan {
+  /** Kept in the result's node. The request is made from it alone. */
+  record: RunNodeData;
+  /** Why it can't run, in the user's words. An empty text needs no telling. */
+  lacks: readonly string[];
+  /** What is sent beside the words, as the model counts it. */
+  references: RunReferences;
+  /** The nodes from which the result is connected, in the order in which they are sent. */
+  sourceIds: readonly string[];
+}
+
+/** What the words may mention of the library. A saved text has a prompt instead of a medium. */
+export type MentionableItem = Pick<LibraryItem, 'id' | 'name' | 'type' | 'url' | 'sourceTemplateId'> &
+  Partial<Pick<LibraryItem, 'prompt'>>;
 
 /** What a run reads of a favourite from the plaza. */
 export interface PromptFavorite {

@@ -1,21 +1,16 @@
 import type { NodeMode } from '@/canvas/model/records';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { toast } from '@/kit/dialogs/toast';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { motionReferenceLimits } from '@/models/video/klingMotion';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { checkRunConstraints } from '../checks/checkRunConstraints';
-import { checkReferenceMedia } from '../checks/referenceMedia';
 import { type RunEvaluation, validateRunInputs } from '../checks/validateRunInputs';
+import { videoResolutionOf } from '../launch/modeParams';
 import type { RunNodeData } from '../records';
 import { isFirstLastFrameBlocked } from '../rules/autoTaskType';
 import { inferTaskType } from '../rules/inferTaskType';
 import { getReferenceLimits } from '../rules/referenceLimits';
 import { getModelTaskTypeLabel } from '../rules/taskTypeLabels';
-import { isJimengWebRun } from './jimengAutomation';
-import { refuseMissingKey } from './missingKey';
-import { videoResolutionOf } from './modeParams';
+import type { RunPlan } from './records';
 
 /** What every run passes before anything is made or paid, whoever asks for it. */
 
@@ -84,19 +79,33 @@ export const countReferences = (lists: ReferenceLists): TaskInputs['counts'] => 
   audios: (lists.refAudios ?? lists.audioSourceUrls)?.length ?? 0,
 });
 
-/** The task that a run will really do; nothing when it can't run, which the user is told. */
-export function settleTaskType(
+/** What the task of a record lacks or has too much of. */
+function listMissingOf(record: RunNodeData, config: GenerationConfig): string[] {
+  const { mode, apiModel: modelId, taskType } = record;
+  return listMissingInputs({
+    mode,
+    modelId,
+    taskType,
+    counts: countReferences(record),
+    hasPromptInput: record.prompt.trim() !== '',
+    videoResolution: videoResolutionOf(modelId, config),
+  });
+}
+
+/** The task that a run will really do, or why it can't, in the user's words. */
+export function settleTask(
   draft: RunNodeData,
   config: GenerationConfig,
-): { effectiveTaskType: TaskType | undefined } | undefined {
+): Pick<RunPlan, 'lacks'> & { taskType?: TaskType } {
+  const missing = listMissingOf(draft, config);
+  if (missing.length > 0) return { lacks: missing };
   const { mode, apiModel: modelId, refImages = [] } = draft;
-  const counts = countReferences(draft);
-  const verdict = checkRunConstraints({
+  const { effectiveTaskType, problem } = checkRunConstraints({
     selectedModelId: modelId,
     activeMode: mode,
     activeTaskType: draft.taskType,
     activeModel: getCatalogModel(modelId),
-    expectedReferenceCount: counts.images,
+    expectedReferenceCount: refImages.length,
     allRefImages: refImages.filter(Boolean),
     combinedRefVideos: draft.refVideos ?? [],
     combinedRefAudios: draft.refAudios ?? [],
@@ -106,45 +115,8 @@ export function settleTaskType(
     selectedAudioNodes: draft.audioSourceUrls,
     seedAudioRefImages: draft.imageSourceUrls,
   });
-  return verdict.ok ? { effectiveTaskType: verdict.effectiveTaskType ?? undefined } : undefined;
-}
-
-/** Tells the user what the record's task lacks, if anything, and answers that. */
-export function refuseMissingInputs(record: RunNodeData, config: GenerationConfig): string | undefined {
-  const { mode, apiModel: modelId, taskType } = record;
-  const missing = listMissingInputs({
-    mode,
-    modelId,
-    taskType,
-    counts: countReferences(record),
-    hasPromptInput: record.prompt.trim() !== '',
-    videoResolution: videoResolutionOf(modelId, config),
-  }).join('\n');
-  if (missing) toast.warning(missing, { position: 'center' });
-  return missing || undefined;
-}
-
-const askVideoCount = (count: number) =>
-  confirmDialog({
-    title: '批量生成视频',
-    message: `将一次性生成 ${count} 个视频，确认继续？`,
-    confirmLabel: '确认生成',
-  });
-
-/** The last checks: there is a key, the references are measured, and several videos are confirmed. */
-export async function approveRun(
-  record: RunNodeData,
-  count: number,
-  confirmVideoCount = askVideoCount,
-): Promise<boolean> {
-  if (!isJimengWebRun(record) && refuseMissingKey(record.apiModel, record.mode)) return false;
-  if (record.taskType === 'MOTION_CONTROL') {
-    const media = { image: record.refImage, video: record.refVideos?.[0] };
-    const problem = await checkReferenceMedia(media, motionReferenceLimits);
-    if (problem) {
-      toast.warning(problem, { position: 'center', duration: 8000 });
-      return false;
-    }
-  }
-  return record.mode !== 'VIDEO' || count < 2 || confirmVideoCount(count);
+  if (problem !== undefined) return { lacks: [problem] };
+  // Pictures may have turned it into another task, with limits of its own.
+  const taskType = effectiveTaskType ?? undefined;
+  return { taskType, lacks: listMissingOf({ ...draft, taskType }, config) };
 }

@@ -1,19 +1,18 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { noModeParams, snapshotModeParams, videoResolutionOf } from '../launch/modeParams';
+import { createRealPersonReferenceResolver } from '../launch/references/realPerson';
+import type { AudioSourceFields, ImageReference, MediaEntry } from '../launch/references/records';
 import type { PromptTables } from '../prompt/records';
-import { referenceNamesOf } from '../prompt/runPrompt';
 import { chosenViewMode, hasCameraSettings, lookUpOption } from '../prompt/stylePrompt';
 import { distinctIds } from '../prompt/templateIds';
 import type { RunNodeData } from '../records';
 import { getVideoModelFlags } from '../rules/modelFlags';
 import { getSnapshotParamFlags } from '../rules/modelParams';
 import { getReferenceChannelLabel } from '../runner/referenceChannel';
-import { snapshotModeParams, videoResolutionOf } from './modeParams';
-import { createRealPersonReferenceResolver } from './references/realPerson';
-import type { AudioSourceFields, ImageReference, MediaEntry } from './references/records';
-import type { RunInput } from './runInput';
+import type { RunWish } from './records';
+import { referenceNamesOf } from './words';
 
 /** What goes into a run beside its prompt, each list in the order in which the prompt counts it. */
 export interface RunReferences {
@@ -68,7 +67,7 @@ export function buildReferenceFields(
 }
 
 /** A console run once its prompt is composed and its task is settled. */
-export interface ComposedRun extends RunInput {
+export interface ComposedRun extends RunWish {
   prompts: PromptTables;
   finalPrompt: string;
   modelName: string;
@@ -79,7 +78,7 @@ export interface ComposedRun extends RunInput {
   promptTemplateIds: readonly string[];
 }
 
-type Looks = Pick<RunInput, 'filmFilter' | 'style' | 'viewMode'>;
+type Looks = Pick<RunWish, 'filmFilter' | 'style' | 'viewMode'>;
 
 /** The marketplace templates behind the chosen filter, style and view. */
 export const decorationTemplateIds = (
@@ -123,12 +122,14 @@ export function decorationFields(run: DecoratedRun) {
   };
 }
 
+/** What a run leaves out is undefined, so that it replaces what its node held before. */
 export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[]): RunNodeData {
   const { activeMode: mode, selectedModelId: apiModel, effectiveTaskType: taskType, config } = run;
   const videoSize = videoResolutionOf(apiModel, config);
   const hasFramePair = taskType === 'FIRST_LAST_FRAME';
   const fusesImages = hasFramePair || getVideoModelFlags({ id: apiModel }).isVeo31Components;
-  return withoutUndefined({
+  return {
+    ...noModeParams,
     ...snapshotModeParams(mode, { ...config, videoSize }, getSnapshotParamFlags(apiModel, taskType)),
     ...decorationFields(run),
     ...buildReferenceFields(run.references, apiModel, nodes),
@@ -143,10 +144,12 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     originalPrompt: run.prompt,
     mentionedAssets: filled(run.mentionedAssets),
     promptSourceNodeIds: filled(run.promptSourceNodeIds),
-    videoMovementShot: run.videoMovementShot ?? undefined,
+    videoMovementShot: undefined,
     omniStoryboardShots: filled(run.omniStoryboardShots),
     firstFrameIndex: hasFramePair ? (run.firstFrameIndex ?? undefined) : undefined,
     lastFrameIndex: hasFramePair ? (run.lastFrameIndex ?? undefined) : undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
-  });
+    mentionedNodes: undefined,
+    lipSync: undefined,
+  };
 }

@@ -1,10 +1,9 @@
 import type { ContentNode } from '@/canvas/model/records';
-import { toast } from '@/kit/dialogs/toast';
 import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
-import { isSunoContinue } from './references/audioSources';
-import type { RunInput } from './runInput';
+import { isSunoContinue } from '../launch/references/audioSources';
+import type { RunWish } from '../plan/records';
 
-export interface PromptPresence extends Pick<RunInput, 'activeMode' | 'activeTaskType' | 'selectedModelId'> {
+export interface PromptPresence extends Pick<RunWish, 'activeMode' | 'activeTaskType' | 'selectedModelId'> {
   sunoMode: string;
   selectedAudioNodes: readonly ContentNode[];
   /** Typed, or in a selected text node. */
@@ -30,17 +29,10 @@ function needsText(run: PromptPresence): boolean {
   return run.activeTaskType === 'TXT2IMG' && !run.hasSupplement;
 }
 
-/** Whether there is enough to start from. When not, the user is told what lacks. */
-export function checkRunPromptPresence(run: PromptPresence): boolean {
-  const missingAudio = run.activeMode === 'AUDIO' && describeMissingAudio(run);
-  if (missingAudio) {
-    toast.warning(missingAudio);
-    return false;
-  }
-  if (run.hasPromptText) return true;
-  if (needsText(run)) {
-    toast.warning('请输入提示词', { position: 'center' });
-    return false;
-  }
-  return run.activeMode === 'AUDIO' || run.hasSupplement || run.activeTaskType !== null;
+/** What lacks to start from, in the user's words; empty where nothing was asked for, and nothing needs telling. */
+export function describeMissingPrompt(run: PromptPresence): string | undefined {
+  const missingAudio = run.activeMode === 'AUDIO' ? describeMissingAudio(run) : undefined;
+  if (missingAudio || run.hasPromptText) return missingAudio;
+  if (needsText(run)) return '请输入提示词';
+  return run.activeMode === 'AUDIO' || run.hasSupplement || run.activeTaskType !== null ? undefined : '';
 }

@@ -1,0 +1,110 @@
+import { isSourceEditTask } from '@/canvas/model/newNodeData';
+import { isUsableText } from '@/canvas/model/nodeContent';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type CanvasNodeData,
+  type CardAsset,
+  type FocusCrop,
+  isContent,
+} from '@/canvas/model/records';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { collectNodeReferences } from '../launch/references/collectReferences';
+import type { CollectedReferences } from '../launch/references/records';
+import type { RunNodeData } from '../records';
+
+/** What feeds a node. What earlier versions wrote into nodes is understood here and in `readNode`, and nowhere after. */
+
+export interface Canvas {
+  nodes: readonly CanvasNode[];
+  connections: readonly CanvasConnection[];
+}
+
+/** Of a node that edits or extends a piece of a video. */
+export interface NodeClip {
+  kind: 'reshoot' | 'extend';
+  /** The piece, once it is cut. */
+  url: string | undefined;
+  /** The whole video. */
+  source: string;
+  sourceNodeId: string | undefined;
+  sourceName: string | undefined;
+  range: TimeRange | undefined;
+}
+
+const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
+
+function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | undefined {
+  const { workbenchTaskType: task, reshootSourceVideo, extendSourceVideo } = data;
+  if (task === 'VIDEO_EDIT' && reshootSourceVideo)
+    return {
+      kind: 'reshoot',
+      url: textOf(data.reshootClip),
+      source: reshootSourceVideo,
+      sourceNodeId: textOf(data.reshootSourceNodeId),
+      sourceName: undefined,
+      range: data.reshootClipRange,
+    };
+  if (task !== 'VIDEO_EXTEND' || !extendSourceVideo) return undefined;
+  const sourceNodeId = textOf(data.extendSourceNodeId);
+  const source = nodes.find(({ id }) => id === sourceNodeId);
+  return {
+    kind: 'extend',
+    url: textOf(data.extendClip),
+    source: extendSourceVideo,
+    sourceNodeId,
+    sourceName: (source && isContent(source) && source.data.name?.trim()) || data.extendSourceName,
+    range: data.extendClipRange,
+  };
+}
+
+/** A piece of a film that the last run worked on: it stands for the film that it was cut from. */
+const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
+  isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
+
+/** The connected pictures in the order of the last run, which may be another one than that of the connections. */
+function inOrderOfRun<Item extends { nodeId?: string }>(items: readonly Item[], run: RunNodeData): Item[] {
+  const { references = [], firstFrameIndex: first = 0, lastFrameIndex: last = 1 } = run;
+  const frames = run.taskType === 'FIRST_LAST_FRAME' ? [references[first], references[last]] : [];
+  const ids = [...new Set([...frames, ...references].map(reference => reference?.nodeId))];
+  const placeOf = ({ nodeId }: Item) => (nodeId ? ids.indexOf(nodeId) : -1);
+  const known = items.filter(item => placeOf(item) >= 0).sort((a, b) => placeOf(a) - placeOf(b));
+  return items.map(item => (placeOf(item) >= 0 && known.shift()) || item);
+}
+
+type Run = RunNodeData & CanvasNodeData;
+
+/** The library images that the prompt mentions: those that the card took in, or else those of the node's run. */
+const assetsOf = ({ cardAssets, references = [] }: Run): CardAsset[] =>
+  cardAssets ??
+  references.flatMap(({ source, assetId, imageUrl, mentionName, displayName = '' }) =>
+    source === 'asset' && assetId ? { assetId, imageUrl, displayName: mentionName ?? displayName } : [],
+  );
+
+/** A region that the console had framed is one of the card's from then on. */
+const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
+  cardCrops ??
+  references.flatMap(({ source, assetId, imageUrl, displayName = '' }) =>
+    source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
+  );
+
+export function readSources(
+  nodeId: string,
+  data: CanvasNodeData,
+  { nodes, connections }: Canvas,
+  maxImages: number | undefined,
+) {
+  const run = data as Run;
+  const clip = clipOf(data, nodes);
+  const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
+  const collected = collectNodeReferences(nodeId, nodes, connections, {
+    skipSourceNodeId: clip?.sourceNodeId,
+    foldStacks: { maxImages },
+  });
+  const refs: CollectedReferences = {
+    ...collected,
+    references: inOrderOfRun(collected.references, run),
+    ...((clip || clips.length > 0) && { refVideos: clips, refVideoNodeIds: [], refVideoPosters: [] }),
+  };
+  return { clip, refs, assetRefs: assetsOf(run), focusCrops: cropsOf(run) };
+}

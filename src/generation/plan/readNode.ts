@@ -1,0 +1,210 @@
+import { bindMentionIds } from '@/canvas/model/mentions/bindMentionIds';
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
+import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import type { CanvasNodeData, CardAsset } from '@/canvas/model/records';
+import { templateIdsOf } from '@/canvas/model/templateProvenance';
+import type { TaskType } from '@/models/contract/taskTypes';
+import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { createGenerationConfigStore } from '../catalogue/settings/generationConfigStore';
+import { collectUpstreamSourceNodes, connectedSourceIds } from '../launch/references/collectReferences';
+import { expandMentionedAssetReferences } from '../launch/references/runReferences';
+import { type ReferenceInput, sentReferences } from '../launch/references/sentReferences';
+import { neighbours, type OwnLooks } from '../neighbours';
+import { listReferenceMentionCandidates } from '../prompt/workbenchMentions';
+import { readNodePromptText, readWorkbenchExtras } from '../prompt/workbenchPrompt';
+import type { RunNodeData } from '../records';
+import { modelsOfNode } from '../rules/nodeModels';
+import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
+import { buildPanoramaCropHint } from './cropHint';
+import { settingsOfNode } from './nodeSettings';
+import { type Canvas, type NodeClip, readSources } from './nodeSources';
+import { planRun } from './planRun';
+import { decorationTemplateIds } from './record';
+import type { MentionableItem, RunPlan, RunWish } from './records';
+import { isFromWordsAlone, taskOfNode } from './taskOfNode';
+
+/** The prompt with each mention bound to what it means, under its present name. */
+export function bindMentions(
+  prompt: string,
+  items: readonly ReferenceMentionItem[],
+  assets: readonly CardAsset[],
+): string {
+  return bindMentionIds(prompt, [
+    ...items,
+    ...assets.map(({ assetId: id, displayName: name }) => ({ id, name })),
+    // A reference with a name answers to its number too.
+    ...items.map(item => ({ ...item, name: item.displayName })),
+  ]);
+}
+
+/** Earlier versions wrote a mention as an at sign and a name, with the nodes of the names beside the prompt. */
+function bindWritten(prompt: string, { mentionedNodes = {} }: CanvasNodeData): string {
+  const written = Object.entries(mentionedNodes).map(([name, nodeId]) => ({
+    ...{ name, nodeId, id: nodeImageKey(nodeId, 0) },
+  }));
+  return written.length > 0 ? bindMentionIds(prompt, written) : prompt;
+}
+
+/** Also one that this device's library doesn't have. */
+const libraryItemOf = ({ assetId: id, displayName: name, imageUrl: url }: CardAsset): MentionableItem => ({
+  ...{ id, name, url, type: 'image' },
+});
+
+const lookNames = {
+  filmFilter: ['滤镜', 'filmFilterName'],
+  style: ['风格', 'styleName'],
+  viewMode: ['快捷功能', 'viewModeName'],
+} as const;
+
+/** A preset of the user's own stays on the device where it was made. The node knows its name, and not its words. */
+export function describeMissingLooks(
+  missing: readonly (keyof OwnLooks)[],
+  looks: OwnLooks,
+  run: Partial<RunNodeData>,
+): string | undefined {
+  const names = missing.map(look => {
+    const [label, field] = lookNames[look];
+    const name = run[look] === looks[look] ? run[field] : undefined;
+    return name ? `${label}「${name}」` : `所选${label}`;
+  });
+  return names.length > 0 ? `${names.join('、')}不在这台电脑上，请重新选择或清除` : undefined;
+}
+
+function describeMissingClip(clip: NodeClip | undefined): string | undefined {
+  if (!clip || clip.url) return undefined;
+  return clip.kind === 'reshoot'
+    ? '请先在上方时间轴裁剪重拍片段'
+    : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
+}
+
+const nothingSent = {
+  orderedReferenceItems: [],
+  refVideoEntries: [],
+  refAudioEntries: [],
+  canvasMentionItems: [],
+  libraryAssets: [],
+} satisfies Partial<RunWish>;
+
+/** What a node's next run is made from: what its card shows, and the wish that comes of it. */
+export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
+  const { nodes, connections } = canvas;
+  const { mode, models, model, pinnedTaskType } = modelsOfNode(data);
+  const [modelId, run] = [model?.id ?? '', data as Partial<RunNodeData>];
+  const context = model ? contextOfModel(model) : { selectedModelId: modelId };
+  const takes = getModelAcceptedKinds(model?.capabilities, context);
+  const { prompts, library, favorites, ...options } = neighbours.readRunOptions();
+  const sources = readSources(nodeId, data, canvas, model?.config.maxReferenceImages);
+  const { refs, assetRefs, focusCrops } = sources;
+
+  const mentionItems = listReferenceMentionCandidates(refs).filter(({ kind }) => takes[kind]);
+  // A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's.
+  const typed = readNodePromptText(mode === 'TEXT' ? { ...data, prompt: undefined } : data);
+  const prompt = bindMentions(bindWritten(typed, data), mentionItems, assetRefs);
+
+  const configFor = (activeTaskType: TaskType | null) =>
+    createGenerationConfigStore({ selectedModelId: modelId, activeMode: mode, activeTaskType }, () =>
+      settingsOfNode(data, modelId, mode),
+    ).config();
+  const textIds = refs.textRefs.map(text => text.nodeId);
+  // A finished text is the context of its next run.
+  if (mode === 'TEXT' && hasNodeContent(data)) textIds.push(nodeId);
+  const nodesOf = (ids: readonly string[]) => ids.flatMap(id => nodesById(nodes).get(id) ?? []);
+  const offered = {
+    activeMode: mode,
+    selectedModelId: modelId,
+    prompt,
+    omniStoryboardShots: run.omniStoryboardShots,
+    selectedNodes:
+      mode === 'AUDIO'
+        ? collectUpstreamSourceNodes(nodeId, nodes, connections)
+        : nodesOf(connectedSourceIds(nodeId, connections)),
+    textNodes: nodesOf(textIds),
+    orderedReferenceItems: takes.image
+      ? [...refs.references, ...expandMentionedAssetReferences(focusCrops)]
+      : [],
+    refVideoEntries: takes.video
+      ? refs.refVideos.map((url, index) => ({ url, nodeId: refs.refVideoNodeIds[index] }))
+      : [],
+    refAudioEntries: takes.audio
+      ? refs.refAudios.map((url, index) => ({ url, nodeId: refs.refAudioNodeIds[index] }))
+      : [],
+    canvasMentionItems: mentionItems,
+    libraryAssets: [...assetRefs.map(libraryItemOf), ...library].filter(
+      ({ type }) => type === 'text' || takes[type],
+    ),
+    config: mode === 'AUDIO' ? configFor(null) : defaultGenerationConfig,
+  } satisfies ReferenceInput;
+
+  const { references, mentionedAssets } = sentReferences(offered, nodes);
+  const { images, videos, audios, audioSources } = references;
+  const counts = {
+    image: images.length + audioSources.imageSourceUrls.length,
+    video: videos.length,
+    audio: audios.length + audioSources.audioSourceUrls.length,
+  };
+  const taskType = taskOfNode(data, model, mode, counts);
+  const config = configFor(taskType);
+  const sent = isFromWordsAlone(taskType) ? { image: 0, video: 0, audio: 0 } : counts;
+
+  const { prefixPrompt, suffixPrompt, ...looks } = readWorkbenchExtras(data);
+  const takesLooks = mode === 'IMAGE' || mode === 'VIDEO';
+  const missingLooks = takesLooks ? options.missingLooks(looks) : [];
+  const functionPrompt = options.functionPromptOf(data.quickFunctionId);
+  const choices = {
+    ...looks,
+    ...Object.fromEntries(missingLooks.map(look => [look, look === 'viewMode' ? 'none' : ''])),
+    prefixSuffix: { prefixPrompt, suffixPrompt },
+  };
+  const ofLastLooks = decorationTemplateIds(prompts, run);
+  const wish: RunWish = {
+    ...offered,
+    ...(isFromWordsAlone(taskType) && nothingSent),
+    ...choices,
+    activeTaskType: taskType,
+    config,
+    prompts,
+    mktFavorites: favorites,
+    functionPrompt,
+    obstacle:
+      describeMissingClip(sources.clip) ??
+      (takesLooks
+        ? (describeMissingLooks(missingLooks, looks, run) ??
+          options.describePendingLooks({ ...looks, functionPrompt }))
+        : undefined),
+    focusCropSourceNodeIds: focusCrops.flatMap(crop => crop.sourceNodeId ?? []),
+    focusCropDirective: buildPanoramaCropHint(focusCrops),
+    paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config }),
+    reusedTemplateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
+  };
+  return {
+    ...sources,
+    mode,
+    models,
+    model,
+    pinnedTaskType,
+    mentionItems,
+    incomingSources: connectedSourceIds(nodeId, connections),
+    prompt,
+    /** The library's pictures that the prompt mentions now. */
+    ownAssets: mentionedAssets.flatMap(({ source, assetId, imageUrl, name }) =>
+      source === 'asset' && imageUrl ? { assetId, imageUrl, displayName: name } : [],
+    ),
+    choices,
+    quickFunctionId: data.quickFunctionId,
+    taskType,
+    config,
+    /** Of the kinds that the model takes. */
+    counts,
+    /** Of those, what the task sends. */
+    sent,
+    wish,
+  };
+}
+
+export type NodeReading = ReturnType<typeof readNode>;
+
+/** What a node would order now. */
+export const planNode = (nodeId: string, data: CanvasNodeData, canvas: Canvas): RunPlan =>
+  planRun(readNode(nodeId, data, canvas).wish, canvas.nodes);

@@ -1,0 +1,42 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { createRunGuard, tooFastText } from '../launch/regenerate/runGuard';
+import { neighbours } from '../neighbours';
+import { referencedNodeIds } from './record';
+import type { RunPlan } from './records';
+import { type RunOutcome, refuse, startPlan } from './startPlan';
+
+const guard = createRunGuard();
+
+/**
+ * Starts what a node asks for, in the node or beside it. The plan is made again once the pictures that it sends have been
+ * drawn.
+ */
+export async function runFromNode(
+  nodeId: string,
+  isInPlace: (data: CanvasNodeData) => boolean,
+  makePlan: (data: CanvasNodeData) => RunPlan,
+): Promise<RunOutcome> {
+  const node = openDocument.node(nodeId);
+  if (!node || !isContent(node)) return refuse('节点已不存在');
+  if (isCanvasReadonly()) return { started: false };
+  const { data } = node;
+  const projectId = currentProject()?.id;
+
+  async function run(inPlace?: { nodeId: string; data: CanvasNodeData }): Promise<RunOutcome> {
+    const isDrawn = await neighbours.drawPictures(referencedNodeIds(makePlan(data).references));
+    if (!isDrawn || leftOriginProject(projectId) || !openDocument.node(nodeId)) return { started: false };
+    return startPlan(makePlan(data), { inPlace, anchorId: nodeId });
+  }
+
+  if (isInPlace(data)) {
+    const busy = guard.describeBusy(nodeId);
+    return busy ? refuse(busy) : guard.whilePreparing(nodeId, () => run({ nodeId, data }));
+  }
+  if (guard.passThrottle(nodeId)) return guard.whilePreparing(nodeId, run);
+  toast.warning(tooFastText, { duration: 1000, position: 'center' });
+  return { started: false, reason: tooFastText };
+}

@@ -1,0 +1,99 @@
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
+import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { toast } from '@/kit/dialogs/toast';
+import { motionReferenceLimits } from '@/models/video/klingMotion';
+import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { checkReferenceMedia } from '../checks/referenceMedia';
+import { batchOf, loadingFields, onGenerateBatch, outputCountOf } from '../launch/generateBatch';
+import { hasJimengSession, isJimengWebRun } from '../launch/jimengAutomation';
+import { refuseMissingKey } from '../launch/missingKey';
+import { startRerun } from '../launch/regenerate/resetNode';
+import { type StartedRun, startRun } from '../launch/startRun';
+import { readNodePromptText } from '../prompt/workbenchPrompt';
+import type { BatchResult, RunNodeData } from '../records';
+import type { RunPlan } from './records';
+
+/** The user has been told why a run didn't start; `reason` repeats it where it is known here. */
+export type RunOutcome = ({ started: true } & StartedRun) | { started: false; reason?: string };
+
+export function refuse(reason: string): RunOutcome {
+  if (reason) toast.warning(reason, { position: 'center' });
+  return { started: false, reason };
+}
+
+const askVideoCount = (count: number) =>
+  confirmDialog({
+    title: '批量生成视频',
+    message: `将一次性生成 ${count} 个视频，确认继续？`,
+    confirmLabel: '确认生成',
+  });
+
+export interface RunTarget {
+  /** Takes the first result itself: the node as it was when the run was asked for. */
+  inPlace?: { nodeId: string; data: CanvasNodeData };
+  /** New nodes come beside it. */
+  anchorId?: string;
+  /** Asked before several videos are paid for. Without it, the page's own confirm dialog asks. */
+  confirmVideoCount?(count: number): Promise<boolean>;
+}
+
+/** The last checks: there is a key, the references are measured, and several videos are confirmed. */
+async function approve(record: RunNodeData, count: number, confirmVideoCount = askVideoCount) {
+  const hasKey = isJimengWebRun(record)
+    ? hasJimengSession()
+    : !refuseMissingKey(record.apiModel, record.mode);
+  if (!hasKey) return false;
+  if (record.taskType === 'MOTION_CONTROL') {
+    const media = { image: record.refImage, video: record.refVideos?.[0] };
+    const problem = await checkReferenceMedia(media, motionReferenceLimits);
+    if (problem) {
+      toast.warning(problem, { position: 'center', duration: 8000 });
+      return false;
+    }
+  }
+  return record.mode !== 'VIDEO' || count < 2 || confirmVideoCount(count);
+}
+
+/** The node takes the run itself, as one undo step. What was typed since it was asked for waits for the next one. */
+function runInNode(
+  { nodeId, data: asked }: NonNullable<RunTarget['inPlace']>,
+  record: RunNodeData,
+  imageCount: number,
+): BatchResult[] {
+  const now = Date.now();
+  function rerun(data: CanvasNodeData) {
+    const typed = readNodePromptText(data);
+    const draftPrompt = typed === readNodePromptText(asked) ? undefined : typed;
+    return startRerun(data, { ...record, draftPrompt, ...loadingFields(imageCount, now) }, now);
+  }
+  const nodes = openDocument.nodes.map(node =>
+    node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node,
+  );
+  return changeNodes(nodes) ? [batchOf(nodeId, [nodeId], imageCount)] : [];
+}
+
+/** Pays for a plan: the one way from what was wanted to an order. Nothing is written unless the run starts. */
+export async function startPlan(plan: RunPlan, target: RunTarget = {}): Promise<RunOutcome> {
+  const { record, lacks, sourceIds } = plan;
+  if (lacks.length > 0) return refuse(lacks.join('\n'));
+  const { inPlace, anchorId = inPlace?.nodeId } = target;
+  const projectId = currentProject()?.id;
+  const count = outputCountOf(record);
+  const isApproved = await approve(record, count, target.confirmVideoCount);
+  // Meanwhile a node may go, or its project give way to a copy that has the same node.
+  const isGone = leftOriginProject(projectId) || (anchorId && !openDocument.node(anchorId));
+  if (!isApproved || isGone) return { started: false };
+
+  const ownCount = record.mode === 'IMAGE' ? count : 1;
+  const batches = inPlace ? runInNode(inPlace, record, ownCount) : [];
+  const newCount = inPlace ? count - ownCount : count;
+  const made = withoutUndefined(record);
+  if (newCount > 0) batches.push(...onGenerateBatch(sourceIds, newCount, made, anchorId));
+  const [first] = batches;
+  if (!first) return { started: false };
+  const resultIds = batches.flatMap(batch => batch.resultIds);
+  return { started: true, ...startRun([{ ...first, resultIds }], made) };
+}

@@ -1,0 +1,96 @@
+import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
+import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { type CanvasNode, isContent } from '@/canvas/model/records';
+import type { ImageReference } from '../launch/references/records';
+import { joinToToken, referenceDefaultName } from '../prompt/referenceTokens';
+import type { RunReferences } from './record';
+
+/** What models call a run's reference images: as the user named them, else by their numbers. */
+export const referenceNamesOf = (images: readonly ImageReference[], nodes: readonly CanvasNode[]): string[] =>
+  images.map(({ nodeId = '' }, index) => {
+    const node = nodesById(nodes).get(nodeId);
+    const name = node && isContent(node) && node.data.name?.trim();
+    return name && !isAutoNumberName(name) ? name : referenceDefaultName('image', index);
+  });
+
+/** How the model counts each reference, by all that a mention may know of it. */
+function numberReferences({ images, videos, audios }: RunReferences): ReadonlyMap<string, string> {
+  const tokens = new Map<string, string>();
+  function claim(token: string, ...keys: (string | undefined)[]) {
+    for (const key of keys) if (key && !tokens.has(key)) tokens.set(key, token);
+  }
+  for (const [index, { assetId, nodeId, imageIndex = 0, imageUrl }] of images.entries())
+    claim(
+      referenceDefaultName('image', index),
+      assetId,
+      nodeId && nodeImageKey(nodeId, imageIndex),
+      imageUrl,
+    );
+  for (const [kind, entries] of [['video', videos] as const, ['audio', audios] as const])
+    for (const [index, { nodeId, url }] of entries.entries())
+      claim(referenceDefaultName(kind, index), nodeId && nodeImageKey(nodeId, 0), url);
+  return tokens;
+}
+
+/**
+ * The words as the model reads them: each mention as it counts that reference. `lost` are the mentions whose reference
+ * isn't sent; they stay as the user reads them.
+ */
+export function nameReferences(
+  words: string,
+  references: RunReferences,
+  mentionedAssets: readonly MentionedAsset[],
+): { text: string; lost: string[] } {
+  const tokens = numberReferences(references);
+  const lost: string[] = [];
+  const named = parseMentions(words).reduceRight((text, { assetId, name, start, end }) => {
+    if (!assetId) return text;
+    // Of two that show the same picture one is sent.
+    const asset = mentionedAssets.find(known => known.assetId === assetId);
+    const token = [assetId, asset?.imageUrl, asset?.videoUrl, asset?.audioUrl]
+      .map(key => tokens.get(key ?? ''))
+      .find(Boolean);
+    if (!token) lost.unshift(name);
+    return token ? text.slice(0, start) + joinToToken(`@${token}`, text.slice(end)) : text;
+  }, words);
+  return { text: readablePromptText(named), lost };
+}
+
+/** A mention means its picture: without that, the run would be made, and paid, from something else. */
+export function describeLost([name]: readonly string[]): string | undefined {
+  return name && `提示词中的「@${name}」没有可用的素材，请重新引用它，或从提示词中删去`;
+}
+
+interface Medium {
+  nodeId?: string;
+  url: string;
+}
+
+/** The references of each kind, in the order in which the words count them. */
+const mediaOf = ({ images, videos, audios }: NumberedReferences): Record<string, Medium[]> => ({
+  图片: images.map(({ nodeId, imageUrl: url }) => ({ nodeId, url })),
+  视频: [...videos],
+  音频: [...audios],
+});
+
+export type NumberedReferences = Pick<RunReferences, 'images' | 'videos' | 'audios'>;
+
+/** Words that count their references, as they count them when some have gone, come or moved. */
+export function renumberReferences(words: string, before: NumberedReferences, now: NumberedReferences) {
+  const [then, present] = [mediaOf(before), mediaOf(now)];
+  const lost: string[] = [];
+  const text = words.replace(/(图片|视频|音频)([1-9]\d*)/g, (written, kind: string, number: string) => {
+    const meant = then[kind]?.[Number(number) - 1];
+    if (!meant) return written;
+    const place = present[kind]?.findIndex(({ nodeId, url }) =>
+      meant.nodeId ? nodeId === meant.nodeId : url === meant.url,
+    );
+    if (place === undefined || place < 0) lost.push(written);
+    else return `${kind}${place + 1}`;
+    return written;
+  });
+  return { text, lost };
+}

@@ -1,0 +1,33 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { collectRerunReferences } from '@/generation/launch/regenerate/rerunReferences';
+import { readRecipe } from '@/generation/launch/regenerate/storedRecipe';
+import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
+
+/** The references of the node's run are other ones now. */
+function hasOtherReferences(nodeId: string, data: CanvasNodeData): boolean {
+  const recipe = readRecipe(data, { sourceNodeId: nodeId });
+  if (!recipe) return false;
+  const { nodes, connections } = openDocument;
+  const { lost, gained } = collectRerunReferences({ nodeId, recipe, nodes, connections });
+  return lost.length + gained.length > 0;
+}
+
+/** The card asks for something else than the node's last run did. */
+export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean {
+  const { draftPrompt, originalPrompt = '', workbenchModel, apiModel, workbenchParams, pickedTask } = data;
+  const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
+  const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
+  // A quick function has taken the place of the view.
+  if (used.viewMode === 'none') chosen.viewMode = 'none';
+  return (
+    (draftPrompt !== undefined && readablePromptText(draftPrompt) !== readablePromptText(originalPrompt)) ||
+    (workbenchModel !== undefined && workbenchModel !== apiModel) ||
+    Number(workbenchParams?.at) > (data.loadingStartedAt ?? 0) ||
+    (pickedTask !== undefined && pickedTask.taskType !== data.taskType) ||
+    !isEqual(chosen, used) ||
+    hasOtherReferences(nodeId, data)
+  );
+}
