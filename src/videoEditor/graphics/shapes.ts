@@ -71,11 +71,14 @@ function defineShape({ trace, lineJoin = 'round', ...shape }: Shape): GraphicDef
   };
 }
 
-const circumradius = ({ width, height, inset }: Frame) => Math.max(1, Math.min(width, height) / 2 - inset);
+const radiusWithin = (size: number, { inset }: Frame) => Math.max(1, size / 2 - inset);
 
 function placeInFrame(vertices: Point[], frame: Frame): Point[] {
-  const radius = circumradius(frame);
-  return vertices.map(({ x, y }) => ({ x: frame.width / 2 + x * radius, y: frame.height / 2 + y * radius }));
+  const { width, height } = frame;
+  return vertices.map(({ x, y }) => ({
+    x: width / 2 + x * radiusWithin(width, frame),
+    y: height / 2 + y * radiusWithin(height, frame),
+  }));
 }
 
 export const shapeGraphics: readonly GraphicDefinition[] = [
@@ -99,9 +102,10 @@ export const shapeGraphics: readonly GraphicDefinition[] = [
     name: '椭圆',
     keywords: ['ellipse', 'circle', 'oval', '圆形'],
     params: [],
-    trace(path, { width, height, inset }) {
-      const radius = (size: number) => Math.max(1, size / 2 - inset);
-      path.ellipse(width / 2, height / 2, radius(width), radius(height), 0, 0, 2 * Math.PI);
+    trace(path, frame) {
+      const { width, height } = frame;
+      const [radiusX, radiusY] = [radiusWithin(width, frame), radiusWithin(height, frame)];
+      path.ellipse(width / 2, height / 2, radiusX, radiusY, 0, 0, 2 * Math.PI);
     },
   }),
   defineShape({
@@ -111,7 +115,7 @@ export const shapeGraphics: readonly GraphicDefinition[] = [
     params: [sides, cornerRadius],
     trace(path, frame, params) {
       const count = Math.round(readLimited(params, sides));
-      const halfSide = circumradius(frame) * Math.sin(Math.PI / count);
+      const halfSide = radiusWithin(Math.min(frame.width, frame.height), frame) * Math.sin(Math.PI / count);
       const vertices = placeInFrame(verticesAround(count), frame);
       traceRoundedPolygon({ path, vertices, radius: halfSide * roundness(params) });
     },

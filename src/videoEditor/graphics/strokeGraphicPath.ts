@@ -27,10 +27,14 @@ export function strokeGraphicPath({
   if (strokeAlign === 'outside') {
     const band = new OffscreenCanvas(ctx.canvas.width, ctx.canvas.height).getContext('2d');
     if (!band) return;
+    band.setTransform(ctx.getTransform());
     stroke(band);
     band.globalCompositeOperation = 'destination-out';
     band.fill(path);
+    ctx.save();
+    ctx.resetTransform();
     ctx.drawImage(band.canvas, 0, 0);
+    ctx.restore();
     return;
   }
   ctx.save();

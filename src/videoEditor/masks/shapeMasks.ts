@@ -1,5 +1,6 @@
 import { type Size, toRadians } from '../geometry/points';
 import type { ShapeMaskParams, ShapeMaskType, StrokeAlign } from '../model/masks';
+import { clamp } from '../model/numbers';
 import { createBoxMaskInteraction } from './boxControls';
 import { computeBoxMaskParamUpdate } from './maskDrags';
 import { canvasBounds, centerOnCanvas } from './maskFrame';
@@ -20,8 +21,9 @@ import type { MaskBehaviour, MaskCanvas } from './records';
 
 const DEFAULT_SHARE = WIDTH_PARAM.default;
 const CINEMA_ASPECT = 2.39;
-/** A picture that is as wide as the cinema's already still gets bars. */
+/** A picture that is as wide as the cinema's already still gets bars, and of an upright one enough is left. */
 const MAX_DEFAULT_BAND = 0.8;
+const MIN_DEFAULT_BAND = 0.5;
 
 /** How far the middle of a stroke lies outside the outline, in stroke widths. */
 const STROKE_OFFSETS: Record<StrokeAlign, number> = { inside: -0.5, center: 0, outside: 0.5 };
@@ -104,7 +106,10 @@ export const cinematicBarsMask = defineShapeMask({
     const halfWidth = Math.hypot(box.centerX, box.centerY) + 2 * Math.hypot(width, height);
     return new Path2D(rectangleOutline({ ...box, halfWidth }));
   },
-  defaultSize: aspect => ({ width: 1, height: Math.min(MAX_DEFAULT_BAND, aspect / CINEMA_ASPECT) }),
+  defaultSize: aspect => ({
+    width: 1,
+    height: clamp(aspect / CINEMA_ASPECT, MIN_DEFAULT_BAND, MAX_DEFAULT_BAND),
+  }),
 });
 
 export const rectangleMask = defineShapeMask({

@@ -12,6 +12,8 @@ import type { ElementParams } from './params';
 import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from './time';
 
 const { visualParams, volume } = EDITOR_DEFAULTS.element;
+/** Of a new sticker or shape. At 1 it would fill the picture. */
+const addedScale = { 'transform.scaleX': 1 / 3, 'transform.scaleY': 1 / 3 };
 const soundParams = { volume, muted: false };
 
 export function untrimmedSpan(startTime: MediaTime, duration: MediaTime = DEFAULT_ELEMENT_DURATION) {
@@ -131,7 +133,7 @@ export function buildStickerElement({
     ...untrimmedSpan(startTime),
     intrinsicWidth,
     intrinsicHeight,
-    params: { ...visualParams },
+    params: { ...visualParams, ...addedScale },
   };
 }
 
@@ -152,6 +154,6 @@ export function buildGraphicElement({
     definitionId,
     name,
     ...untrimmedSpan(startTime),
-    params: { ...visualParams, ...params },
+    params: { ...visualParams, ...addedScale, ...params },
   };
 }

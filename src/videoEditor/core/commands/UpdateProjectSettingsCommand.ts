@@ -1,5 +1,6 @@
 import type { ProjectSettings } from '../../model/project';
-import { refitCaptions } from '../../panels/captions/refitCaptions';
+import type { SceneTracks } from '../../model/tracks';
+import { refitTracks } from '../../panels/captions/refitTracks';
 import { Command } from './Command';
 
 interface SettingsState {
@@ -10,6 +11,8 @@ interface SettingsState {
 /** Undo takes back its own fields only: imports and the first clip set the rate and the size outside the history. */
 export class UpdateProjectSettingsCommand extends Command {
   private previous?: SettingsState;
+  /** As they were: scaling back would round. */
+  private tracksBefore?: SceneTracks;
 
   constructor(private readonly updates: Partial<ProjectSettings>) {
     super();
@@ -21,17 +24,24 @@ export class UpdateProjectSettingsCommand extends Command {
     const fields = Object.keys(this.updates) as (keyof ProjectSettings)[];
     const settings = Object.fromEntries(fields.map(field => [field, project.settings[field]]));
     this.previous = { settings, updatedAt: project.metadata.updatedAt };
+    this.tracksBefore = this.editor.timeline.getTracks();
     this.write({ settings: this.updates, updatedAt: new Date() });
+    const [from, to] = [project.settings.canvasSize, this.updates.canvasSize];
+    if (to && (from.width !== to.width || from.height !== to.height))
+      this.editor.timeline.changeTracks(({ tracks }) =>
+        refitTracks(tracks, from, to, this.editor.media.getAssets()),
+      );
   }
 
   undo(): void {
     if (this.previous) this.write(this.previous);
+    const { tracksBefore } = this;
+    if (tracksBefore) this.editor.timeline.changeTracks(() => tracksBefore);
   }
 
   private write({ settings, updatedAt }: SettingsState): void {
     const project = this.editor.project.getActiveOrNull();
     if (!project) return;
-    const { canvasSize } = project.settings;
     this.editor.project.setActiveProject({
       project: {
         ...project,
@@ -39,9 +49,6 @@ export class UpdateProjectSettingsCommand extends Command {
         metadata: { ...project.metadata, updatedAt },
       },
     });
-    const newSize = settings.canvasSize;
-    if (newSize)
-      this.editor.timeline.changeTracks(({ tracks }) => refitCaptions(tracks, canvasSize, newSize));
     this.editor.save.markDirty();
   }
 }

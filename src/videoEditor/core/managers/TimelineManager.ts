@@ -1,3 +1,4 @@
+import { valueAtRest } from '../../animation/rest';
 import {
   AddClipEffectCommand,
   type EffectRef,
@@ -275,14 +276,27 @@ export class TimelineManager extends Notifier {
     this.runForEach(keyframes, keyframe => new UpsertPropertyKeyframeCommand(keyframe));
   }
 
-  /** A property that loses its last keyframe keeps the value that it showed at the playhead. */
+  /**
+   * A property that loses its last keyframe keeps the value that it showed at the playhead. When several go at once, that
+   * is where the last of them was clicked, and may be the end of a fade: the value that held longest stays.
+   */
   removeKeyframes({ keyframes }: { keyframes: readonly KeyframeRef[] }): void {
     const time = this.editor.playback.getCurrentTime();
     this.runForEach(keyframes, keyframe => {
+      const { elementId, propertyPath } = keyframe;
       const element = this.getElementByRef(keyframe);
-      const valueAtPlayhead = element
-        ? propertyValueAt({ element, propertyPath: keyframe.propertyPath, time })
-        : null;
+      const isOneOfMany = keyframes.some(
+        other =>
+          other.elementId === elementId &&
+          other.propertyPath === propertyPath &&
+          other.keyframeId !== keyframe.keyframeId,
+      );
+      const shown = element && propertyValueAt({ element, propertyPath, time });
+      const atRest =
+        element && isOneOfMany && shown != null
+          ? valueAtRest({ ...element, propertyPath, fallbackValue: shown })
+          : undefined;
+      const valueAtPlayhead = atRest ?? shown ?? null;
       return new RemovePropertyKeyframeCommand({ ...keyframe, valueAtPlayhead });
     });
   }

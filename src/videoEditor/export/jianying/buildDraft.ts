@@ -1,4 +1,4 @@
-import { sampleAnimatedProperty } from '../../animation/sample';
+import { elementAtRest } from '../../animation/rest';
 import {
   type AudibleElement,
   type CroppableElement,
@@ -13,7 +13,6 @@ import { readTextParam } from '../../model/params';
 import type { CanvasSize, ProjectBackground } from '../../model/project';
 import { retimeRate } from '../../model/retime';
 import { dbToAmplitude, elementVolumeDb, isElementMuted } from '../../model/sound';
-import { ZERO_TIME } from '../../model/time';
 import type { SceneTracks, TimelineTrack, TrackTransition } from '../../model/tracks';
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
@@ -229,17 +228,13 @@ class JianyingDraftBuilder {
       this.dropped.add('pitch', element.name);
     }
     const target = this.target(element);
-    const startVolume = sampleAnimatedProperty({
-      animations: element.animations,
-      propertyPath: 'volume',
-      localTime: ZERO_TIME,
-      fallbackValue: elementVolumeDb({ element }),
-    });
     return {
       rate,
       target,
       source: { start: toMicroseconds(element.trimStart), duration: Math.round(target.duration * rate) },
-      volume: isSilent(element) ? 0 : dbToAmplitude({ db: startVolume }),
+      volume: isSilent(element)
+        ? 0
+        : dbToAmplitude({ db: elementVolumeDb({ element: elementAtRest(element) }) }),
       references: [this.speed(rate), this.fade(element)].filter(id => id !== undefined),
     };
   }

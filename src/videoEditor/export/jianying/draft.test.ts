@@ -162,12 +162,12 @@ test('tracks go from the bottom up, without the hidden and the empty', () => {
     { alignment: 2, check_flag: 23, background_color: '#00aaff', background_alpha: expect.closeTo(0.53, 2) },
   ]);
   expect(JSON.parse(materials.texts[0]?.content ?? '').styles).toMatchObject([
-    { range: [0, 6], fill: { content: { solid: { color: [1, 0, 0] } } } },
+    { range: [0, 7], fill: { content: { solid: { color: [1, 0, 0] } } } },
   ]);
 });
 
-test('an animated clip begins as it is seen and heard there', () => {
-  const animations = { opacity: channel([0, 0.5], [2, 1]), volume: channel([0, -20], [2, 0]) };
+test('an animated clip is carried over as it is seen and heard for most of its length', () => {
+  const animations = { opacity: channel([0, 0], [1, 0.5]), volume: channel([0, -60], [1, -20]) };
   expect(build({ main: [videoClip('a', { animations })] }).segments).toMatchObject([
     { clip: { alpha: 0.5 }, volume: 0.1 },
   ]);

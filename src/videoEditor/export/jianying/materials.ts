@@ -188,7 +188,8 @@ export function textMaterial(element: TextElement) {
   const background = textBackground(element);
   const style = {
     fill: { alpha: 1, content: { render_type: 'solid', solid } },
-    range: [0, [...text].length],
+    // Jianying counts the units of UTF-16, of which an emoji has two.
+    range: [0, text.length],
     size: fontSize,
     bold: fontWeight === 'bold',
     italic: fontStyle === 'italic',

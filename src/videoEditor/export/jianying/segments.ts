@@ -1,12 +1,8 @@
+import { elementAtRest } from '../../animation/rest';
 import type { VisualElement } from '../../model/elements';
+import { clamp } from '../../model/numbers';
 import type { CanvasSize } from '../../model/project';
-import { ZERO_TIME } from '../../model/time';
-import {
-  resolveAnimatedOpacity,
-  resolveAnimatedTransform,
-  resolveOpacity,
-  resolveTransform,
-} from '../../render/elementLook';
+import { resolveOpacity, resolveTransform } from '../../render/elementLook';
 import { newDraftId } from './draftFormat';
 
 export interface TimeRange {
@@ -14,13 +10,12 @@ export interface TimeRange {
   duration: number;
 }
 
-/** As the clip's first frame is. Jianying counts offsets in halves of the canvas, and upwards. */
+/** As the clip is at rest: keyframes aren't carried over. Jianying counts offsets in halves of the canvas, and upwards. */
 export function clipOf(element: VisualElement, canvas: CanvasSize) {
-  const start = { animations: element.animations, localTime: ZERO_TIME };
-  const baseTransform = resolveTransform(element);
-  const { position, scaleX, scaleY, rotate } = resolveAnimatedTransform({ baseTransform, ...start });
+  const atRest = elementAtRest(element);
+  const { position, scaleX, scaleY, rotate } = resolveTransform(atRest);
   return {
-    alpha: resolveAnimatedOpacity({ baseOpacity: resolveOpacity(element), ...start }),
+    alpha: clamp(resolveOpacity(atRest), 0, 1),
     flip: { horizontal: scaleX < 0, vertical: scaleY < 0 },
     rotation: rotate,
     scale: { x: Math.abs(scaleX), y: Math.abs(scaleY) },

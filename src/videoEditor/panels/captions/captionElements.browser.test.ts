@@ -144,7 +144,7 @@ test('recognised captions that come while a title is typed leave the title in ha
   expect(element('title').params.content).toBe('海边');
 });
 
-test('a finished cut that is turned upright has its captions laid out anew, but for one that was moved', () => {
+test('a finished cut that is turned upright has its captions laid out anew; one that was moved keeps its place in the picture', () => {
   const editor = openCut({ settings: { canvasSize: wide } });
   const captions = [
     '海边的风很大，我们等了很久才等到日出',
@@ -163,7 +163,8 @@ test('a finished cut that is turned upright has its captions laid out anew, but 
 
   editor.project.updateSettings({ settings: { canvasSize: upright } });
   const anew = buildCaptionElements({ captions, canvasSize: upright }).elements.map(({ params }) => params);
-  expect(paramsNow()).toEqual([anew[0], anew[1], before[2]]);
+  const kept = { ...anew[2], 'transform.positionY': Math.round((-100 * upright.height) / wide.height) };
+  expect(paramsNow()).toEqual([anew[0], anew[1], kept]);
   editor.command.undo();
   expect(paramsNow()).toEqual(before);
 });

@@ -19,7 +19,8 @@ import { wrapCaptionText } from './wrapCaptionText';
 /** Smaller in an upright picture, where a line would hold only eight characters. */
 export const usualFontSize = ({ width, height }: CanvasSize) =>
   Math.max(3, Math.round(5 * Math.min(1, width / height)));
-const usualMargin = 0.06;
+/** Of the picture, on each side. */
+export const usualMargin = 0.06;
 /** Files are often this far off; the caption before is shortened then. */
 const overlapTolerance = mediaTimeFromSeconds({ seconds: 0.2 });
 
@@ -38,10 +39,32 @@ function resolveCaptionStyle(
   };
 }
 
+export const boxAround = (params: ElementParams, { height }: CanvasSize) =>
+  layoutTextElement({
+    element: { params },
+    canvasHeight: height,
+    localTime: ZERO_TIME,
+    ctx: getTextMeasureContext(),
+  }).visualRect;
+
+/** The text in lines that fit, background included. */
+export function wrapToWidth(params: ElementParams, canvasSize: CanvasSize, width: number): string {
+  const ctx = getTextMeasureContext();
+  const look = readTextParams({ element: { params } });
+  // A background is wider than its text.
+  const maxWidth = width - boxAround({ ...params, content: '' }, canvasSize).width;
+  ctx.save();
+  ctx.font = measureTextStyle({ text: look, canvasHeight: canvasSize.height }).fontString;
+  applyLetterSpacing({ ctx, letterSpacingPx: look.letterSpacing });
+  const content = wrapCaptionText({ ctx, text: look.content, maxWidth });
+  ctx.restore();
+  return content;
+}
+
 /** The wrapped text, and the position at which it keeps its margins. */
 export function layOut(
   params: ElementParams,
-  { width, height }: CanvasSize,
+  canvasSize: CanvasSize,
   {
     verticalAlign,
     marginLeftRatio = usualMargin,
@@ -49,28 +72,13 @@ export function layOut(
     marginVerticalRatio = usualMargin,
   }: CaptionPlacement = { verticalAlign: 'bottom' },
 ): ElementParams {
-  const ctx = getTextMeasureContext();
-  const look = readTextParams({ element: { params } });
-  const boxAround = (content: string) =>
-    layoutTextElement({
-      element: { params: { ...params, content } },
-      canvasHeight: height,
-      localTime: ZERO_TIME,
-      ctx,
-    }).visualRect;
+  const { width, height } = canvasSize;
   const [left, right] = [(marginLeftRatio - 0.5) * width, (0.5 - marginRightRatio) * width];
-  // A background is wider than its text.
-  const maxWidth = right - left - boxAround('').width;
-
-  ctx.save();
-  ctx.font = measureTextStyle({ text: look, canvasHeight: height }).fontString;
-  applyLetterSpacing({ ctx, letterSpacingPx: look.letterSpacing });
-  const content = wrapCaptionText({ ctx, text: look.content, maxWidth });
-  ctx.restore();
-
-  const box = boxAround(content);
+  const content = wrapToWidth(params, canvasSize, right - left);
+  const box = boxAround({ ...params, content }, canvasSize);
   const edge = (0.5 - marginVerticalRatio) * height;
-  const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[look.textAlign];
+  const { textAlign } = readTextParams({ element: { params } });
+  const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[textAlign];
   const boxTop = { top: -edge, middle: -box.height / 2, bottom: edge - box.height }[verticalAlign];
   return {
     content,

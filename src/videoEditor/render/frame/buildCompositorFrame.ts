@@ -2,7 +2,6 @@ import { isCssGradient, paintCssGradient } from '../../gradients/paintGradient';
 import type { CanvasSize } from '../../model/project';
 import { fullOutputTransform } from '../compositor/placement';
 import type { CompositorFrame, CompositorLayer, CompositorTexture } from '../compositor/records';
-import type { LoadedPicture } from '../imageSource';
 import { countRenderEvent } from '../renderPerf';
 import {
   BlurBackgroundNode,
@@ -11,17 +10,18 @@ import {
   GraphicNode,
   ImageNode,
   type RenderNode,
+  type ResolvedPicture,
   StickerNode,
   TextNode,
   TransitionNode,
   VideoNode,
+  type VisualParams,
 } from '../tree/nodes';
 import { drawTextNode } from '../tree/textNode';
-import { textureSourceKey } from './contentKeys';
 import { findUncovered } from './dissolves';
 import { FrameParts } from './FrameParts';
 import { buildMaskStage } from './maskStage';
-import { addVisualLayer } from './visualLayer';
+import { addVisualLayer, visiblePart } from './visualLayer';
 
 /** Turns a resolved tree into what the compositor draws. A texture's id is its node's place in the tree. */
 export function buildCompositorFrame({
@@ -102,24 +102,29 @@ function addBlurBackground(
   siblings: readonly RenderNode[],
 ): void {
   if (!resolved) return;
-  const add = (id: string, picture: LoadedPicture, look: Partial<CompositorLayer> = {}) => {
-    const scale = Math.max(parts.size.width / picture.width, parts.size.height / picture.height);
-    const [width, height] = [picture.width * scale, picture.height * scale];
+  const add = (
+    id: string,
+    shown: { params: VisualParams; visual: ResolvedPicture },
+    look: Partial<CompositorLayer> = {},
+  ) => {
+    const part = visiblePart(shown.params, shown.visual);
+    const scale = Math.max(parts.size.width / part.width, parts.size.height / part.height);
     const textureId = parts.addPainting({
       id: `${path}:${id}`,
-      contentHash: `blur:${textureSourceKey(picture)}`,
-      draw: ctx =>
-        ctx.drawImage(
-          picture.source,
-          (parts.size.width - width) / 2,
-          (parts.size.height - height) / 2,
-          width,
-          height,
-        ),
+      contentHash: `blur:${part.contentHash}`,
+      draw(ctx) {
+        ctx.translate(
+          (parts.size.width - part.width * scale) / 2,
+          (parts.size.height - part.height * scale) / 2,
+        );
+        ctx.scale(scale, scale);
+        part.draw(ctx);
+      },
     });
-    parts.addLayer({ textureId, effectPassGroups: [resolved.passes], ...look });
+    const opacity = shown.visual.opacity * (look.opacity ?? 1);
+    parts.addLayer({ textureId, effectPassGroups: [resolved.passes], ...look, opacity });
   };
-  add('blur-background', resolved.backdropSource);
+  add('blur-background', { params: params.clip.params, visual: resolved.visual });
   // The other clip of a transition brings its own background, or that would change at once.
   for (const { params: transition, resolved: shown } of siblings.filter(
     other => other instanceof TransitionNode,
@@ -133,7 +138,7 @@ function addBlurBackground(
       transform: fullOutputTransform(parts.size),
       wipe: shown.wipe,
     });
-    add('other-background', shown.overlay.visual.picture, {
+    add('other-background', shown.overlay, {
       opacity: shown.overlay.opacityMultiplier,
       mask,
     });

@@ -8,23 +8,19 @@ import { textureSourceKey } from './contentKeys';
 import type { FrameParts } from './FrameParts';
 import { buildMaskStage } from './maskStage';
 
-/** The picture itself, unless it has to be cropped or filtered first. */
-function sourceTexture(
-  id: string,
+/** The part of a picture that its crop leaves, in the colours of its filters. */
+export function visiblePart(
   { crop }: VisualParams,
   { picture, colorFilter, effectFilter }: ResolvedPicture,
-): CompositorTexture {
+): Omit<Extract<CompositorTexture, { kind: 'rendered' }>, 'id' | 'kind'> & { isWhole: boolean } {
   const filter = joinCssFilters([colorFilter, effectFilter]);
   const isCropped = crop && !isFullCropRect({ rect: crop });
-  if (!isCropped && !filter) return { id, kind: 'external', ...picture };
-
   const { source, width, height } = picture;
   const { sx, sy, sw, sh } = isCropped
     ? cropPixelRect({ rect: crop, sourceWidth: width, sourceHeight: height })
     : { sx: 0, sy: 0, sw: width, sh: height };
   return {
-    id,
-    kind: 'rendered',
+    isWhole: !isCropped && !filter,
     contentHash: [isCropped ? 'crop' : 'color', textureSourceKey(picture), filter, [sx, sy, sw, sh]].join(
       ':',
     ),
@@ -35,6 +31,12 @@ function sourceTexture(
       ctx.drawImage(source, -sx, -sy, width, height);
     },
   };
+}
+
+/** The picture itself, unless it has to be cropped or filtered first. */
+function sourceTexture(id: string, params: VisualParams, visual: ResolvedPicture): CompositorTexture {
+  const { isWhole, ...part } = visiblePart(params, visual);
+  return isWhole ? { id, kind: 'external', ...visual.picture } : { id, kind: 'rendered', ...part };
 }
 
 function fitIntoOutput(

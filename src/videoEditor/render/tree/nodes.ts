@@ -124,7 +124,7 @@ export class ColorBackgroundNode extends RenderNode<{ color: string }, never> {}
 /** Takes its picture with the very request of its clip, so the two never show different frames. */
 export class BlurBackgroundNode extends RenderNode<
   { clip: TransitionSide; blurIntensity: number },
-  { backdropSource: LoadedPicture; passes: EffectPass[] }
+  { visual: ResolvedPicture; passes: EffectPass[] }
 > {}
 
 export class EffectLayerNode extends RenderNode<
@@ -147,10 +147,9 @@ export class StickerNode extends VisualMediaNode<{
   intrinsicHeight?: number;
 }> {}
 
-export class GraphicNode extends VisualMediaNode<
-  { definitionId: string },
-  ResolvedVisual & { resolvedParams: ElementParams }
-> {
+type ResolvedGraphic = ResolvedVisual & { resolvedParams: ElementParams };
+
+export class GraphicNode extends VisualMediaNode<{ definitionId: string }, ResolvedGraphic> {
   private cachedKey: string | null = null;
   private cachedSource: OffscreenCanvas | null = null;
 
@@ -159,14 +158,21 @@ export class GraphicNode extends VisualMediaNode<
     registerGraphics();
   }
 
-  /** The same canvas as long as the params are the same, and a new one otherwise. */
-  getSource({ resolvedParams }: { resolvedParams: ElementParams }): OffscreenCanvas {
+  /**
+   * The same canvas as long as the shape is the same, and a new one otherwise. It is a square, which is stretched to the
+   * shown proportions: the shape is drawn in these, and pressed into the square.
+   */
+  getSource({ resolvedParams, transform: { scaleX, scaleY } }: ResolvedGraphic): OffscreenCanvas {
     const { definitionId } = this.params;
-    const key = JSON.stringify({ definitionId, params: resolvedParams });
+    const longer = Math.max(Math.abs(scaleX), Math.abs(scaleY)) || 1;
+    const side = (scale: number) =>
+      Math.max(1, Math.round((Math.abs(scale) / longer) * GRAPHIC_SOURCE_SIZE)) || GRAPHIC_SOURCE_SIZE;
+    const [width, height] = [side(scaleX), side(scaleY)];
+    const key = JSON.stringify({ definitionId, params: resolvedParams, width, height });
     if (this.cachedSource && key === this.cachedKey) return this.cachedSource;
-    const size = { width: GRAPHIC_SOURCE_SIZE, height: GRAPHIC_SOURCE_SIZE };
-    const ctx = prepareSurface(size);
-    getGraphicDefinition({ definitionId }).render({ ctx, params: resolvedParams, ...size });
+    const ctx = prepareSurface({ width: GRAPHIC_SOURCE_SIZE, height: GRAPHIC_SOURCE_SIZE });
+    ctx.setTransform(GRAPHIC_SOURCE_SIZE / width, 0, 0, GRAPHIC_SOURCE_SIZE / height, 0, 0);
+    getGraphicDefinition({ definitionId }).render({ ctx, params: resolvedParams, width, height });
     this.cachedKey = key;
     this.cachedSource = ctx.canvas;
     return ctx.canvas;

@@ -103,21 +103,21 @@ async function resolveBlurBackground(
 ): Promise<BlurBackgroundNode['resolved']> {
   const { clip, blurIntensity: intensity } = params;
   if (!isShown(clip.params, time)) return null;
-  const backdropSource = await (clip.kind === 'video'
+  const picture = await (clip.kind === 'video'
     ? pictures.video(clip.params, time)
     : pictures.image(clip.params));
+  const localTime = time - clip.params.timeOffset;
+  const visual = resolvePicture({ look: clip.params, localTime, renderer, picture });
   const passes = buildEvenBlurPasses({ intensity, width: renderer.width, height: renderer.height });
-  return backdropSource && { backdropSource, passes };
+  return visual && { visual, passes };
 }
 
 function resolveEffectLayer(
   { params }: EffectLayerNode,
   { renderer, time }: RenderContext,
 ): EffectLayerNode['resolved'] {
-  const { effectType, effectParams, timeOffset, duration } = params;
-  // Unlike every other element, an effect includes its end tick.
-  const definition =
-    time >= timeOffset && time <= timeOffset + duration && getEffectDefinition({ effectType });
+  const { effectType, effectParams, timeOffset } = params;
+  const definition = isShown(params, time) && getEffectDefinition({ effectType });
   if (!definition) return null;
   const { width, height } = renderer;
   const context = { definition, effectParams, width, height, localTime: time - timeOffset };

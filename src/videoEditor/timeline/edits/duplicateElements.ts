@@ -5,7 +5,7 @@ import { selectOnly } from '../../model/selection';
 import type { MediaTime } from '../../model/time';
 import { createTrack, type SceneTracks, type TimelineTrack } from '../../model/tracks';
 import { createRoomTest } from '../placement/room';
-import { edgeTrackSlot, insertTrack } from '../placement/trackSlots';
+import { defaultTrackSlot, insertTrack } from '../placement/trackSlots';
 import { appendElements, copyElement, resolveElementRefs } from './elementRefs';
 
 function oncePerTrack<Value>(make: (track: TimelineTrack) => Value): (track: TimelineTrack) => Value {
@@ -37,7 +37,7 @@ export function duplicateElementsOnTracks({
     grownTracks = insertTrack({
       tracks: grownTracks,
       track,
-      insertIndex: edgeTrackSlot({ tracks: grownTracks, trackType: type }),
+      insertIndex: defaultTrackSlot({ tracks: grownTracks, trackType: type }),
     });
     return track.id;
   });

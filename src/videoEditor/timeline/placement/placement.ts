@@ -12,13 +12,7 @@ import {
 } from '../../model/tracks';
 import { nearestMainTrackSeam } from './mainTrack';
 import { type TimeSpan, trackHasRoom } from './room';
-import {
-  defaultTrackSlot,
-  edgeTrackSlot,
-  type InsertPosition,
-  insertTrack,
-  resolveNewTrackSlot,
-} from './trackSlots';
+import { defaultTrackSlot, type InsertPosition, insertTrack, resolveNewTrackSlot } from './trackSlots';
 
 export type VerticalDragDirection = 'up' | 'down';
 
@@ -104,8 +98,17 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
   return placeOnMainTrackWithMagnet(request, trackIndex) ?? existingTrackPlacement(request, trackIndex);
 }
 
+/**
+ * From the top down, but with the magnet films and pictures go to the main track, which keeps their order. What is added
+ * must be seen and heard, so hidden and muted tracks don't count.
+ */
 function placeOnFirstAvailable(request: Request): PlacementResult | null {
-  for (const trackIndex of listTracks(request).keys()) {
+  const { main, overlay } = request.tracks;
+  const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
+  if (onMain) return onMain;
+  for (const [trackIndex, track] of listTracks(request).entries()) {
+    const isSilent = track.type === 'audio' && track.muted;
+    if (track !== main && (track.hidden || isSilent)) continue;
     const placement = placeOnTrack(request, trackIndex);
     if (placement) return placement;
   }
@@ -116,7 +119,7 @@ function newTrack({ trackType }: Request, insertIndex: number): PlacementResult 
   return { kind: 'newTrack', trackType, insertIndex, insertPosition: null };
 }
 
-const newTrackAtEdge = (request: Request) => newTrack(request, edgeTrackSlot(request));
+const newTrackAtEdge = (request: Request) => newTrack(request, defaultTrackSlot(request));
 
 /** Over a track of another type the new one opens on the side to which the drag is heading. */
 function resolveInsertDirection(
@@ -164,7 +167,7 @@ export function resolveTrackPlacement({
       return (
         existingTrackPlacement(request, strategy.sourceTrackIndex - 1) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }) ??
-        newTrack(request, defaultTrackSlot(request))
+        newTrackAtEdge(request)
       );
     case 'alwaysNew':
       return newTrackAtEdge(request);

@@ -26,12 +26,10 @@ export function resolveNewTrackSlot({
   return { insertIndex, insertPosition: direction };
 }
 
-/** The row farthest from the main track on the type's side. */
-export function edgeTrackSlot({ tracks, trackType }: { tracks: SceneTracks; trackType: TrackType }): number {
-  return trackType === 'audio' ? listTracks({ tracks }).length : 0;
-}
-
-/** A video track goes just above the other videos, where it doesn't cover the titles. */
+/**
+ * Where a new track opens. Texts lie on top, shapes behind them, and an effect just above the films: it acts on all that
+ * is below it. Sound goes to the end.
+ */
 export function defaultTrackSlot({
   tracks,
   trackType,
@@ -39,9 +37,18 @@ export function defaultTrackSlot({
   tracks: SceneTracks;
   trackType: TrackType;
 }): number {
-  return trackType === 'video'
-    ? listTracks({ tracks }).findIndex(track => track.type === 'video')
-    : edgeTrackSlot({ tracks, trackType });
+  const list = listTracks({ tracks });
+  const aboveFilms = list.findIndex(track => track.type === 'video');
+  switch (trackType) {
+    case 'audio':
+      return list.length;
+    case 'text':
+      return 0;
+    case 'graphic':
+      return Math.min(aboveFilms, list.findLastIndex(track => track.type === 'text') + 1);
+    default:
+      return aboveFilms;
+  }
 }
 
 /** A slot on the wrong side of the main track counts as the one next to it. */

@@ -68,7 +68,7 @@ export function removeTrackTransition({ track, transitionId }: TransitionOfTrack
 /** Drops and shortens what no longer fits its clips. Edits leave that alone, so a clip that is moved back finds its transition again. */
 export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack }): TimelineTrack {
   const stored = track.transitions;
-  if (!stored) return { ...track, transitions: [] };
+  if (!stored) return track;
   const bySeam = new Map<string, TrackTransition>();
   for (const transition of stored) {
     const pair = getTransitionPair({ track, transition });

@@ -1,5 +1,6 @@
 import type { ElementParams } from '../../../model/params';
 import type { CanvasSize } from '../../../model/project';
+import { usualFontSize as usualCaptionSize } from '../../captions/captionElements';
 
 export interface TextPreset {
   id: string;
@@ -127,10 +128,12 @@ export function resolveTextPreset({
   preset: TextPreset;
   canvasSize: CanvasSize;
 }): { name: string; params: ElementParams } {
-  // The sizes of the table suit the cards. In a picture they would leave the frame, and the more the narrower it is.
-  const fontSize = Math.round(
-    (Number(params.fontSize ?? usualFontSize) / 3) * Math.min(1, canvasSize.width / canvasSize.height),
-  );
+  // The sizes of the table suit the cards. In a picture they would leave the frame, and the more the narrower it is. Small
+  // ones stay as readable as captions.
+  const aspect = canvasSize.width / canvasSize.height;
+  const size = Number(params.fontSize ?? usualFontSize) / 3;
+  const readable = Math.min(size * Math.min(1, aspect), usualCaptionSize(canvasSize));
+  const fontSize = Math.round(Math.max(size * Math.min(1, (aspect * 9) / 16), readable));
   return {
     name,
     params: {

@@ -6,10 +6,11 @@ import {
 } from '../../../animation/readKeyframes';
 import { sampleAnimatedProperty } from '../../../animation/sample';
 import { useEditor } from '../../../core/hooks/useEditor';
-import type { ParamValue } from '../../../model/params';
+import type { ElementParams, ParamValue } from '../../../model/params';
 import { elementLocalTime } from '../../../model/time';
 import { type ParamDefinition, readParamValue } from '../../../params/definitions';
 import { upsertElementKeyframe } from '../../../timeline/edits/keyframeCommands';
+import { flowText, readWords } from '../../captions/flowText';
 import { useElementLocalTime } from './useElementLocalTime';
 import { type ElementProps, useElementPreviewEdit } from './useElementPreviewEdit';
 
@@ -43,16 +44,21 @@ export function useParamKeyframeBinding({
     element,
     isAnimated,
   });
-  const { fps } = project.getActive().settings;
+  const { fps, canvasSize } = project.getActive().settings;
   const localTime = snapToKeyframeTime({ ...property, time: playheadTime, fps });
   const fallbackValue = readParamValue({ param, params });
   const resolvedValue = sampleAnimatedProperty({ ...property, localTime, fallbackValue });
+  /** A text's lines follow whatever changes their length. */
+  const flow = (changed: ElementParams) =>
+    element.type === 'text' ? flowText(element, changed, canvasSize) : changed;
   const keyframeIdAtTime = isPlayheadWithinElementRange
     ? findPropertyKeyframeAtTime({ ...property, time: localTime })?.id
     : undefined;
 
   return {
-    resolvedValue,
+    // Typed without the line feeds that the width needs: these come anew with each letter.
+    resolvedValue:
+      element.type === 'text' && param.key === 'content' ? readWords(element, canvasSize) : resolvedValue,
     isPlayheadWithinElementRange,
     isKeyframedAtTime: keyframeIdAtTime !== undefined,
     hasAnimatedKeyframes: isAnimated,
@@ -62,7 +68,7 @@ export function useParamKeyframeBinding({
           ? {
               animations: upsertElementKeyframe(element, { propertyPath, time: localTime, value }).animations,
             }
-          : { params: { ...params, [param.key]: value } },
+          : { params: flow({ ...params, [param.key]: value }) },
       );
     },
     onCommit: edit.commit,

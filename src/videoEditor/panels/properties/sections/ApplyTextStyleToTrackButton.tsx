@@ -1,34 +1,48 @@
 import { Button } from '@/kit/controls/Button';
 import { useEditor } from '../../../core/hooks/useEditor';
+import { isCaption } from '../../../model/captions';
 import type { TextElement } from '../../../model/elements';
 import { findTrack } from '../../../model/tracks';
+import { resolveTransform } from '../../../render/elementLook';
+import { readTextParams } from '../../../text/readText';
+import { flowText } from '../../captions/flowText';
 import type { ElementProps } from '../params/useElementPreviewEdit';
 import styles from './sections.module.css';
 
-/** What a text says, where it stands and how large it was drawn up belong to it alone. */
-const ownParams = /^(content|transform\.(position|scale)[XY])$/;
+/** What a text says, where it stands and how it was drawn up belong to it alone. */
+const ownParams = /^(content|fontSize|transform\.(position|scale)[XY])$/;
 
-/** For captions, which stand by the hundred on one track and are styled as one. */
+const scaleOf = (element: TextElement) => Math.abs(resolveTransform(element).scaleY) || 1;
+
+/** For captions, which stand by the hundred on one track and are styled as one. Titles among them keep their own style. */
 export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<TextElement>) {
-  const { timeline } = useEditor();
-  const otherIds = useEditor(editor => {
+  const { project, timeline } = useEditor();
+  const others = useEditor(editor => {
     const tracks = editor.timeline.getShownTracks();
-    const elements = (tracks && findTrack({ tracks, trackId })?.elements) ?? [];
-    return elements.filter(({ type, id }) => type === 'text' && id !== element.id).map(({ id }) => id);
-  });
-  if (otherIds.length === 0) return null;
+    return tracks && findTrack({ tracks, trackId })?.elements;
+  })?.filter(
+    (other): other is TextElement =>
+      other.type === 'text' && other.id !== element.id && isCaption(other) === isCaption(element),
+  );
+  if (!others?.length) return null;
 
   function apply() {
-    const style = Object.entries(element.params).filter(([name]) => !ownParams.test(name));
-    const params = Object.fromEntries(style);
-    timeline.updateElements({
-      updates: otherIds.map(elementId => ({ trackId, elementId, patch: { params } })),
+    const { canvasSize } = project.getActive().settings;
+    const style = Object.fromEntries(
+      Object.entries(element.params).filter(([name]) => !ownParams.test(name)),
+    );
+    // As large as it is seen: a size that was pulled with the mouse is handed on as one of the font.
+    const size = readTextParams({ element }).fontSize * scaleOf(element);
+    const updates = (others ?? []).map(other => {
+      const params = { ...other.params, ...style, fontSize: size / scaleOf(other) };
+      return { trackId, elementId: other.id, patch: { params: flowText(other, params, canvasSize) } };
     });
+    timeline.updateElements({ updates });
   }
   return (
     <div className={styles.footer}>
       <Button variant="secondary" size="sm" onClick={apply}>
-        样式应用到本轨全部文字（{otherIds.length}）
+        样式应用到本轨全部文字（{others.length}）
       </Button>
     </div>
   );

@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import type { Command } from '../../../core/commands/Command';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../../core/hooks/usePlayheadTime';
 import { readTextParam } from '../../../model/params';
 import { elementLocalTime } from '../../../model/time';
+import { flowText, readWords, retype } from '../../../panels/captions/flowText';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
@@ -15,26 +16,59 @@ import styles from '../edit.module.css';
 import { transformAt } from '../shownElements';
 import type { EditedText } from '../usePreviewInteraction';
 
+/** Where the caret goes when lines were broken anew: behind the same letter, and the blanks that follow it. */
+function caretAfter(typed: string, shown: string): number {
+  const letters = typed.replace(/\s/g, '').length;
+  const blanks = typed.length - typed.trimEnd().length;
+  let index = 0;
+  for (let count = 0; index < shown.length && count < letters; index++)
+    if (/\S/.test(shown[index] ?? '')) count++;
+  for (let count = 0; count < blanks && /\s/.test(shown[index] ?? ''); count++) index++;
+  return index;
+}
+
 /** Only its caret and selection are seen: the letters are those of the frame beneath. All typing is one step. */
 export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedText & { onEnd(): void }) {
   const { command, timeline, playback } = useEditor();
-  const canvasHeight = useEditor(({ project }) => project.getActive().settings.canvasSize.height);
+  const canvasSize = useEditor(({ project }) => project.getActive().settings.canvasSize);
   const viewport = usePreviewViewport();
   const time = usePlayheadTime();
-  const [content, setContent] = useState(() => readTextParams({ element }).content);
+  const [{ words, params }, setText] = useState(() => ({
+    words: readWords(element, canvasSize),
+    params: element.params,
+  }));
+  const shown = readTextParams({ element: { params } }).content;
+  /** An input method would lose the letters that it still asks about, if their line were broken. */
+  const [composed, setComposed] = useState<string>();
+  const content = composed ?? shown;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const caret = useRef<number>(undefined);
   const typed = useRef<Command>(undefined);
 
   /** A text can't be empty, so one that was emptied only looks so, and stays as it was. */
   function type(text: string) {
-    setContent(text);
+    const next = retype({ shown, words }, text);
+    const flowed = flowText(element, { ...element.params, content: next }, canvasSize);
+    caret.current = caretAfter(
+      text.slice(0, field.current?.selectionStart),
+      readTextParams({ element: { params: flowed } }).content,
+    );
+    setText({ words: next, params: flowed });
     command.takeBack(typed.current);
     timeline.discardPreview();
-    const params = { ...element.params, content: text };
-    const update = { trackId, elementId, patch: { params } };
+    const update = { trackId, elementId, patch: { params: flowed } };
     if (text.trim())
       typed.current = command.execute({ command: new UpdateElementsCommand({ updates: [update] }) });
-    else timeline.previewElements({ updates: [{ trackId, elementId, updates: { params } }] });
+    else timeline.previewElements({ updates: [{ trackId, elementId, updates: { params: flowed } }] });
   }
+
+  // A value that the page changes leaves the caret at its end.
+  useLayoutEffect(() => {
+    if (caret.current !== undefined) field.current?.setSelectionRange(caret.current, caret.current);
+    caret.current = undefined;
+  });
+
+  useEffect(() => focusAndSelect(field.current), []);
 
   const endOnPlay = useEffectEvent(onEnd);
   useEffect(() => {
@@ -50,10 +84,10 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
     };
   }, [playback, timeline]);
 
-  const { position, scaleX, scaleY, rotate } = transformAt(element, time);
+  const { position, scaleX, scaleY, rotate } = transformAt({ ...element, params }, time);
   const layout = layoutTextElement({
-    element: { ...element, params: { ...element.params, content } },
-    canvasHeight,
+    element: { ...element, params: { ...params, content } },
+    canvasHeight: canvasSize.height,
     localTime: elementLocalTime({ element, time }),
     ctx: getTextMeasureContext(),
   });
@@ -70,7 +104,7 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
 
   return (
     <textarea
-      ref={focusAndSelect}
+      ref={field}
       className={styles.text}
       aria-label="编辑文字"
       wrap="off"
@@ -91,7 +125,14 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
         textAlign: layout.textAlign,
         caretColor: readTextParam(element.params, 'color', '#ffffff'),
       }}
-      onChange={({ target }) => type(target.value)}
+      onChange={({ target, nativeEvent }) => {
+        if ('isComposing' in nativeEvent && nativeEvent.isComposing) setComposed(target.value);
+        else type(target.value);
+      }}
+      onCompositionEnd={({ currentTarget }) => {
+        setComposed(undefined);
+        type(currentTarget.value);
+      }}
       onBlur={onEnd}
       onContextMenu={event => event.stopPropagation()}
       onKeyDown={event => {

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 import { BatchCommand } from '../../../core/commands/BatchCommand';
 import { elementEnd, type TimelineElement } from '../../../model/elements';
-import { snapSeekTime, snapTimeToFrame } from '../../../model/frames';
+import { shownFrameTime, snapTimeToFrame } from '../../../model/frames';
 import type { KeyframeRef } from '../../../model/keyframes';
 import type { MediaTime } from '../../../model/time';
 import { clampToElement, MoveKeyframeCommand } from '../../edits/keyframeCommands';
@@ -88,7 +88,8 @@ export function pressKeyframe(
 
   function click() {
     const time = element.startTime + mark.time;
-    playback.seek({ time: snapSeekTime({ time, duration: timeline.getTotalDuration(), fps: view.fps }) });
+    // Not the frame before, which may still show the clip before.
+    playback.seek({ time: shownFrameTime({ time, duration: timeline.getTotalDuration(), fps: view.fps }) });
     const orderedKeyframes = keyframes.map(({ ref }) => ref);
     if (event.shiftKey)
       selectKeyframeRange(selection, {

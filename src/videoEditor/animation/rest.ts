@@ -1,0 +1,52 @@
+import type { TimelineElement } from '../model/elements';
+import type { ParamValue } from '../model/params';
+import { parseEffectParamPath } from './propertyPaths';
+import { sampleAnimatedProperty, samplePropertyData } from './sample';
+
+const SAMPLES = 101;
+/** What changes all the time has few neighbours that are nearly the same. */
+const MIN_REST = SAMPLES / 10;
+
+/**
+ * What an animated property shows at rest: the value that holds longest. Without its fades, a clip can be seen and heard.
+ * Undefined for one that never rests.
+ */
+export function valueAtRest({
+  animations,
+  duration,
+  propertyPath,
+  fallbackValue,
+}: Pick<TimelineElement, 'animations' | 'duration'> & {
+  propertyPath: string;
+  fallbackValue: ParamValue;
+}): ParamValue | undefined {
+  const values = Array.from({ length: SAMPLES }, (_, index) =>
+    sampleAnimatedProperty({
+      animations,
+      propertyPath,
+      localTime: (duration * index) / (SAMPLES - 1),
+      fallbackValue,
+    }),
+  );
+  const numbers = values.filter(value => typeof value === 'number');
+  const tolerance = (Math.max(...numbers) - Math.min(...numbers)) / 50;
+  const isNear = (a: ParamValue, b: ParamValue) =>
+    typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) <= tolerance : a === b;
+  const lengths = values.map(value => values.filter(other => isNear(value, other)).length);
+  const longest = Math.max(...lengths);
+  const held = values.filter((_, index) => lengths[index] === longest);
+  return longest < MIN_REST ? undefined : held[held.length >> 1];
+}
+
+/** The element as it stands for most of its length, without its keyframes. What never rests is taken half-way. */
+export function elementAtRest<Element extends TimelineElement>(element: Element): Element {
+  const { animations = {}, duration, params } = element;
+  const atRest = { ...params };
+  for (const [propertyPath, data] of Object.entries(animations)) {
+    const half = samplePropertyData({ data, time: duration / 2 });
+    if (parseEffectParamPath({ path: propertyPath }) || half === null) continue;
+    const fallbackValue = params[propertyPath] ?? half;
+    atRest[propertyPath] = valueAtRest({ animations, duration, propertyPath, fallbackValue }) ?? half;
+  }
+  return { ...element, params: atRest, animations: undefined };
+}

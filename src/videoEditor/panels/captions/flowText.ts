@@ -1,0 +1,129 @@
+import { isCaption } from '../../model/captions';
+import type { TextElement } from '../../model/elements';
+import { type ElementParams, readNumberParam } from '../../model/params';
+import type { CanvasSize } from '../../model/project';
+import { readTextParams } from '../../text/readText';
+import { lineStep } from '../../timeline/placement/standClear';
+import { boxAround, layOut, usualFontSize, usualMargin, wrapToWidth } from './captionElements';
+import type { CaptionPlacement } from './records';
+
+const places = ['bottom', 'middle', 'top'] as const;
+
+const chinese = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}，。、！？；：]/u;
+
+/** Lines that were broken for the width, joined again: with a blank only between words that need one. */
+const unwrap = (content: string, isOwn: (index: number) => boolean = () => false) =>
+  content.replace(/(\S)\n(?=(\S))/g, (lines, before: string, after: string, index: number) => {
+    if (isOwn(index + 1)) return lines;
+    return chinese.test(before + after) ? before : `${before} `;
+  });
+
+/** The words after an edit of their broken lines. Only a line feed that was typed is one of them. */
+export function retype({ shown, words }: { shown: string; words: string }, typed: string): string {
+  if (shown === words) return typed;
+  let [head, tail] = [0, 0];
+  while (head < typed.length && typed[head] === shown[head]) head++;
+  while (tail < typed.length - head && typed.at(-1 - tail) === shown.at(-1 - tail)) tail++;
+  return unwrap(typed, index => index >= head && index < typed.length - tail);
+}
+
+/** What follows is typed next to them. */
+const blanksAfter = (text: string) => /\s*$/.exec(text)?.[0] ?? '';
+
+interface Flow {
+  /** What the text says, without the line feeds that its width needed. */
+  words: string;
+  /** Where a caption was put, and by how many lines it stands clear of others there. Not for one that a hand has moved. */
+  place?: { verticalAlign: CaptionPlacement['verticalAlign']; lines: number };
+}
+
+/** The room that a text has from its anchor to the edges, but half the picture at least. */
+export function fitLines(params: ElementParams, canvasSize: CanvasSize): string {
+  const { width } = canvasSize;
+  const x = readNumberParam(params, 'transform.positionX', 0);
+  const scale = Math.abs(readNumberParam(params, 'transform.scaleX', 1)) || 1;
+  const { textAlign } = readTextParams({ element: { params } });
+  const room = { left: width / 2 - x, center: width - 2 * Math.abs(x), right: width / 2 + x }[textAlign];
+  const lineWidth = (Math.max(width / 2, room) * 0.96) / scale;
+  return String(params.content ?? '')
+    .split('\n')
+    .map(line => {
+      const alone = { ...params, content: line };
+      return boxAround(alone, canvasSize).width <= lineWidth
+        ? line
+        : wrapToWidth(alone, canvasSize, lineWidth) + blanksAfter(line);
+    })
+    .join('\n');
+}
+
+function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): Flow {
+  const shown = readTextParams({ element: { params } }).content.trimEnd();
+  const readings = [unwrap(shown), shown];
+  const step = lineStep(params, canvasSize);
+  const placed = isCaption({ ...element, params })
+    ? readings.flatMap(words =>
+        places.flatMap(verticalAlign => {
+          const { 'transform.positionY': y, ...rest } = layOut({ ...params, content: words }, canvasSize, {
+            verticalAlign,
+          });
+          const isOwn =
+            rest.content === shown && rest['transform.positionX'] === params['transform.positionX'];
+          const lines = (readNumberParam(params, 'transform.positionY', 0) - Number(y)) / step;
+          return isOwn && Number.isInteger(lines) ? { words, place: { verticalAlign, lines } } : [];
+        }),
+      )
+    : [];
+  const [nearest] = placed.sort((a, b) => Math.abs(a.place.lines) - Math.abs(b.place.lines));
+  return (
+    nearest ?? {
+      words: readings.find(words => fitLines({ ...params, content: words }, canvasSize) === shown) ?? shown,
+    }
+  );
+}
+
+export const readWords = (element: TextElement, canvasSize: CanvasSize): string =>
+  readFlow(element, canvasSize).words;
+
+const isMoved = (before: ElementParams, after: ElementParams) =>
+  ['transform.positionX', 'transform.positionY'].some(name => before[name] !== after[name]);
+
+/** New params for a text, with its lines broken anew. A caption stays at its edge, unless a hand has placed it. */
+export function flowText(before: TextElement, params: ElementParams, canvasSize: CanvasSize): ElementParams {
+  const { words, place } = readFlow(before, canvasSize);
+  const next = params.content === before.params.content ? { ...params, content: words } : params;
+  const typed = String(next.content ?? '');
+  if (!typed.trim()) return params;
+  if (!place || isMoved(before.params, params)) return { ...next, content: fitLines(next, canvasSize) };
+  const laidOut = layOut(next, canvasSize, place);
+  const aside = place.lines * lineStep(next, canvasSize);
+  return {
+    ...next,
+    ...laidOut,
+    content: laidOut.content + blanksAfter(typed),
+    'transform.positionY': Number(laidOut['transform.positionY']) + aside,
+  };
+}
+
+const shrink = ({ width, height }: CanvasSize) => Math.min(1, width / height);
+
+/** A text's words in another format: smaller where a line is shorter. A caption also goes where it was put. */
+export function refitText(
+  element: TextElement,
+  from: CanvasSize,
+  to: CanvasSize,
+): { params: ElementParams; isPlaced: boolean } {
+  const { words, place } = readFlow(element, from);
+  const size = readTextParams({ element }).fontSize;
+  const isUsual = isCaption(element) && size === usualFontSize(from);
+  const fontSize = isUsual ? usualFontSize(to) : (size * shrink(to)) / shrink(from);
+  const isPlaced = place !== undefined && !element.animations;
+  const room = to.height * (1 - 2 * usualMargin);
+  const flow = (fontSize: number): ElementParams => {
+    const params = { ...element.params, content: words, fontSize };
+    const next = isPlaced ? { ...params, ...layOut(params, to, place) } : params;
+    const { height } = boxAround({ ...next, content: isPlaced ? next.content : fitLines(next, to) }, to);
+    // Many lines of an upright picture may be more than a lower one holds.
+    return height > room ? flow((fontSize * 0.95 * room) / height) : next;
+  };
+  return { params: flow(fontSize), isPlaced };
+}

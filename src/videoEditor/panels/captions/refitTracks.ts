@@ -1,0 +1,129 @@
+import { mapChannels, mapKeys, propertyChannels, withPropertyChannels } from '../../animation/channels';
+import { elementAtRest } from '../../animation/rest';
+import { getElementCanvasBounds } from '../../geometry/elementBounds';
+import { isVisualElement, type TimelineElement, type VisualElement } from '../../model/elements';
+import type { MediaAsset } from '../../model/media';
+import { clamp } from '../../model/numbers';
+import { readNumberParam } from '../../model/params';
+import type { CanvasSize } from '../../model/project';
+import { ZERO_TIME } from '../../model/time';
+import { mapTrackElements, mapTracks, type SceneTracks, type TimelineTrack } from '../../model/tracks';
+import { listShownTexts, standClear } from '../../timeline/placement/standClear';
+import { fitLines, refitText } from './flowText';
+
+const axes = [
+  { path: 'transform.positionX', side: 'width', centre: 'cx' },
+  { path: 'transform.positionY', side: 'height', centre: 'cy' },
+] as const;
+
+type Move = Record<(typeof axes)[number]['side'], { factor: number; by: number }>;
+
+/** Moves an element with all its keyframes. */
+function move<Element extends VisualElement>(element: Element, how: Move): Element {
+  let { animations } = element;
+  const params = { ...element.params };
+  for (const { path, side } of axes) {
+    const { factor, by } = how[side];
+    const place = (value: number) => value * factor + by;
+    if (path in params) params[path] = Math.round(place(readNumberParam(params, path, 0)));
+    else if (by) params[path] = Math.round(by);
+    const scaleHandle = <Handle extends { dv: number }>(handle?: Handle) =>
+      handle && { ...handle, dv: handle.dv * factor };
+    const channels = mapChannels(propertyChannels({ animations, propertyPath: path }), channel =>
+      mapKeys(channel, keys =>
+        keys.map(key =>
+          'segmentToNext' in key
+            ? {
+                ...key,
+                value: place(key.value),
+                leftHandle: scaleHandle(key.leftHandle),
+                rightHandle: scaleHandle(key.rightHandle),
+              }
+            : key,
+        ),
+      ),
+    );
+    if (Object.keys(channels).length > 0)
+      animations = withPropertyChannels({ animations, propertyPath: path }, channels);
+  }
+  return { ...element, params, animations };
+}
+
+/** What an element covers for most of its length, turned or not. */
+function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: readonly MediaAsset[]) {
+  const mediaAsset = 'mediaId' in element ? mediaAssets.find(({ id }) => id === element.mediaId) : undefined;
+  const bounds = getElementCanvasBounds({
+    element: elementAtRest(element),
+    canvasSize,
+    mediaAsset,
+    localTime: ZERO_TIME,
+  });
+  if (!bounds) return null;
+  const angle = (bounds.rotation * Math.PI) / 180;
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const [width, height] = [Math.abs(bounds.width), Math.abs(bounds.height)];
+  return { ...bounds, width: width * cos + height * sin, height: width * sin + height * cos };
+}
+
+/** An element at the same place of another format. What lay within the picture does so again. */
+function refitElement<Element extends VisualElement>(
+  element: Element,
+  from: CanvasSize,
+  to: CanvasSize,
+  mediaAssets: readonly MediaAsset[],
+): Element {
+  const scaled = move(element, {
+    width: { factor: to.width / from.width, by: 0 },
+    height: { factor: to.height / from.height, by: 0 },
+  });
+  const refitted =
+    scaled.type === 'text'
+      ? { ...scaled, params: { ...scaled.params, content: fitLines(scaled.params, to) } }
+      : scaled;
+  const before = areaOf(element, from, mediaAssets);
+  const area = areaOf(refitted, to, mediaAssets);
+  const wasInside =
+    before &&
+    axes.every(
+      ({ side, centre }) => Math.abs(before[centre] - from[side] / 2) + before[side] / 2 < from[side] / 2 + 1,
+    );
+  if (!area || !wasInside) return refitted;
+  const shift = ({ side, centre }: (typeof axes)[number]) => {
+    const half = Math.min(area[side], to[side]) / 2;
+    return { factor: 1, by: clamp(area[centre], half, to[side] - half) - area[centre] };
+  };
+  return move(refitted, { width: shift(axes[0]), height: shift(axes[1]) });
+}
+
+/** All pictures and texts for another format. Captions are laid out anew, and stand clear of other texts. */
+export function refitTracks(
+  tracks: SceneTracks,
+  from: CanvasSize,
+  to: CanvasSize,
+  mediaAssets: readonly MediaAsset[],
+): SceneTracks {
+  const placed = new Set<TimelineElement>();
+  const refit = (element: TimelineElement): TimelineElement => {
+    if (!isVisualElement(element)) return element;
+    const text = element.type === 'text' ? refitText(element, from, to) : undefined;
+    const sized = text ? { ...element, params: text.params } : element;
+    if (!text?.isPlaced) return refitElement(sized, from, to, mediaAssets);
+    placed.add(sized);
+    return sized;
+  };
+  const refitted = mapTracks({ tracks, update: track => mapTrackElements({ track, update: refit }) });
+
+  const shown = listShownTexts(refitted);
+  const settled = shown.filter(text => !placed.has(text));
+  const clear = (element: TimelineElement) => {
+    if (!placed.has(element)) return element;
+    const caption = standClear(element, settled, to);
+    if (shown.includes(element)) settled.push(caption);
+    return caption;
+  };
+  // The lowest track first, as the captions came.
+  const overlay = refitted.overlay
+    .toReversed()
+    .map((track: TimelineTrack) => mapTrackElements({ track, update: clear }));
+  return { ...refitted, overlay: overlay.toReversed() };
+}
