@@ -9,6 +9,5 @@ export function useEditorActions(): void {
 }
 
 export function useKeyboardShortcuts(): void {
-  const { clipboard } = useEditor();
-  useEffect(() => startKeyDispatcher({ canPaste: () => clipboard.hasEntry() }), [clipboard]);
+  useEffect(startKeyDispatcher, []);
 }

@@ -5,6 +5,8 @@ import { type ActionCategory, type EditorAction, getActionDefinition } from './e
 import { useKeybindingsStore } from './keybindingsStore';
 import { getKeybindingString, isTextField } from './keyStrings';
 
+const SYSTEM_PASTE_KEY = 'ctrl+v';
+
 let keptCategories: readonly ActionCategory[] = [];
 
 /** For a popover whose work is judged on the running film: these keys go on working under it. Answers how to end that. */
@@ -36,7 +38,7 @@ function leaveField(field: HTMLElement): void {
  * Turns keys into actions, and answers how to stop. A key has one effect: a control or a listener that takes it
  * (by preventing its default) keeps it from the shortcuts.
  */
-export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): () => void {
+export function startKeyDispatcher(): () => void {
   let pending: { event: KeyboardEvent; action: EditorAction } | undefined;
   /** Enter presses a button that Tab has led to. On one that has only been clicked, it stays a shortcut. */
   let isTabbing = false;
@@ -56,10 +58,11 @@ export function startKeyDispatcher({ canPaste }: { canPaste: () => boolean }): (
     if (isTabbing && event.key === 'Enter' && focused instanceof HTMLButtonElement) return;
     const isUndone = isUntyped(focused) && historyCommandOf(event);
     if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
-    const action = useKeybindingsStore.getState().keybindings.get(getKeybindingString(event) ?? '');
+    const key = getKeybindingString(event) ?? '';
+    const action = useKeybindingsStore.getState().keybindings.get(key);
     if (!action || isSuspended(action)) return;
-    // With nothing copied here, the key is left to paste files from the system.
-    if (action === 'paste-copied' && !canPaste()) return;
+    // The system's own key goes on as a paste event, which may bring files. That one calls the action without them.
+    if (action === 'paste-copied' && key === SYSTEM_PASTE_KEY) return;
     pending = { event, action };
     // Added anew, which makes it the very last listener.
     window.removeEventListener('keydown', dispatch);

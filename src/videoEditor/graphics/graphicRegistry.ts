@@ -9,6 +9,8 @@ export interface GraphicDefinition {
   name: string;
   keywords: string[];
   params: ParamDefinition[];
+  /** Drawn for the proportions in which it is shown. Any other shape is drawn in a square, and stretched. */
+  fillsFrame?: boolean;
   /** Clears the canvas, then draws the shape. */
   render(input: { ctx: Context2D; params: ElementParams; width: number; height: number }): void;
 }

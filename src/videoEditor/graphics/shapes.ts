@@ -71,14 +71,11 @@ function defineShape({ trace, lineJoin = 'round', ...shape }: Shape): GraphicDef
   };
 }
 
-const radiusWithin = (size: number, { inset }: Frame) => Math.max(1, size / 2 - inset);
+const circumradius = ({ width, height, inset }: Frame) => Math.max(1, Math.min(width, height) / 2 - inset);
 
 function placeInFrame(vertices: Point[], frame: Frame): Point[] {
-  const { width, height } = frame;
-  return vertices.map(({ x, y }) => ({
-    x: width / 2 + x * radiusWithin(width, frame),
-    y: height / 2 + y * radiusWithin(height, frame),
-  }));
+  const radius = circumradius(frame);
+  return vertices.map(({ x, y }) => ({ x: frame.width / 2 + x * radius, y: frame.height / 2 + y * radius }));
 }
 
 export const shapeGraphics: readonly GraphicDefinition[] = [
@@ -87,6 +84,7 @@ export const shapeGraphics: readonly GraphicDefinition[] = [
     name: '矩形',
     keywords: ['rectangle', 'square', '长方形', '正方形', '方块'],
     params: [cornerRadius],
+    fillsFrame: true,
     lineJoin: 'miter',
     trace(path, frame, params) {
       // A rectangle fills its canvas, where nothing of an outside stroke would be seen.
@@ -102,10 +100,10 @@ export const shapeGraphics: readonly GraphicDefinition[] = [
     name: '椭圆',
     keywords: ['ellipse', 'circle', 'oval', '圆形'],
     params: [],
-    trace(path, frame) {
-      const { width, height } = frame;
-      const [radiusX, radiusY] = [radiusWithin(width, frame), radiusWithin(height, frame)];
-      path.ellipse(width / 2, height / 2, radiusX, radiusY, 0, 0, 2 * Math.PI);
+    fillsFrame: true,
+    trace(path, { width, height, inset }) {
+      const radius = (size: number) => Math.max(1, size / 2 - inset);
+      path.ellipse(width / 2, height / 2, radius(width), radius(height), 0, 0, 2 * Math.PI);
     },
   }),
   defineShape({
@@ -115,7 +113,7 @@ export const shapeGraphics: readonly GraphicDefinition[] = [
     params: [sides, cornerRadius],
     trace(path, frame, params) {
       const count = Math.round(readLimited(params, sides));
-      const halfSide = radiusWithin(Math.min(frame.width, frame.height), frame) * Math.sin(Math.PI / count);
+      const halfSide = circumradius(frame) * Math.sin(Math.PI / count);
       const vertices = placeInFrame(verticesAround(count), frame);
       traceRoundedPolygon({ path, vertices, radius: halfSide * roundness(params) });
     },

@@ -8,7 +8,7 @@ import {
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
-/** What was copied within the editor. It never reaches the system's clipboard. */
+/** What was copied within the editor. It never reaches the system's clipboard, but empties it. */
 export class ClipboardManager extends Notifier {
   private entry: ClipboardEntry | null = null;
 
@@ -39,6 +39,8 @@ export class ClipboardManager extends Notifier {
     const entry = handler?.copy(context);
     if (!entry) return false;
     this.entry = entry;
+    // What the system's clipboard held is older now. A file that it gets from here on is pasted instead.
+    void globalThis.navigator?.clipboard?.writeText('').catch(() => {});
     this.notify();
     return true;
   }

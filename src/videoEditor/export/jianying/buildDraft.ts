@@ -17,6 +17,7 @@ import type { SceneTracks, TimelineTrack, TrackTransition } from '../../model/tr
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
   type DraftContent,
+  type DraftFile,
   type DraftMeta,
   type DraftPlace,
   draftContent,
@@ -29,6 +30,7 @@ import { materialFileName } from './fileNames';
 import {
   audioMaterial,
   type DraftMedia,
+  draftFile,
   fadeMaterial,
   JIANYING_TRANSITIONS,
   speedMaterial,
@@ -108,7 +110,7 @@ class JianyingDraftBuilder {
   private readonly dropped = new DroppedFeatureList();
   private readonly tracks: DraftTrack[] = [];
   /** By media id, as are the audios; the videos by media id and crop. */
-  private readonly fileNames = new Map<string, string>();
+  private readonly files = new Map<string, DraftFile & { fileName: string }>();
   private readonly audios = new Map<string, UsedMaterials['audios'][number]>();
   private readonly videos = new Map<string, UsedMaterials['videos'][number]>();
   private readonly lists: Omit<UsedMaterials, 'audios' | 'videos'> = {
@@ -195,8 +197,11 @@ class JianyingDraftBuilder {
     const materials = { ...this.lists, videos: [...this.videos.values()], audios: [...this.audios.values()] };
     return {
       draftContent: draftContent({ canvas: input.canvas, fps: input.fps, duration, materials, tracks }),
-      draftMeta: draftMeta(input, duration),
-      files: [...this.fileNames].map(([mediaId, name]) => ({ mediaId, relPath: `materials/${name}` })),
+      draftMeta: draftMeta(input, duration, [...this.files.values()]),
+      files: [...this.files].map(([mediaId, { fileName }]) => ({
+        mediaId,
+        relPath: `materials/${fileName}`,
+      })),
       dropped: this.dropped.entries(),
     };
   }
@@ -264,9 +269,12 @@ class JianyingDraftBuilder {
   }
 
   /** Where the medium's copy will lie. */
-  private file({ id, name }: DraftMedia): string {
-    const fileName = once(this.fileNames, id, () => materialFileName(this.fileNames.size + 1, name));
-    return [this.input.draftDir, 'materials', fileName].join(this.input.sep);
+  private file(media: DraftMedia): DraftFile {
+    return once(this.files, media.id, () => {
+      const fileName = materialFileName(this.files.size + 1, media.name);
+      const path = [this.input.draftDir, 'materials', fileName].join(this.input.sep);
+      return { ...draftFile(media, path), fileName };
+    });
   }
 
   private visualMaterial(media: DraftMedia, crop: CropRect | undefined, sourceEnd: number): string {

@@ -262,3 +262,15 @@ test.each([
     ['jianying.abort', { token: 't' }],
   ]);
 });
+
+test("each copied file stands once in Jianying's list of imports, where its materials name it", () => {
+  const { draftMeta, materials, files } = build({
+    main: [videoClip('a', { length: 2 }), videoClip('b', { at: 2, length: 2 })],
+    audio: [track('sounds', [audioClip('s', { mediaId: 'film' })])],
+  });
+  const imports = draftMeta.draft_materials[0]?.value ?? [];
+  expect(imports).toMatchObject([{ extra_info: 'a/b.mp4', metetype: 'video', type: 0 }]);
+  expect(files).toHaveLength(1);
+  for (const material of [...materials.videos, ...materials.audios])
+    expect(material).toMatchObject({ local_material_id: imports[0]?.id, path: imports[0]?.file_Path });
+});

@@ -103,9 +103,44 @@ export interface DraftPlace {
   nowMs: number;
 }
 
+/** What Jianying's own list of imports knows of a file. Without its entry, some versions call the file lost. */
+export interface DraftFile {
+  id: string;
+  name: string;
+  path: string;
+  kind: 'video' | 'photo' | 'music';
+  duration: number;
+  width: number;
+  height: number;
+}
+
+const unset = () => ({ duration: -1, start: -1 });
+
+const importedFile = ({ id, name, path, kind, duration, width, height }: DraftFile, nowMs: number) => ({
+  create_time: Math.floor(nowMs / 1000),
+  duration,
+  extra_info: name,
+  file_Path: path,
+  height,
+  id,
+  import_time: Math.floor(nowMs / 1000),
+  import_time_ms: nowMs * 1000,
+  item_source: 1,
+  md5: '',
+  metetype: kind,
+  roughcut_time_range: unset(),
+  sub_time_range: unset(),
+  type: 0,
+  width,
+});
+
 export type DraftMeta = ReturnType<typeof draftMeta>;
 
-export const draftMeta = ({ draftName, draftRoot, draftDir, nowMs }: DraftPlace, duration: number) => ({
+export const draftMeta = (
+  { draftName, draftRoot, draftDir, nowMs }: DraftPlace,
+  duration: number,
+  files: readonly DraftFile[],
+) => ({
   cloud_package_completed_time: '',
   draft_cloud_capcut_purchase_info: '',
   draft_cloud_last_action_download: false,
@@ -130,7 +165,10 @@ export const draftMeta = ({ draftName, draftRoot, draftDir, nowMs }: DraftPlace,
   draft_is_article_video_draft: false,
   draft_is_from_deeplink: 'false',
   draft_is_invisible: false,
-  draft_materials: [0, 1, 2, 3, 6, 7, 8].map(type => ({ type, value: [] })),
+  draft_materials: [0, 1, 2, 3, 6, 7, 8].map(type => ({
+    type,
+    value: type === 0 ? files.map(file => importedFile(file, nowMs)) : [],
+  })),
   draft_materials_copied_info: [],
   draft_name: draftName,
   draft_new_version: '',

@@ -8,7 +8,7 @@ import type { CanvasSize } from '../../model/project';
 import { type FadeSide, shareFades } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 import { readTextBackground, readTextParams } from '../../text/readText';
-import { newDraftId, toMicroseconds } from './draftFormat';
+import { type DraftFile, newDraftId, toMicroseconds } from './draftFormat';
 
 export type DraftMedia = Pick<
   MediaAsset,
@@ -32,9 +32,19 @@ const PHOTO_DURATION = 3 * 3600 * 1_000_000;
 
 const durationOf = ({ duration = 0 }: DraftMedia) => Math.round(duration * 1_000_000);
 
+export const draftFile = (media: DraftMedia, path: string): DraftFile => ({
+  id: newDraftId(),
+  name: media.name,
+  path,
+  kind: ({ image: 'photo', audio: 'music', video: 'video' } as const)[media.type],
+  duration: durationOf(media),
+  width: media.width ?? 0,
+  height: media.height ?? 0,
+});
+
 export function videoMaterial(
   media: DraftMedia,
-  path: string,
+  { id: fileId, path }: DraftFile,
   canvas: CanvasSize,
   { x, y, width, height }: CropRect = FULL_CROP_RECT,
 ) {
@@ -60,7 +70,7 @@ export function videoMaterial(
     duration: isPhoto ? PHOTO_DURATION : durationOf(media),
     height: media.height ?? canvas.height,
     id,
-    local_material_id: '',
+    local_material_id: fileId,
     material_id: id,
     material_name: media.name,
     media_path: '',
@@ -70,7 +80,7 @@ export function videoMaterial(
   };
 }
 
-export function audioMaterial(media: DraftMedia, path: string) {
+export function audioMaterial(media: DraftMedia, { id: fileId, path }: DraftFile) {
   const id = newDraftId();
   return {
     category_id: '',
@@ -78,7 +88,7 @@ export function audioMaterial(media: DraftMedia, path: string) {
     check_flag: 3,
     duration: durationOf(media),
     id,
-    local_material_id: id,
+    local_material_id: fileId,
     music_id: id,
     name: media.name,
     path,

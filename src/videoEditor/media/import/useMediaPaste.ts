@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
-import { isTypingTarget, takesText } from '@/kit/keys';
-import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
+import { takesText } from '@/kit/keys';
+import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { invokeAction } from '../../actions/actionRegistry';
+import { isTextField } from '../../actions/keyStrings';
 import { AddMediaAssetCommand } from '../../core/commands/mediaCommands';
 import type { EditorCore } from '../../core/EditorCore';
 import { useEditor } from '../../core/hooks/useEditor';
@@ -33,11 +35,11 @@ export function useMediaPaste(): void {
   const editor = useEditor();
   useEffect(() => {
     function paste(event: ClipboardEvent) {
-      if (isTypingTarget(document.activeElement) || isAnyModalOpen()) return;
+      if (isTextField(document.activeElement) || isAnyModalOpen()) return;
       event.preventDefault();
       // All of them: the import knows media that the system has no type for, and names what it refuses.
       const files = [...(event.clipboardData?.files ?? [])];
-      if (files.length === 0) return void editor.clipboard.paste();
+      if (files.length === 0) return void (isAnyOverlayOpen() || invokeAction('paste-copied'));
       editor.save
         .track(toastMediaUpload({ filesCount: files.length, promise: () => pasteFiles(editor, files) }))
         .catch(error => editorLog.error('Failed to paste media:', error));

@@ -159,20 +159,23 @@ export class GraphicNode extends VisualMediaNode<{ definitionId: string }, Resol
   }
 
   /**
-   * The same canvas as long as the shape is the same, and a new one otherwise. It is a square, which is stretched to the
-   * shown proportions: the shape is drawn in these, and pressed into the square.
+   * The same canvas as long as the shape is the same, and a new one otherwise. It is a square that the frame stretches: a
+   * shape that fills its frame is drawn in the shown proportions, and pressed into the square.
    */
   getSource({ resolvedParams, transform: { scaleX, scaleY } }: ResolvedGraphic): OffscreenCanvas {
     const { definitionId } = this.params;
+    const definition = getGraphicDefinition({ definitionId });
     const longer = Math.max(Math.abs(scaleX), Math.abs(scaleY)) || 1;
     const side = (scale: number) =>
       Math.max(1, Math.round((Math.abs(scale) / longer) * GRAPHIC_SOURCE_SIZE)) || GRAPHIC_SOURCE_SIZE;
-    const [width, height] = [side(scaleX), side(scaleY)];
+    const [width, height] = definition.fillsFrame
+      ? [side(scaleX), side(scaleY)]
+      : [GRAPHIC_SOURCE_SIZE, GRAPHIC_SOURCE_SIZE];
     const key = JSON.stringify({ definitionId, params: resolvedParams, width, height });
     if (this.cachedSource && key === this.cachedKey) return this.cachedSource;
     const ctx = prepareSurface({ width: GRAPHIC_SOURCE_SIZE, height: GRAPHIC_SOURCE_SIZE });
     ctx.setTransform(GRAPHIC_SOURCE_SIZE / width, 0, 0, GRAPHIC_SOURCE_SIZE / height, 0, 0);
-    getGraphicDefinition({ definitionId }).render({ ctx, params: resolvedParams, width, height });
+    definition.render({ ctx, params: resolvedParams, width, height });
     this.cachedKey = key;
     this.cachedSource = ctx.canvas;
     return ctx.canvas;

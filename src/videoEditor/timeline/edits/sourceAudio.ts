@@ -16,6 +16,7 @@ import { findElement, mapTracks, type SceneTracks, updateElementInTracks } from 
 import { applyPlacement, resolveTrackPlacement } from '../placement/placement';
 import { isInSync } from '../placement/separatedSound';
 import { SLIVER } from '../placement/stretches';
+import { buildUnreversePatch } from '../tools/reverse/reversePatches';
 import { cutElement } from './splitElement';
 
 interface ElementWithAsset {
@@ -115,8 +116,13 @@ export class ToggleSourceAudioCommand extends TracksCommand {
     const element = findElement({ tracks, trackId, elementId });
     if (element?.type !== 'video') return undefined;
     const isSourceAudioEnabled = isSourceAudioExtracted({ element });
+    // The sound was taken from the film as it played before it was reversed.
+    const { reversedFrom } = element;
+    const sourceElement = reversedFrom
+      ? { ...element, ...buildUnreversePatch(element, reversedFrom) }
+      : element;
     const next = isSourceAudioEnabled
-      ? removeExtractedAudioElement({ tracks, sourceElement: element })
+      ? removeExtractedAudioElement({ tracks, sourceElement })
       : this.extract(tracks, element);
     return (
       next && {

@@ -47,7 +47,9 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProp
   async function takeCurrent() {
     if (!video?.videoWidth || !clock) return toast.warning('视频画面还没有加载好，请稍后再试');
     try {
-      if (add(await takePicture(video, videoUrl), clock.time())) toast.success('已抽取当前帧 → 新图片节点');
+      // A film that plays has gone on by the time that its picture is there; one at rest may still be looking for its own.
+      const seconds = video.paused ? await clock.show(clock.time()) : clock.time();
+      if (add(await takePicture(video, videoUrl), seconds)) toast.success('已抽取当前帧 → 新图片节点');
     } catch (error) {
       toast.failure('抽帧失败', error);
     }

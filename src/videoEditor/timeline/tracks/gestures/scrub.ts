@@ -41,6 +41,15 @@ function passToMarkBelow({ clientX, clientY, nativeEvent }: MouseEvent): boolean
   return mark !== undefined;
 }
 
+/** A click on a clip that the playhead crosses is meant for the clip. */
+function clickClipBelow({ clientX, clientY, nativeEvent }: MouseEvent): void {
+  const clip = document
+    .elementsFromPoint(clientX, clientY)
+    .find(each => each.matches('[data-element-id] > [role="button"]'));
+  for (const type of ['mousedown', 'mouseup'])
+    clip?.dispatchEvent(new globalThis.MouseEvent(type, nativeEvent));
+}
+
 /** The playhead snaps whatever the toolbar's switch says; only Shift frees it. A press on the ruler itself never snaps. */
 export function startScrub(view: TimelineView, event: MouseEvent, from: 'ruler' | 'playhead'): void {
   event.stopPropagation();
@@ -91,6 +100,10 @@ export function startScrub(view: TimelineView, event: MouseEvent, from: 'ruler' 
       if (from === 'ruler' && !didDrag) {
         selection.clearSelection();
         scrub(pointer, false);
+      }
+      if (from === 'playhead' && !didDrag) {
+        playback.seek({ time: timeBefore });
+        clickClipBelow(event);
       }
       view.saveViewState();
     },
