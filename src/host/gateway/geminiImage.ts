@@ -54,6 +54,8 @@ export function extractInlineImage(reply: unknown): InlineImage | undefined {
   for (const candidate of Array.isArray(candidates) ? candidates : []) {
     const parts = candidate?.content?.parts;
     for (const part of Array.isArray(parts) ? parts : []) {
+      // A draft comes before the picture itself.
+      if (part?.thought) continue;
       const image = inlineImageOf(part);
       const data = image?.data.replace(/^data:[^,]*,?/, '');
       if (image && data) return { ...image, data };

@@ -63,7 +63,7 @@ const faults: [name: string, Fault, RegExp][] = [
     { path, kind: 'status', status: 401, body: says('bad key sk-practice-0123456789abcdef') },
     /./,
   ],
-  ['forbidden', { path, kind: 'status', status: 403, body: says('') }, /重新登录|联系客服/],
+  ['forbidden', { path, kind: 'status', status: 403, body: says('') }, /更换其他能力/],
   ['no money', { path, kind: 'status', status: 403, body: says('user quota is not enough') }, /充值/],
   ['rate limit', { path, kind: 'status', status: 429, body: says('Too Many Requests') }, /稍后再试/],
   [

@@ -35,11 +35,24 @@ export interface ErrorRule {
   generic?: boolean;
   /** Not for failures whose inner status says that the request itself was wrong. */
   skipWhenClientError?: boolean;
+  /** Not for an answer with the status 429: see `speaksFor`. */
+  skipWhenBusy?: boolean;
   disabled?: boolean;
   /** The advice behind "查看解决方案". */
   solution?: string;
   /** A text that the rule is written for. */
   sample?: string;
+}
+
+const ownBalance = /余额|欠费|balance|(user|用户).{0,4}(quota|额度)|free trial/i;
+
+/**
+ * Services that are asked by too many at once say "quota exceeded" too, with the status 429. It is about the user's own
+ * money only where they say so.
+ */
+export function speaksFor({ skipWhenBusy }: Pick<ErrorRule, 'skipWhenBusy'>, status: unknown, said: string) {
+  const isBusy = status === 429 || /^(?:HTTP )?429\b/.test(said);
+  return !(skipWhenBusy && isBusy && !ownBalance.test(said));
 }
 
 /** Names of the services behind the gateways, which users never chose. */
@@ -56,6 +69,23 @@ export const builtInVendors: readonly string[] = [
 
 export const builtInRules: readonly ErrorRule[] = [
   {
+    // The three that users with an own key meet first. Their statuses mean something else elsewhere.
+    id: 'account-overdue-code',
+    on: 'code',
+    match: '^(AccountOverdueError|SetLimitExceeded)$',
+    category: '账户额度',
+    cause: 'money',
+    message: '余额或免费额度不足，请充值后重试',
+  },
+  {
+    id: 'model-not-open-code',
+    on: 'code',
+    match: '^(ModelNotOpen|InvalidEndpointOrModel)',
+    category: '渠道错误',
+    cause: 'notOpen',
+    message: '当前能力暂不可用，请更换其他能力或稍后重试',
+  },
+  {
     // Before those that speak of a quota: these say "quota exceeded" too.
     id: 'rate-limited-code',
     on: 'code',
@@ -70,6 +100,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: 'insufficient.*(quota|balance|credit)|quota.*(exceeded|exhausted)|arrearage|billing|freetieronly',
     category: '账户额度',
     cause: 'money',
+    skipWhenBusy: true,
     message: '余额不足，请充值后重试',
   },
   {
@@ -78,6 +109,7 @@ export const builtInRules: readonly ErrorRule[] = [
       '(insufficient|not enough|exhausted).{0,20}(quota|balance|credit)|(quota|balance|credits?) (is )?(not enough|insufficient|exceeded|exhausted)|(余额|额度|积分|配额)(不足|已用完|已用尽)|欠费',
     category: '账户额度',
     cause: 'money',
+    skipWhenBusy: true,
     message: '余额不足，请充值后重试',
     sample: 'user quota is not enough',
   },
@@ -112,9 +144,17 @@ export const builtInRules: readonly ErrorRule[] = [
     message: '登录令牌无效或已过期，请退出重新登录；自己填写的密钥请在设置中更换；若仍失败请联系客服',
   },
   {
+    id: 'real-person-code',
+    on: 'code',
+    match: 'privacyinformation',
+    category: '内容审核',
+    cause: 'refused',
+    message: '参考素材疑似包含真人，请打开“包含人脸”开关送审，或更换素材后重试',
+  },
+  {
     id: 'content-review-code',
     on: 'code',
-    match: 'moderation|sensitive|content_policy|content_filter|safety|nsfw|risk',
+    match: 'moderation|sensitive|policy|content_filter|safety|nsfw|risk|datainspection',
     category: '内容审核',
     cause: 'refused',
     message: '内容未通过审核，请修改提示词或更换参考素材后重试',
@@ -131,7 +171,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'content-review',
     match:
-      'moderation|sensitive|content.?policy|safety (system|filter)|nsfw|inappropriate|prohibited|copyright|违规|敏感|审核(未|不)通过|版权',
+      'moderation|sensitive|policy ?violation|content.?polic|usage (guidelines|polic)|safety|risk control|guardrail|violat(e|es|ing|ion)\\b|nsfw|inappropriate|prohibited|copyright|could not generate (videos?|images?)|违规|敏感|审核(未|不)通过|版权',
     category: '内容审核',
     cause: 'refused',
     message: '内容未通过审核，请修改提示词或更换参考素材后重试',
@@ -166,6 +206,13 @@ export const builtInRules: readonly ErrorRule[] = [
       '(fail|unable|cannot|can.t|error).{0,30}(download|fetch|load|decode|read).{0,30}(image|video|audio|media|file|url)|(下载|读取|解析)(参考|输入|源)?(图片|视频|音频|素材)失败(?![：:])',
     category: '素材错误',
     message: '参考素材无法读取，请重新上传或更换格式后重试',
+  },
+  {
+    id: 'unsuitable-media',
+    match:
+      '(image|video|audio|picture|photo|frame)s?\\b.{0,40}(too (short|long|small|large|big|dark)|no (human|face|body|voice|person))|(input|reference|uploaded|first|last).(image|video|audio|frame)s?\\b.{0,60}(resolution|dimension|duration|ratio|pixel|format)',
+    category: '素材错误',
+    message: '参考素材不符合这个模型的要求，请更换或裁剪后重试',
   },
   {
     id: 'media-expired',

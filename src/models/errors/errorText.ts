@@ -12,7 +12,7 @@ import {
   mayBeCharged,
   splitAtOutcomeMark,
 } from '../transport/failure';
-import { findErrorSolution, humanizeGenerationError } from './humanize';
+import { findErrorSolution, humanizeGenerationError, reasonOf } from './humanize';
 import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
 import { createRuleTableReader } from './ruleTable';
@@ -36,6 +36,7 @@ export function ofOwnAccount({ cause, payer }: Failure): string | undefined {
   const name = ownAccounts[payer];
   if (cause === 'money') return `你的${name}账户余额或免费额度不足，请在${name}控制台处理后重试`;
   if (cause === 'tooFast') return `请求过于频繁，被${name}限制，请稍后重试`;
+  if (cause === 'notOpen') return `你的${name}账户还没有开通这个模型，请在${name}控制台开通后重试`;
   return cause === 'ownKey'
     ? `${name} API Key 无效，或没有开通这个模型，请在「设置 › ${name}」中检查`
     : undefined;
@@ -52,15 +53,18 @@ function isOwnSentence(error: unknown, text: string): boolean {
 
 /**
  * What the user reads about whatever was thrown, or about a stored failure. `text` takes the place of the error's own
- * message. Of a submission of unknown outcome only that counts: its details stand in the report.
+ * message. Of a submission of unknown outcome that counts, behind the reason in a few words: its details stand in the
+ * report.
  */
 export function humanizeErrorText(error: unknown, text = errorMessage(error)): string {
   const failure = failureOf(error);
   if (failure.mayBeCharged) {
     const { step, rest } = splitAtOutcomeMark(text);
     if (rest === undefined && mayBeCharged(text)) return text;
-    const isCut = lostConnection.test(rest ?? text) || lowLevelErrorCode(rest ?? text);
-    return step + describeUnknownOutcome(isCut ? '网络中断' : '没有收到结果', failure.payer);
+    const said = rest ?? text;
+    const isCut = lostConnection.test(said) || lowLevelErrorCode(said);
+    const reason = isCut ? '网络中断' : reasonOf(parseUpstreamError(said), getErrorRuleTable());
+    return step + describeUnknownOutcome(reason ?? '没有收到结果', failure.payer);
   }
   const own = ofOwnAccount(failure);
   if (own) return own;

@@ -54,8 +54,8 @@ it.each([
   ['HTTP 504: \n', '渠道错误：请求超时，请稍后重试'],
   ['HTTP 401: \n', /^密钥错误：登录令牌无效/],
   ['429 slow down', /^渠道错误：系统繁忙/],
-  ['too odd at file:///app/a.js:10:5 at run (file:///app/b.js:3:1)', 'too odd'],
-  ['too odd, status code: 429', 'too odd'],
+  ['too odd at file:///app/a.js:10:5 at run (file:///app/b.js:3:1)', /请调整内容.*（too odd）$/],
+  ['too odd, status code: 429', /（too odd）$/],
   ['error at https://api.runninghub.test/v1: 模型正在维护，请明天再来', '模型正在维护，请明天再来'],
   ['Unexpected token < in JSON: internal server error', '渠道错误：服务繁忙，请稍后重试'],
   ['{"weird":{"a":1}}', '生成失败，请稍后重试；若仍失败请联系客服'],
@@ -125,7 +125,7 @@ describe('delivered rules', () => {
     expect(findErrorSolution(failure, patched)).toBe('换一个模型');
     expect(humanizeGenerationError(failure, patched)).toMatch(/^渠道错误：当前能力/);
     const off = { version: 1, rules: [{ id: 'no-channel', disabled: true }] };
-    expect(say('no available channel', off)).toBe('no available channel');
+    expect(say('no available channel', off)).toContain('（no available channel）');
   });
 
   it('are dropped when they could do harm, and cut at 200', () => {
@@ -142,7 +142,7 @@ describe('delivered rules', () => {
     });
     expect(rules.filter(({ id }) => /^r\d+$/.test(id))).toHaveLength(200);
     expect(rules.some(({ id }) => id === 'bad')).toBe(false);
-    expect(say('dragon', { version: 2, rules: [rule('dragon')] })).toBe('dragon');
+    expect(say('dragon', { version: 2, rules: [rule('dragon')] })).toContain('（dragon）');
   });
 
   it.each([

@@ -1,3 +1,4 @@
+import { speaksFor } from './errorRules';
 import { maskChannelText } from './maskChannel';
 import type { ParsedUpstreamError } from './parseUpstreamError';
 import type { CompiledRule, MergedRuleTable } from './ruleTable';
@@ -54,7 +55,7 @@ function scrub(message: string, vendors: readonly string[]): ScrubbedText {
 
 /** The rule that speaks for a failure: specific ones before generic ones. */
 function findRule(parsed: ParsedUpstreamError, { rules }: MergedRuleTable): CompiledRule | undefined {
-  const { semanticMessage, errorCode, innerStatus } = parsed;
+  const { semanticMessage, errorCode, innerStatus, httpStatus } = parsed;
   const text = semanticMessage.slice(0, longestRead);
   const clientError = isClientError(innerStatus);
   const find = (on: 'code' | 'text', generic: boolean) => {
@@ -65,7 +66,8 @@ function findRule(parsed: ParsedUpstreamError, { rules }: MergedRuleTable): Comp
         (rule.on ?? 'text') === on &&
         (rule.generic ?? false) === generic &&
         !(on === 'text' && clientError && rule.skipWhenClientError) &&
-        rule.pattern.test(subject),
+        rule.pattern.test(subject) &&
+        speaksFor(rule, innerStatus ?? httpStatus, text),
     );
   };
   return find('code', false) ?? find('text', false) ?? find('text', true) ?? find('code', true);
@@ -87,11 +89,16 @@ const badLogin = [
 const statusAnswers: Readonly<Record<number, readonly [ruleId: string, text: string]>> = {
   401: badLogin,
   402: ['insufficient-quota', '账户额度：余额不足，请充值后重试'],
-  403: badLogin,
+  403: [
+    'no-permission',
+    '渠道错误：请求被拒绝，可能没有权限使用这项能力。请更换其他能力，或检查网络代理后重试',
+  ],
   404: ['no-channel', '渠道错误：当前能力暂不可用，请更换其他能力或稍后重试'],
   413: ['too-large', '素材错误：素材或内容太大，请压缩或减少后重试'],
   429: ['rate-limited-429', '渠道错误：系统繁忙，请稍后再试或更换其他能力！'],
 };
+
+const unknownRefusal = '服务没有完成这次请求，请调整内容、素材或参数后重试';
 
 const isClean = ({ text, hadBraces }: ScrubbedText) =>
   text !== '' && !hadBraces && text.length <= 140 && !/request ?id/i.test(text) && !stackLocation.test(text);
@@ -115,13 +122,18 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
     const builtIn = table.rules.find(({ id }) => id === ruleId);
     return builtIn ? say(builtIn) : text;
   }
+  const words = isClean(scrubbed) ? scrubbed.text : undefined;
   return (
     (scrubbed.segments.length > 1 ? sentence() : undefined) ??
-    (isClean(scrubbed) ? scrubbed.text : undefined) ??
+    (words && !/\p{Script=Han}/u.test(words) ? `${unknownRefusal}（${words}）` : words) ??
     sentence() ??
     (scrubbed.masked ? '渠道错误：请稍后重试或更换其他能力' : '生成失败，请稍后重试；若仍失败请联系客服')
   );
 }
+
+/** What has happened, in a few words and without advice; nothing when no rule knows the failure. */
+export const reasonOf = (parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined =>
+  findRule(parsed, table)?.message.split('，', 1)[0];
 
 /** The advice of the rule that speaks for a failure. */
 export function findErrorSolution(parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined {

@@ -20,8 +20,8 @@ export function classifyDeliveryOutcome(error: unknown): DeliveryOutcome {
       : 'unknown';
   }
   if (hasTaskFailed(error)) return 'rejected';
-  // A gateway that finds nobody to ask has asked nobody.
-  if (/no (available )?channel|无可用渠道/i.test(errorMessage(error))) return 'rejected';
+  // A gateway that finds nobody to ask has asked nobody, and a model that is overloaded hasn't begun.
+  if (/no (available )?channel|无可用渠道|model is overloaded/i.test(errorMessage(error))) return 'rejected';
   const status = statusOf(error);
   // A gateway answers 408 when its own upstream was too slow, which may still be at work.
   return status !== undefined && status >= 400 && status < 500 && status !== 408 ? 'rejected' : 'unknown';

@@ -122,9 +122,7 @@ export function buildHttpError(
   ].find((text): text is string => typeof text === 'string' && text.trim() !== '');
   const message =
     said?.trim() ??
-    (status === 401 || status === 403
-      ? invalidKeyMessage
-      : `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`);
+    (status === 401 ? invalidKeyMessage : `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`);
   requestLog.warn(`${method} failed`, {
     endpoint: redactUrl(url),
     status,

@@ -21,7 +21,8 @@ it.each([
   [401, '{"error":{"message":"无效的令牌"}}', 'login'],
   [402, '', 'money'],
   [403, '{"error":{"message":"用户额度不足"}}', 'money'],
-  [403, '', 'login'],
+  // A proxy refuses so too; who pays with an own key is told to look at it.
+  [403, '', 'unknown'],
   [413, '<html><head><title>413 Request Entity Too Large</title></head></html>', 'tooLarge'],
   [429, '', 'tooFast'],
   [429, '{"code":"Throttling.AllocationQuota","message":"Allocated quota exceeded"}', 'tooFast'],
@@ -37,7 +38,7 @@ it.each([
     failureOf(wrapError(buildHttpError('POST', base, status, '', body), '配音'));
   expect(failure('https://gateway.test')).toMatchObject({ cause, payer: 'account' });
   expect(failure(`${installationAddresses().dashScopeBase}/api`)).toMatchObject({
-    cause: cause === 'login' ? 'ownKey' : cause,
+    cause: cause === 'login' || cause === 'unknown' ? 'ownKey' : cause,
     payer: 'aliyun',
   });
 });

@@ -1,7 +1,7 @@
 import { errorCode, errorMessage } from '@/common/errors';
 import { installationAddresses } from '@/common/installation';
 import { networkFaultOf } from '@/common/networkFaults';
-import { builtInRules } from '../errors/errorRules';
+import { builtInRules, speaksFor } from '../errors/errorRules';
 import { parseUpstreamError } from '../errors/parseUpstreamError';
 
 /** Why something failed. The words for it stand in `errors/failureWords`. */
@@ -10,6 +10,8 @@ export type FailureCause =
   | 'login'
   /** A key that the user has from another service. */
   | 'ownKey'
+  /** The user's account with another service lacks the model. */
+  | 'notOpen'
   | 'money'
   | 'tooFast'
   | 'tooLarge'
@@ -45,7 +47,6 @@ export function payerOf(url: string): Payer {
 const causeOfStatus: Readonly<Record<number, FailureCause>> = {
   401: 'login',
   402: 'money',
-  403: 'login',
   410: 'expired',
   413: 'tooLarge',
   429: 'tooFast',
@@ -54,7 +55,10 @@ const causeOfStatus: Readonly<Record<number, FailureCause>> = {
 /** The upstream's code and words tell more than its status: many refuse everything with the same one. */
 function causeOf(status: number | undefined, code: string | undefined, said: string): FailureCause {
   const rule = builtInRules.find(
-    ({ cause, on, match }) => cause && new RegExp(match, 'i').test(on === 'code' ? (code ?? '') : said),
+    rule =>
+      rule.cause &&
+      new RegExp(rule.match, 'i').test(rule.on === 'code' ? (code ?? '') : said) &&
+      speaksFor(rule, status, said),
   );
   if (rule?.cause) return rule.cause;
   if (status === undefined) {
@@ -79,8 +83,9 @@ export function judgeFailure({
 }): Failure {
   // A reply may hold a whole picture.
   const cause = causeOf(status, code, said.slice(0, 2000));
+  const isOwnKey = payer !== 'account' && (cause === 'login' || (cause === 'unknown' && status === 403));
   return {
-    cause: cause === 'login' && payer !== 'account' ? 'ownKey' : cause,
+    cause: isOwnKey ? 'ownKey' : cause,
     mayBeCharged: false,
     payer,
     ...(said && { said }),

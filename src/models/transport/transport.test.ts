@@ -123,7 +123,8 @@ describe('error texts', () => {
   it('come from the upstream where it says something', () => {
     const http = (status: number, statusText: string, body: string) =>
       buildHttpError('POST', 'https://x.test/v1?key=abc', status, statusText, body).message;
-    expect(http(403, 'Forbidden', '')).toBe('API Key 无效或已过期');
+    expect(http(401, 'Unauthorized', '')).toBe('API Key 无效或已过期');
+    expect(http(403, 'Forbidden', '')).toBe('HTTP 403: Forbidden');
     expect(http(502, '', 'bad gateway')).toBe('HTTP 502: \nbad gateway');
     expect(http(500, 'x', '{"detail":{"failure_reason":" 超时 "}}')).toBe('超时');
     expect(http(401, '', '{"error":{"message":"wrong key sk-abcdefgh12345"}}')).toBe('wrong key sk-***');

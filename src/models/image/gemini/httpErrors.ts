@@ -31,7 +31,8 @@ function describe(status: number, statusText: string, body: string, message?: st
     if (/insufficient_quota|quota_exceeded/.test(code) || speaksOfMoney.test(message ?? '')) {
       return `账户余额不足：${message ?? '请充值后重试'}`;
     }
-    return message?.trim() ? `HTTP ${status}：${message}` : invalidKeyMessage;
+    if (message?.trim()) return `HTTP ${status}：${message}`;
+    if (status === 401) return invalidKeyMessage;
   }
   if (status === 429) {
     const said = message ?? 'API 请求过于频繁，请稍后再试';

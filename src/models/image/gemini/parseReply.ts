@@ -5,6 +5,7 @@ import { describeMediaForLog, extractImageUrlFromText } from '../../media/imageT
 import { findImageInResponse } from '../../tasks/imageResult';
 import { firstText, pathsOf, valueAt } from '../../tasks/readFields';
 import { TaskFailedError } from '../../tasks/taskFailedError';
+import { type AnswerEnding, endingOf, isFiltered } from '../../text/ending';
 import type { GatewayReply } from '../../transport/gateway';
 import { replyTaskId } from './describeReply';
 
@@ -19,15 +20,25 @@ export interface ReplyContext {
   debugResultId?: string;
 }
 
-const refusals: Record<string, string> = {
-  SAFETY: '🚫 内容被安全过滤拦截\n\n提示词可能包含敏感内容\n建议：修改描述，避免敏感词汇',
-  RECITATION: 'Content policy / copyright issue.\n\nSuggestion: use a more original prompt.',
+const refusalTexts = {
+  safety: '🚫 内容被安全过滤拦截\n\n提示词可能包含敏感内容\n建议：修改描述，避免敏感词汇',
+  recitation: 'Content policy / copyright issue.\n\nSuggestion: use a more original prompt.',
 };
-refusals.BLOCKED_SAFETY = refusals.SAFETY as string;
 
+/** Why there is no picture; nothing where the service doesn't say. */
+function refusalOf(ending: AnswerEnding): string | undefined {
+  const { finishReason = '' } = ending;
+  if (finishReason.endsWith('RECITATION')) return refusalTexts.recitation;
+  if (isFiltered(ending)) return refusalTexts.safety;
+  return /^(NO_IMAGE|IMAGE_OTHER|OTHER|MAX_TOKENS)$/.test(finishReason)
+    ? '模型没有画出图片，请把画面描述得更具体后重试'
+    : undefined;
+}
+
+/** Without the model's thoughts, and the drafts among them. */
 const partsOf = (candidate: GatewayReply): GatewayReply[] => {
   const parts = candidate?.content?.parts;
-  return Array.isArray(parts) ? parts : [];
+  return Array.isArray(parts) ? parts.filter(part => !part?.thought) : [];
 };
 
 const textsOf = (candidate: GatewayReply): string[] =>
@@ -47,8 +58,8 @@ interface FoundImage {
 /** The first image of the candidates; fails when one of them was refused before that. */
 function findInCandidates(candidates: readonly GatewayReply[]): FoundImage | undefined {
   for (const candidate of candidates) {
-    const refusal = refusals[candidate?.finishReason];
-    if (refusal) throw new TaskFailedError(refusal);
+    const ending = endingOf({ candidates: [candidate] });
+    if (isFiltered(ending)) throw new TaskFailedError(refusalOf(ending));
     for (const part of partsOf(candidate)) {
       const embedded = embeddedImage(part);
       if (embedded) return { url: embedded, source: 'candidate-part' };
@@ -122,5 +133,7 @@ export function parseGeminiImageResponse(reply: GatewayReply, context: ReplyCont
   ];
   const texts = new Set(said.map(text => text.trim()).filter(Boolean));
   if (texts.size > 0) return answerText([...texts].join('\n\n'));
+  const refusal = refusalOf(endingOf(reply));
+  if (refusal) throw new TaskFailedError(refusal);
   throw new Error('Gemini response format error: unable to extract result');
 }

@@ -1,8 +1,11 @@
+import { maskSecrets } from '@/common/redact';
 import { platformHost } from '@/platform/platformHost';
 import { upstreamName } from '../../contract/upstreamName';
 import { base64ToImageUrl } from '../../media/imageText';
 import { runMediaJob } from '../../media/runMediaJob';
+import { errorIn } from '../../tasks/awaitOrder';
 import { firstText } from '../../tasks/readFields';
+import { TaskFailedError } from '../../tasks/taskFailedError';
 import { shrinkImages, webImageBytes } from '../shrinkImages';
 
 /** The official form of a Seedream request, which the Ark platform and the maker's gateway share. */
@@ -50,5 +53,10 @@ export function readSeedreamImageResult(reply: unknown): string {
   if (url) return url;
   const base64 = firstText(reply, ['data.0.b64_json']);
   if (base64) return base64ToImageUrl(base64);
+  const said = errorIn(reply) ?? firstText(reply, ['data.0.error.message', 'data.0.error.code']);
+  if (said) {
+    const code = firstText(reply, ['error.code', 'data.0.error.code']);
+    throw Object.assign(new TaskFailedError(maskSecrets(said)), { code });
+  }
   throw new Error(`Seedream 图片响应缺少 url/b64_json: ${JSON.stringify(reply).slice(0, 200)}`);
 }
