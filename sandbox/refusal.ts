@@ -20,9 +20,13 @@ export class Refusal extends Error {
  * The body as the schema describes it, or a refusal that names each field that is wrong. This is how the author of an
  * adapter learns that its body is right: describe what the upstream takes, not what the adapter sends.
  */
-export function checkBody<Schema extends z.ZodType>(schema: Schema, body: unknown): z.output<Schema> {
+export function checkBody<Schema extends z.ZodType>(
+  schema: Schema,
+  body: unknown,
+  code?: string,
+): z.output<Schema> {
   const result = schema.safeParse(body);
   if (result.success) return result.data;
   const problems = result.error.issues.map(({ path, message }) => `${path.join('.') || 'body'}: ${message}`);
-  throw new Refusal(problems.join('; '));
+  throw new Refusal(problems.join('; '), 400, code);
 }

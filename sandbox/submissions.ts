@@ -13,6 +13,10 @@ export interface Submission<Body> {
   schema: z.ZodType<Body> | ((request: SandboxRequest) => z.ZodType<Body>);
   /** Addresses that the upstream has to fetch. */
   references?(body: Body): readonly (string | undefined)[];
+  /** What the service calls a wrong parameter. */
+  invalidCode?: string;
+  /** Looks at the media themselves. */
+  inspect?(body: Body): Promise<void>;
   price(body: Body, request: SandboxRequest): number;
   answer(body: Body, request: SandboxRequest): SandboxReply | Promise<SandboxReply>;
   /** The key comes as `?key=`, not as a header. */
@@ -93,15 +97,16 @@ export function createSubmissions({ router, media, objects, site, tasks }: Submi
   });
 
   return function addSubmission<Body>(route: string, submission: Submission<Body>): void {
-    const { schema, references, price, answer, keyInQuery } = submission;
+    const { schema, references, invalidCode, inspect, price, answer, keyInQuery } = submission;
     const check = (request: SandboxRequest, body: unknown) =>
-      checkBody(typeof schema === 'function' ? schema(request) : schema, body);
+      checkBody(typeof schema === 'function' ? schema(request) : schema, body, invalidCode);
 
     router.on(route, async request => {
       const key = requireKey(request, keyInQuery);
       const body = check(request, await readBody(request));
       const given = references?.(body).filter(reference => reference !== undefined) ?? [];
       for (const [place, reference] of given.entries()) checkReference(reference, place, request);
+      await inspect?.(body);
       const earlier = tasks.list().length;
       const answering = answer(body, request);
       // Before the first wait, so that it can't be the task of another request.

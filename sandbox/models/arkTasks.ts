@@ -1,11 +1,12 @@
 import { z } from 'zod';
-import { arkSeedanceModels, doubaoSeedanceModels, parloSeedanceModels } from '@/models/video/upstreamModels';
+import { doubaoSeedanceModels, parloSeedanceModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { type AddSubmission, type Submission, sourceSecondsOf } from '../submissions';
 import { arkContent, arkSettings, checkRoles, mediaOf, shapingPictureOf } from './arkContent';
+import { checkSeedanceMedia, seedanceRequest } from './arkSeedance';
 import { findTask, startVideoTask } from './videoResult';
 
 const arkRequestFor = (model: z.ZodType<string>) =>
@@ -45,16 +46,17 @@ const relayedRequest = arkRequestFor(z.enum(Object.values(parloSeedanceModels)))
 
 /** The Ark platform's tasks: as the gateways relay them, and on its own two addresses. */
 export function addArkTaskRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
-  const models = Object.values(arkSeedanceModels);
-  // A practice account knows each domestic model under its last name only, as some real ones do.
-  const domestic = z.enum(models.flatMap(({ domestic }) => domestic.slice(-1)));
-  const overseas = z.enum(models.flatMap(({ overseas }) => overseas)).or(z.string().startsWith('ep-'));
   const isDoubao = (request: SandboxRequest) => doubaoSeedanceModels.includes(String(request.json().model));
   addTasks(context, addSubmission, '/volc/v1', request =>
     isDoubao(request) ? doubaoRequest : relayedRequest,
   );
-  addTasks(context, addSubmission, '/ark/api/v3', arkRequestFor(domestic));
-  addTasks(context, addSubmission, '/ark-overseas/api/v3', arkRequestFor(overseas));
+  for (const [base, platform] of [
+    ['/ark/api/v3', 'home'],
+    ['/ark-overseas/api/v3', 'overseas'],
+  ] as const) {
+    const schema = (request: SandboxRequest) => seedanceRequest(platform, request.json().model);
+    addTasks(context, addSubmission, base, schema, body => checkSeedanceMedia(context, body));
+  }
 }
 
 function addTasks(
@@ -62,11 +64,14 @@ function addTasks(
   addSubmission: AddSubmission,
   base: string,
   schema: Submission<ArkRequest>['schema'],
+  inspect?: Submission<ArkRequest>['inspect'],
 ) {
   const path = `${base}/contents/generations/tasks`;
   addSubmission<ArkRequest>(`POST ${path}`, {
     schema,
     references: ({ content }) => mediaOf(content),
+    inspect,
+    invalidCode: 'InvalidParameter',
     price: ({ duration = 5 }, request) => 0.08 * (Math.abs(duration) + sourceSecondsOf(request)),
     answer: (
       { content, resolution, ratio, duration = 5, generate_audio: sound = true, ...body },
@@ -97,7 +102,7 @@ function addTasks(
       id: task.id,
       status: phase,
       ...(phase === 'succeeded' && { content: { video_url: task.url } }),
-      ...(failure && { error: { code: 'generation_failed', message: failure } }),
+      ...(failure && { error: { code: 'OutputVideoSensitiveContentDetected', message: failure } }),
     });
   });
 }

@@ -37,7 +37,7 @@ test('a film that was ordered before a restart is delivered after it', async () 
   const path = '/ark/api/v3/contents/generations/tasks';
   const first = await startSandbox(options);
   const body = JSON.stringify({
-    model: 'doubao-seedance-2-0',
+    model: 'doubao-seedance-2-0-260128',
     content: [{ type: 'text', text: '海' }],
     watermark: false,
   });

@@ -4,5 +4,6 @@ const size = async () => ({ width: 1280, height: 720 });
 
 export const measureImageSize = size;
 export const measureVideoSize = size;
+export const probeFrameRate = async () => 30;
 export const probeMediaSeconds = async () => 5;
 export const totalVideoSeconds = async (urls: readonly string[]) => 5 * urls.length;

@@ -50,6 +50,11 @@ type Check = (run: Run) => string | undefined;
 
 const problemOf = (verdict: ConstraintVerdict) => (verdict.ok ? undefined : verdict.error);
 
+/** Only the latest Seedance makes a film of it. */
+const isSoundAlone = (modelId: string, pictures: number, sounds: number) =>
+  sounds > 0 && pictures === 0 && !modelId.includes('seedance-2-5');
+const soundAloneText = '音频不能单独作为参考，请再添加至少 1 张图片或 1 段视频';
+
 const arkSeedance: Check = ({
   selectedModelId,
   activeModel,
@@ -59,6 +64,7 @@ const arkSeedance: Check = ({
   audios,
 }) => {
   if (!isArkSeedanceModel(selectedModelId)) return undefined;
+  if (isSoundAlone(selectedModelId, images + videos, audios)) return warning(soundAloneText);
   if (images < expectedReferenceCount) {
     return `Seedance 2.0 参考图解析失败：已选择 ${expectedReferenceCount} 张，仅成功读取 ${images} 张。请检查 @资产文件是否仍存在，避免退化成文生视频。`;
   }
@@ -105,6 +111,7 @@ const parloSeedance: Check = ({ selectedModelId, activeModel, activeTaskType, im
   if (images + videos + audios === 0) {
     return '多模态视频需要至少一个图片、视频或音频引用。若无参考素材请改用「文生视频」。';
   }
+  if (isSoundAlone(selectedModelId, images + videos, audios)) return warning(soundAloneText);
   const { maxImages, maxVideos, maxAudios } = seedanceReferenceLimits(activeModel?.config);
   if (images > maxImages) return `图片引用最多支持 ${maxImages} 张`;
   if (videos > maxVideos) return `视频引用最多支持 ${maxVideos} 段`;

@@ -1,4 +1,6 @@
+import { createSerialQueue } from '@/common/async';
 import type { ArkAssetCall } from '@/common/bridge/objectStorageApi';
+import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
@@ -17,6 +19,7 @@ export interface PortraitContext {
   skipModeration: boolean;
 }
 
+const registration = { attempts: 12, waitMs: 15_000 };
 const review = { intervalMs: 3000, timeoutMs: 300_000, maxConsecutiveErrors: 3 };
 
 class PortraitRejectedError extends Error {}
@@ -36,6 +39,26 @@ async function callArkAssetApi(
   if (!answer.success) throw new Error(`虚拟人像资产库调用失败(${action}): ${answer.error || '未知错误'}`);
   return answer.data;
 }
+
+const inTurn = createSerialQueue();
+
+/** The library takes a few new assets a minute, and holds a limited number of them. */
+const createAsset = (body: object, config: OverseasTosConfig) =>
+  inTurn(config.accessKeyId, async () => {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await callArkAssetApi('CreateAsset', body, config);
+      } catch (error) {
+        const said = errorMessage(error);
+        const isTooFast = /HTTP 429|FlowLimit|Throttling|TooManyRequests|RateLimit/i.test(said);
+        if (!isTooFast && /quota/i.test(said)) {
+          throw new Error('虚拟人像资产库已满，请在火山方舟控制台删除不用的资产后重试', { cause: error });
+        }
+        if (!isTooFast || attempt === registration.attempts) throw error;
+        await pause(registration.waitMs);
+      }
+    }
+  });
 
 function readAsset(reply: unknown) {
   const field = (path: string) => firstText(valueAt(reply, 'Result') ?? reply, [path]);
@@ -82,10 +105,7 @@ export async function ensurePortraitAsset(
   async function register(): Promise<string> {
     const Moderation = skipModeration ? { Strategy: 'Skip' } : undefined;
     const body = { GroupId: groupId, URL: await upload(blob), AssetType: assetType, Moderation };
-    return required(
-      readAsset(await callArkAssetApi('CreateAsset', body, tosConfig)).id,
-      '虚拟人像资产库未返回资产 ID',
-    );
+    return required(readAsset(await createAsset(body, tosConfig)).id, '虚拟人像资产库未返回资产 ID');
   }
 
   const knownId = firstText(readCache()[key], ['assetId']);

@@ -77,6 +77,9 @@ const text = (id: string, name: string, apiModelId: string, title: string): Mode
   usageTips: [withOwnKey],
 });
 
+/** The lighter models refuse a larger size. */
+const smallSizes = { supportedSizes: ['480p', '720p'] };
+
 /** What the Ark platform serves to users who bring a key of their own. */
 export const arkModels = modelTable(
   video(
@@ -84,22 +87,30 @@ export const arkModels = modelTable(
       id: 'volcengine-seedance-2',
       name: 'Seedance 2.0',
       description: '火山方舟 Seedance 2.0 官方直连模型',
-      usageTips: [withOwnKey, '支持图片、视频、音频混合参考', '支持 2 到 15 秒时长'],
+      usageTips: [withOwnKey, '支持图片、视频、音频混合参考', '支持 4 到 15 秒时长'],
     },
     { hasFrames: true },
   ),
-  video({
-    id: 'volcengine-seedance-2-fast',
-    name: 'Seedance 2.0 Fast',
-    description: '火山方舟 Seedance 2.0 Fast 官方直连模型',
-    usageTips: [withOwnKey, '偏向更快生成', '支持图片、视频、音频混合参考'],
-  }),
-  video({
-    id: 'volcengine-seedance-2-mini',
-    name: 'Seedance 2.0 Mini',
-    description: '火山方舟 Seedance 2.0 Mini 官方直连模型',
-    usageTips: [withOwnKey, '轻量档，性价比更高', '支持图片、视频、音频混合参考'],
-  }),
+  video(
+    {
+      id: 'volcengine-seedance-2-fast',
+      name: 'Seedance 2.0 Fast',
+      description: '火山方舟 Seedance 2.0 Fast 官方直连模型',
+      usageTips: [withOwnKey, '偏向更快生成', '支持图片、视频、音频混合参考'],
+    },
+    {},
+    smallSizes,
+  ),
+  video(
+    {
+      id: 'volcengine-seedance-2-mini',
+      name: 'Seedance 2.0 Mini',
+      description: '火山方舟 Seedance 2.0 Mini 官方直连模型',
+      usageTips: [withOwnKey, '轻量档，性价比更高', '支持图片、视频、音频混合参考'],
+    },
+    {},
+    smallSizes,
+  ),
   video(
     {
       id: 'volcengine-seedance-2-5',

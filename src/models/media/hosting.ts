@@ -6,8 +6,8 @@ import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
 import { compressBySize } from './compressImage';
+import { fitPicture, type PictureFit } from './fitPicture';
 import { loadModelPicture, mediaUrlToBlob } from './loadMedia';
-import { runMediaJob } from './runMediaJob';
 import { cosUploadService, type StoredFile, type UploadedObject, type UploadKind } from './uploadService';
 
 /** An asset that a gateway has registered: its name for the upstream, no medium of this machine. */
@@ -23,6 +23,8 @@ export interface HostingOptions {
   oversizeMessage?: string;
   /** Makes large images smaller first. */
   compressImage?: boolean;
+  /** What the model takes of a picture's size and form. */
+  fit?: PictureFit;
   /** For people to look at, not for a model to read: a GIF goes on moving. */
   isForPeople?: boolean;
   kind?: UploadKind;
@@ -60,7 +62,15 @@ function storedFile(address: string, size: number): StoredFile | undefined {
  */
 export async function hostReferenceMedia(
   urls: readonly string[],
-  { maxBytes = Infinity, oversizeMessage, compressImage, isForPeople, kind, onPhase }: HostingOptions = {},
+  {
+    maxBytes = Infinity,
+    oversizeMessage,
+    compressImage,
+    fit,
+    isForPeople,
+    kind,
+    onPhase,
+  }: HostingOptions = {},
 ): Promise<string[]> {
   const total = urls.filter(needsHosting).length;
   let done = 0;
@@ -83,7 +93,7 @@ export async function hostReferenceMedia(
       return () => cosUploadService.uploadStored({ ...stored, type: typeAs(kind, stored.type) }, options);
     }
     const file = await mediaUrlToBlob(url);
-    const whole = isReadByModel ? await runMediaJob('picture', file) : file;
+    const whole = isReadByModel ? await fitPicture(file, fit) : file;
     const blob = compressImage ? await compressBySize(whole) : whole;
     checkSize(blob.size);
     return () => cosUploadService.uploadFile(new Blob([blob], { type: typeAs(kind, blob.type) }), options);

@@ -1,6 +1,6 @@
 import type { Size } from '@/canvas/model/records';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
-import { measureImageSize, measureVideoSize, probeMediaSeconds } from './probes';
+import { measureImageSize, measureVideoSize, probeFrameRate, probeMediaSeconds } from './probes';
 import type { UploadKind } from './uploadService';
 
 export interface EdgeLimits {
@@ -50,6 +50,7 @@ export interface MediaFacts {
   width?: number;
   height?: number;
   durationSec?: number;
+  framesPerSecond?: number;
 }
 
 interface ArkLimits {
@@ -58,13 +59,15 @@ interface ArkLimits {
   maxMegabytes: number;
   edges?: EdgeLimits;
   pixels?: readonly [number, number];
-  seconds?: readonly [number, number];
+  /** The longest depends on the model. */
+  shortestSec?: number;
+  framesPerSecond?: readonly [number, number];
 }
 
 const megabyte = 1024 * 1024;
 const edges: EdgeLimits = { minEdge: 300, maxEdge: 6000, maxRatio: 2.5 };
 
-/** What the virtual-portrait library of the Ark platform takes. */
+/** What the Ark platform takes: its Seedance models, and its virtual-portrait library. */
 const arkLimits: Record<UploadKind, ArkLimits> = {
   image: {
     label: '图片',
@@ -78,15 +81,20 @@ const arkLimits: Record<UploadKind, ArkLimits> = {
     maxMegabytes: 50,
     edges,
     pixels: [409_600, 8_294_400],
-    seconds: [2, 15],
+    shortestSec: 2,
+    framesPerSecond: [24, 60],
   },
-  audio: { label: '音频', formats: ['wav', 'mp3'], maxMegabytes: 15, seconds: [2, 15] },
+  audio: { label: '音频', formats: ['wav', 'mp3'], maxMegabytes: 15, shortestSec: 2 },
 };
 
 /** The first limit that a medium breaks, as a text for the user. */
-export function checkArkMediaLimits(kind: UploadKind, facts: MediaFacts): string | undefined {
-  const { label, formats, maxMegabytes, edges, pixels, seconds } = arkLimits[kind];
-  const { format, sizeBytes = 0, width, height, durationSec } = facts;
+export function checkArkMediaLimits(
+  kind: UploadKind,
+  facts: MediaFacts,
+  longestSec = 15,
+): string | undefined {
+  const { label, formats, maxMegabytes, edges, pixels, shortestSec, framesPerSecond } = arkLimits[kind];
+  const { format, sizeBytes = 0, width, height, durationSec, framesPerSecond: rate } = facts;
   if (format && !formats.includes(format)) {
     return `${label}格式仅支持 ${formats.join('/').toUpperCase()}，当前为 ${format}`;
   }
@@ -101,11 +109,14 @@ export function checkArkMediaLimits(kind: UploadKind, facts: MediaFacts): string
       return `${label}总像素需在 ${pixels[0]}–${pixels[1]} 之间，当前 ${width}×${height}=${product}`;
     }
   }
-  if (seconds && durationSec !== undefined && Number.isFinite(durationSec)) {
-    const [shortest, longest] = seconds;
-    if (durationSec < shortest - 0.1 || durationSec > longest + 0.1) {
-      return `${label}时长需在 ${shortest}–${longest} 秒之间，当前约 ${durationSec.toFixed(1)} 秒`;
+  if (shortestSec && durationSec !== undefined && Number.isFinite(durationSec)) {
+    if (durationSec < shortestSec - 0.1 || durationSec > longestSec + 0.1) {
+      return `${label}时长需在 ${shortestSec}–${longestSec} 秒之间，当前约 ${durationSec.toFixed(1)} 秒`;
     }
+  }
+  // A little more or less is how files count, not what a camera was set to.
+  if (framesPerSecond && rate && (rate < framesPerSecond[0] - 0.5 || rate > framesPerSecond[1] + 0.5)) {
+    return `${label}帧率需在 ${framesPerSecond.join('–')} 之间，当前约 ${Math.round(rate)}`;
   }
   return undefined;
 }
@@ -115,27 +126,35 @@ const pageMeasures = {
   measureDimensions: (url: string, kind: 'image' | 'video'): Promise<Size | undefined> =>
     (kind === 'image' ? measureImageSize(url) : measureVideoSize(url)).catch(() => undefined),
   measureDurationSec: probeMediaSeconds,
+  measureFrameRate: (film: Blob) => probeFrameRate(film),
 };
 
 export async function validateArkMedia(
   url: string,
   blob: Blob,
   kind: UploadKind,
-  { measureDimensions, measureDurationSec } = pageMeasures,
+  { longestSec, ...measures }: Partial<typeof pageMeasures> & { longestSec?: number } = {},
 ): Promise<void> {
-  const [size, durationSec] = await Promise.all([
+  const { measureDimensions, measureDurationSec, measureFrameRate } = { ...pageMeasures, ...measures };
+  const [size, durationSec, framesPerSecond] = await Promise.all([
     kind === 'audio' ? undefined : measureDimensions(url, kind),
     kind === 'image' ? undefined : measureDurationSec(url, kind),
+    kind === 'video' ? measureFrameRate(blob) : undefined,
   ]);
   const named = extensionForMimeType(blob.type);
   // "bin" stands for a type that nobody has named: the address may tell more.
   const extension = named && named !== 'bin' ? named : extensionOf(url) || undefined;
   refuse(
-    checkArkMediaLimits(kind, {
-      format: extension === 'jpeg' ? 'jpg' : extension,
-      sizeBytes: blob.size,
-      ...size,
-      durationSec,
-    }),
+    checkArkMediaLimits(
+      kind,
+      {
+        format: extension === 'jpeg' ? 'jpg' : extension,
+        sizeBytes: blob.size,
+        ...size,
+        durationSec,
+        framesPerSecond,
+      },
+      longestSec,
+    ),
   );
 }

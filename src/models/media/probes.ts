@@ -80,6 +80,18 @@ export function probeMediaSeconds(url: string, kind: PlayableKind): Promise<numb
   return measureMediaDuration(url, kind).catch(() => undefined);
 }
 
+/** The frames of each second, on average; nothing when they can't be counted. */
+export async function probeFrameRate(film: Blob): Promise<number | undefined> {
+  try {
+    const { ALL_FORMATS, BlobSource, Input } = await import('mediabunny');
+    const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(film) });
+    const track = await input.getPrimaryVideoTrack();
+    return (await track?.computePacketStats(200))?.averagePacketRate;
+  } catch {
+    return undefined;
+  }
+}
+
 /** The seconds of all videos together; nothing when one of them can't be read, since a part would bill too little. */
 export async function totalVideoSeconds(urls: readonly string[]): Promise<number | undefined> {
   const seconds = await Promise.all(urls.map(url => probeMediaSeconds(url, 'video')));

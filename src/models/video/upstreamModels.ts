@@ -175,10 +175,10 @@ export const arkSeedanceModels: Record<string, { domestic: string[]; overseas: s
     overseas: ['dreamina-seedance-2-0-fast-260128'],
   },
   'volcengine-seedance-2-mini': {
-    domestic: ['doubao-seedance-2-0-mini'],
-    overseas: ['dreamina-seedance-2-0-mini'],
+    domestic: ['doubao-seedance-2-0-mini-260615'],
+    overseas: ['dreamina-seedance-2-0-mini-260615'],
   },
-  'volcengine-seedance-2-5': { domestic: [], overseas: ['dreamina-seedance-2-5'] },
+  'volcengine-seedance-2-5': { domestic: [], overseas: ['dreamina-seedance-2-5-260628'] },
 };
 
 export const doubaoSeedanceModels = [
@@ -189,6 +189,8 @@ export const doubaoSeedanceModels = [
 ];
 export const viduRelayModels = ['viduq2', 'viduq2-pro', 'viduq3', 'viduq3-mix'];
 export const wanRelayModels = ['wan2.5-i2v-preview'];
+/** Larger or transparent frames are refused. */
+export const wanPictures = { maxEdge: 2000, isFlat: true };
 export const hailuoModels = ['MiniMax-Hailuo-02', 'MiniMax-Hailuo-2.3'];
 export const klingOfficialModels = ['kling-v3', 'kling-v2-6', 'kling-v2-5-turbo'];
 export const klingOmniModels = ['kling-v3-omni', 'kling-video-o1'];

@@ -6,7 +6,7 @@ import type { VideoAdapter } from '../../contract/videoAdapter';
 import { hostReferenceMedia } from '../../media/hosting';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { submitVideo } from '../submitVideo';
-import { wanRelayModels } from '../upstreamModels';
+import { wanPictures, wanRelayModels } from '../upstreamModels';
 
 const scope = 'wan';
 const api = (endpoint?: string) => `${productBase(endpoint)}/alibailian/api/v1`;
@@ -21,7 +21,11 @@ export const wanRelay: VideoAdapter = {
       request.firstFrameImage || request.referenceImages?.[0],
       'Wan model requires a first-frame image',
     );
-    const [img_url] = await hostReferenceMedia([frame], { kind: 'image', onPhase });
+    const [img_url] = await hostReferenceMedia([frame], {
+      kind: 'image',
+      onPhase,
+      fit: wanPictures,
+    });
     const body = {
       model: upstreamName(request.model),
       input: { prompt, negative_prompt: negativePrompt, img_url, audio_url: audioUrl, template },

@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { toOverseasTosConfig, writeOverseasTosConfig } from '../../ark/overseasStorage';
 import type { GenerationParams } from '../../contract/generationParams';
 import { arkModels } from '../../definitions/arkModels';
+import { humanizeErrorText } from '../../errors/errorText';
 import { arkSeedance } from './arkSeedance';
 
 vi.mock('../../media/probes', () => import('@tests/builders/mediaProbes'));
@@ -15,11 +16,20 @@ const submit = (more: Partial<GenerationParams> = {}) =>
   arkSeedance.callApi({ ...modelRun(config, 'IMG2VID'), apiKey: gateways.key, ...more });
 const lastBody = async () => JSON.stringify((await gateways.tasks()).at(-1)?.body);
 
-test('tries the next name of a model after a refusal, and tells every refusal', async () => {
+const unknownName = { error: { code: 'InvalidEndpointOrModel.NotFound', message: 'does not exist' } };
+
+test('tries the next name of a model only when the first is unknown, and tells the first refusal', async () => {
   await submit();
-  expect(await lastBody()).toContain('"doubao-seedance-2-0"');
-  await gateways.fail({ path: '/ark', kind: 'status', status: 404, body: { error: { message: '未开通' } } });
-  await expect(submit()).rejects.toThrow(/^火山方舟 Seedance 提交失败: \S+-260128: 未开通 \| \S+: 未开通/);
+  expect(await lastBody()).toContain('"doubao-seedance-2-0-260128"');
+  const requests = async () => (await gateways.requests()).length;
+  const refuse = (status: number, body: object, times: number) =>
+    gateways.fail({ path: '/ark', kind: 'status', status, body, times });
+  const before = await requests();
+  await refuse(429, { error: { code: 'SetLimitExceeded', message: 'paused' } }, 1);
+  expect(humanizeErrorText(await submit().catch(error => error))).toMatch(/火山方舟账户余额或免费额度不足/);
+  expect(await requests()).toBe(before);
+  await refuse(404, unknownName, 2);
+  expect(humanizeErrorText(await submit().catch(error => error))).toMatch(/还没有开通这个模型/);
   await expect(submit({ model: 'volcengine-seedance-2-5' })).rejects.toThrow('仅海外服务域名可用');
 });
 

@@ -1,4 +1,5 @@
-import { errorMessage } from '@/common/errors';
+import { errorCode } from '@/common/errors';
+import { lendObjectUrl } from '@/storage/media/assetBytes';
 import { arkModelForModeration, isContentModerationOn } from '../../ark/moderation';
 import {
   describeOverseasTosConfigGap,
@@ -13,7 +14,8 @@ import { nonEmpty, type ReferenceLists, referencesOf, required } from '../../con
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
-import { isGatewayAsset } from '../../media/hosting';
+import { fitPicture } from '../../media/fitPicture';
+import { isGatewayAsset, needsHosting } from '../../media/hosting';
 import { mediaUrlToBlob } from '../../media/loadMedia';
 import { validateArkMedia } from '../../media/mediaLimits';
 import type { UploadKind } from '../../media/uploadService';
@@ -24,6 +26,7 @@ import { arkSeedanceModels } from '../upstreamModels';
 import { pollArkTask } from './arkTask';
 import { buildArkSeedanceBody } from './bodies';
 import { withoutSpareReferences } from './prepareReferences';
+import { checkReferenceDurations, durationLimitsOf } from './referenceDurations';
 
 const scope = 'volcengine';
 const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
@@ -31,8 +34,30 @@ const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
 const tasksUrl = (endpoint?: string) => `${arkBase(endpoint)}/contents/generations/tasks`;
 const isOverseas = ({ apiEndpoint }: GenerationParams) => arkBase(apiEndpoint) !== arkBase();
 
+const pictureFit = { maxEdge: 6000 };
+
+/** A reference as the platform takes it. What it would refuse is refused here, before anything is uploaded. */
+async function readReference(url: string, kind: UploadKind, longestSec?: number): Promise<Blob> {
+  const file = await mediaUrlToBlob(url);
+  const medium = kind === 'image' ? await fitPicture(file, pictureFit) : file;
+  const shown = kind === 'image' ? lendObjectUrl(medium) : { url, revoke() {} };
+  await validateArkMedia(shown.url, medium, kind, { longestSec }).finally(shown.revoke);
+  return medium;
+}
+
+/** The home platform reads what lies on the web, and measures it itself. */
+async function hostAtHome({ model, onPhase }: GenerationParams, references: ReferenceLists) {
+  const { maxSingleSec } = durationLimitsOf(model);
+  const kinds = { image: references.images, video: references.videos, audio: references.audios };
+  for (const [kind, urls] of Object.entries(kinds) as [UploadKind, string[]][]) {
+    for (const url of urls.filter(needsHosting)) await readReference(url, kind, maxSingleSec);
+  }
+  return hostReferences(references, onPhase, { images: { fit: pictureFit } });
+}
+
 /** The overseas platform reads only the user's own bucket, and real faces only from its portrait library. */
-async function hostOverseas({ containsFace, onPhase }: GenerationParams, references: ReferenceLists) {
+async function hostOverseas({ containsFace, onPhase, model }: GenerationParams, references: ReferenceLists) {
+  const { maxSingleSec: longestSec } = durationLimitsOf(model);
   if (Object.values(references).every(list => list.length === 0)) return references;
   const tosConfig = required(readOverseasTosConfig(), describeOverseasTosConfigGap());
   const upload = (blob: Blob) => uploadToOverseasTos(blob, tosConfig);
@@ -48,10 +73,8 @@ async function hostOverseas({ containsFace, onPhase }: GenerationParams, referen
 
   async function host(url: string, kind: UploadKind): Promise<string> {
     if (isGatewayAsset(url) || (!portrait && isInOverseasBucket(url, tosConfig))) return url;
-    const blob = await mediaUrlToBlob(url);
-    if (!portrait) return upload(blob);
-    await validateArkMedia(url, blob, kind);
-    return ensurePortraitAsset(blob, portrait, upload, assetTypes[kind]);
+    const medium = await readReference(url, kind, portrait ? undefined : longestSec);
+    return portrait ? ensurePortraitAsset(medium, portrait, upload, assetTypes[kind]) : upload(medium);
   }
   const hostAll = (urls: string[], kind: UploadKind) => Promise.all(urls.map(url => host(url, kind)));
   const [images, videos, audios] = await Promise.all([
@@ -73,12 +96,15 @@ function candidatesFor(request: GenerationParams): string[] {
   );
 }
 
-/** Only a refusal leads to the next name: after any other failure the task may be running. */
+const isUnknownName = (error: unknown) =>
+  classifyDeliveryOutcome(error) === 'rejected' && /InvalidEndpointOrModel/.test(errorCode(error) ?? '');
+
+/** Only an unknown name leads to the next one: any other refusal is about the request, and would be the same. */
 async function submitArkSeedanceWithFallback(
   request: GenerationParams,
   candidates: string[],
 ): Promise<string> {
-  const refusals: string[] = [];
+  let refusal: unknown;
   for (const candidate of candidates) {
     const body = buildArkSeedanceBody(request, candidate);
     try {
@@ -91,12 +117,11 @@ async function submitArkSeedanceWithFallback(
         noTaskText,
       });
     } catch (error) {
-      if (classifyDeliveryOutcome(error) !== 'rejected') throw error;
-      if (refusals.push(`${candidate}: ${errorMessage(error)}`) < candidates.length) continue;
-      throw Object.assign(error as Error, { message: `火山方舟 Seedance 提交失败: ${refusals.join(' | ')}` });
+      refusal ??= error;
+      if (!isUnknownName(error)) throw error;
     }
   }
-  throw new Error('火山方舟 Seedance 提交失败');
+  throw refusal;
 }
 
 /** Seedance on the Ark platform itself, with the user's own key. */
@@ -107,9 +132,12 @@ export const arkSeedance: VideoAdapter = {
     const request = withoutSpareReferences(given);
     const candidates = candidatesFor(request);
     const references = referencesOf(request);
+    const limits = durationLimitsOf(request.model);
+    await checkReferenceDurations(references.videos, 'video', undefined, limits);
+    await checkReferenceDurations(references.audios, 'audio', undefined, limits);
     const { images, videos, audios } = await (isOverseas(request)
       ? hostOverseas(request, references)
-      : hostReferences(references, request.onPhase));
+      : hostAtHome(request, references));
     return submitArkSeedanceWithFallback(
       { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios },
       candidates,

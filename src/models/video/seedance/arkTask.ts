@@ -1,5 +1,5 @@
 import type { OnProgress } from '../../contract/generationParams';
-import { pathsOf } from '../../tasks/readFields';
+import { firstText, pathsOf } from '../../tasks/readFields';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 
 const videoPaths = pathsOf(['content', 'data.content'], ['video_url']);
@@ -11,5 +11,9 @@ export function pollArkTask(
   apiKey: string,
   onProgress?: OnProgress,
 ): Promise<string> {
-  return pollRelayedTask(`${tasksUrl}/${encodeURIComponent(taskId)}`, apiKey, onProgress, { videoPaths });
+  return pollRelayedTask(`${tasksUrl}/${encodeURIComponent(taskId)}`, apiKey, onProgress, {
+    videoPaths,
+    readFailure: reply =>
+      [firstText(reply, ['error.code']), firstText(reply, ['error.message'])].filter(Boolean).join(': '),
+  });
 }

@@ -36,12 +36,16 @@ const gatewayDuration = ({ taskType, duration }: GenerationParams) =>
 /** For the Ark platform, which knows a model under several names. */
 export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: string) {
   const { model, taskType, aspectRatio, duration } = request;
-  const takesFrameRatio = model === 'volcengine-seedance-2-5' && taskType === 'FIRST_LAST_FRAME';
+  const isLatest = model === 'volcengine-seedance-2-5';
+  const content = buildSeedanceContent(request);
+  const hasReferences = content.length > 1 && !hasFrame(content);
   return {
     model: upstreamModel,
-    content: buildSeedanceContent(request),
+    content,
+    // Left alone, it reads some prompts as an edit or an extension, and then refuses the ratio and the length.
+    omni_reference_task_type: isLatest && hasReferences ? 'reference' : undefined,
     ...sharedSettings(request),
-    ratio: takesFrameRatio ? undefined : ratioOf(aspectRatio),
+    ratio: isLatest && taskType === 'FIRST_LAST_FRAME' ? undefined : ratioOf(aspectRatio),
     duration: wholeSeconds(duration),
   };
 }

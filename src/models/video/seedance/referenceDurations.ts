@@ -14,6 +14,7 @@ const long: DurationLimits = { maxSingleSec: 30, maxTotalSec: 30 };
 const limitsByModel: Record<string, DurationLimits> = {
   'parlo-seedance-2-5': long,
   'parlo-seedance-2-5-ht': long,
+  'volcengine-seedance-2-5': long,
 };
 
 export const durationLimitsOf = (model: string): DurationLimits => limitsByModel[model] ?? usual;

@@ -83,6 +83,12 @@ describe('bodies', () => {
       { ratio: 'adaptive', duration: -1 },
       { ratio: 'adaptive', duration: -1 },
     ],
+    [
+      { model: 'volcengine-seedance-2-5', taskType: 'IMG2VID', referenceImages: images(1) },
+      { omni_reference_task_type: 'reference' },
+      {},
+      {},
+    ],
     [{ seed: -1 }, { seed: undefined }, { seed: undefined }, { seed: undefined }],
     [{ seed: 0, videoSize: ' 720P ' }, { seed: 0, resolution: '720p' }, { seed: 0 }, { seed: 0 }],
     [

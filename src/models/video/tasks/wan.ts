@@ -13,7 +13,7 @@ import { createGatewayTaskAdapter, type GatewayTaskRun } from '../gatewayTaskAda
 import { hostReferences } from '../hostReferences';
 import { type JobRoute, jobRoute, routeByTask } from '../jobRoute';
 import { negativePromptOf } from '../klingBody';
-import { wanLipSyncModels, wanModels } from '../upstreamModels';
+import { wanLipSyncModels, wanModels, wanPictures } from '../upstreamModels';
 
 type Run = GatewayTaskRun<JobRoute>;
 
@@ -24,7 +24,7 @@ const secondsOf = ({ duration }: GenerationParams) =>
 /** Source videos are billed by their seconds. */
 async function hostAndMeasure({ onPhase }: GenerationParams, references: ReferenceLists) {
   const [hosted, sourceSeconds] = await Promise.all([
-    hostReferences(references, onPhase),
+    hostReferences(references, onPhase, { images: { fit: wanPictures } }),
     totalVideoSeconds(references.videos),
   ]);
   return { references: hosted, sourceSeconds };
@@ -143,6 +143,7 @@ export const wan26 = createGatewayTaskAdapter<JobRoute>({
       images.length,
     ),
   body: wan26Body,
+  prepare: hostAndMeasure,
 });
 
 /** Wan 3.0 has no model for text alone: its reference model takes none too. */

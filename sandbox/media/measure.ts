@@ -1,0 +1,68 @@
+import { execFile } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import sharp from 'sharp';
+
+const run = promisify(execFile);
+
+/** What a service sees of a medium that it was sent. */
+export interface Measured {
+  kind: 'image' | 'video' | 'audio';
+  /** "png", "mov,mp4,m4a,3gp,3g2,mj2", "wav" */
+  format: string;
+  bytes: number;
+  width?: number;
+  height?: number;
+  isTransparent?: boolean;
+  seconds?: number;
+  framesPerSecond?: number;
+}
+
+/** Tests without a browser send words in place of media. They stand for one that fits. */
+export const isStandIn = (bytes: Uint8Array) =>
+  bytes.length < 200 && /^[\x20-\x7e]*$/.test(Buffer.from(bytes).toString('latin1'));
+
+const rateOf = (text = '') => {
+  const [frames = 0, seconds = 1] = text.split('/').map(Number);
+  return frames / seconds || undefined;
+};
+
+async function probe(bytes: Uint8Array): Promise<Measured | undefined> {
+  const folder = await mkdtemp(join(tmpdir(), 'tavrel-sandbox-'));
+  try {
+    const path = join(folder, 'medium');
+    await writeFile(path, bytes);
+    const { stdout } = await run(
+      'ffprobe',
+      '-v error -show_format -show_streams -of json'.split(' ').concat(path),
+    );
+    const { format, streams } = JSON.parse(stdout);
+    const film = streams.find((stream: { codec_type: string }) => stream.codec_type === 'video');
+    return {
+      kind: film ? 'video' : 'audio',
+      format: format.format_name,
+      bytes: bytes.length,
+      width: film?.width,
+      height: film?.height,
+      seconds: Number(format.duration) || undefined,
+      framesPerSecond: rateOf(film?.avg_frame_rate),
+    };
+  } catch {
+    return undefined;
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** Nothing for what is no medium. Pictures are measured as they are stored, whatever their orientation says. */
+export async function measure(bytes: Uint8Array): Promise<Measured | undefined> {
+  const picture = await sharp(bytes)
+    .metadata()
+    .catch(() => undefined);
+  if (!picture) return probe(bytes);
+  const { format = '', width, height, hasAlpha } = picture;
+  const isTransparent = hasAlpha && !(await sharp(bytes).stats()).isOpaque;
+  return { kind: 'image', format, bytes: bytes.length, width, height, isTransparent };
+}

@@ -1,0 +1,117 @@
+import { z } from 'zod';
+import type { SandboxContext } from '../context';
+import { checkMedia } from '../media/limits';
+import { Refusal } from '../refusal';
+import { type ArkContent, arkContent, arkSettings, checkRoles } from './arkContent';
+
+/** The platform's own names, each with its date, and what its documentation says that they take. */
+interface SeedanceRules {
+  resolutions: readonly ('480p' | '720p' | '1080p')[];
+  longest: number;
+  images: number;
+  clips: number;
+  /** Of all films together, and of all sounds. */
+  referenceSeconds: number;
+  takesSoundAlone?: true;
+  takesReferenceType?: true;
+}
+
+const lighter: SeedanceRules = {
+  resolutions: ['480p', '720p'],
+  longest: 15,
+  images: 9,
+  clips: 3,
+  referenceSeconds: 15,
+};
+const second: SeedanceRules = { ...lighter, resolutions: ['480p', '720p', '1080p'] };
+
+const atHome: Record<string, SeedanceRules> = {
+  'doubao-seedance-2-0-260128': second,
+  'doubao-seedance-2-0-fast-260128': lighter,
+  'doubao-seedance-2-0-mini-260615': lighter,
+};
+const overseas: Record<string, SeedanceRules> = {
+  'dreamina-seedance-2-0-260128': second,
+  'dreamina-seedance-2-0-fast-260128': lighter,
+  'dreamina-seedance-2-0-mini-260615': lighter,
+  'dreamina-seedance-2-5-260628': {
+    ...second,
+    longest: 30,
+    images: 30,
+    clips: 10,
+    referenceSeconds: 30,
+    takesSoundAlone: true,
+    takesReferenceType: true,
+  },
+};
+
+const addressesOf = (content: ArkContent, kind: 'image' | 'video' | 'audio') =>
+  content.flatMap(item => {
+    if (kind === 'image') return item.type === 'image_url' ? item.image_url.url : [];
+    if (kind === 'video') return item.type === 'video_url' ? item.video_url.url : [];
+    return item.type === 'audio_url' ? item.audio_url.url : [];
+  });
+
+/** The request as one model takes it. Others than the platform's own have an endpoint of the account before them. */
+export function seedanceRequest(platform: 'home' | 'overseas', model: unknown) {
+  const name = String(model);
+  const rules =
+    (platform === 'home' ? atHome : overseas)[name] ?? (name.startsWith('ep-') ? second : undefined);
+  if (!rules) {
+    throw new Refusal(
+      `The model or endpoint ${name} does not exist or you do not have access to it.`,
+      404,
+      'InvalidEndpointOrModel.NotFound',
+    );
+  }
+  return z
+    .strictObject({
+      model: z.string(),
+      content: arkContent,
+      ...arkSettings,
+      resolution: z.enum(rules.resolutions).optional(),
+      duration: z.union([z.literal(-1), z.number().int().min(4).max(rules.longest)]).optional(),
+      ...(rules.takesReferenceType && { omni_reference_task_type: z.enum(['auto', 'reference']).optional() }),
+    })
+    .refine(({ content }) => content[0]?.type === 'text', 'content: the text stands first')
+    .superRefine(({ content }, check) => {
+      checkRoles(content, check);
+      const refuse = (message: string) => check.addIssue({ code: 'custom', path: ['content'], message });
+      const [images, films, sounds] = (['image', 'video', 'audio'] as const).map(
+        kind => addressesOf(content, kind).length,
+      ) as [number, number, number];
+      if (images > rules.images || films > rules.clips || sounds > rules.clips) refuse('too many references');
+      if (sounds > 0 && images + films === 0 && !rules.takesSoundAlone) {
+        refuse('audio can not be the only reference');
+      }
+    });
+}
+
+/** Fetches and measures what came along. */
+export async function checkSeedanceMedia(
+  context: SandboxContext,
+  { model, content }: { model: string; content: ArkContent },
+): Promise<void> {
+  const most = { ...atHome, ...overseas }[model]?.referenceSeconds ?? 15;
+  const edges = { edge: [300, 6000], ratio: [0.4, 2.5] } as const;
+  await checkMedia(context, addressesOf(content, 'image'), {
+    ...edges,
+    megabytes: 30,
+    formats: ['jpeg', 'png', 'webp', 'bmp', 'tiff', 'gif', 'heif'],
+  });
+  const clips = { video: ['mp4', 'mov'], audio: ['wav', 'mp3'] } as const;
+  for (const [kind, formats] of Object.entries(clips) as ['video' | 'audio', readonly string[]][]) {
+    const heard = await checkMedia(context, addressesOf(content, kind), {
+      formats,
+      seconds: [2, most],
+      ...(kind === 'video' ? { ...edges, megabytes: 50, framesPerSecond: [24, 60] } : { megabytes: 15 }),
+    });
+    if (heard.reduce((sum, { seconds = 0 }) => sum + seconds, 0) > most + 0.5) {
+      throw new Refusal(
+        `The total duration of ${kind} references exceeds ${most} s`,
+        400,
+        'InvalidParameter',
+      );
+    }
+  }
+}

@@ -1,0 +1,18 @@
+import { runMediaJob } from './runMediaJob';
+
+export interface PictureFit {
+  maxEdge: number;
+  /** Its service takes no transparency. */
+  isFlat?: boolean;
+}
+
+/** A picture as models take it (see `toModelPicture`), within what one of them takes. */
+export async function fitPicture(file: Blob, fit?: PictureFit): Promise<Blob> {
+  const image = await runMediaJob('picture', file);
+  if (!fit) return image;
+  const { maxEdge, isFlat } = fit;
+  const request = { image, target: { maxEdge }, type: 'image/jpeg', quality: 0.92 } as const;
+  const always = isFlat && image.type !== 'image/jpeg';
+  // What this page can't decode, the service may.
+  return (await runMediaJob('scale', { ...request, always }).catch(() => undefined)) ?? image;
+}
