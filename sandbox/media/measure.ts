@@ -18,6 +18,9 @@ export interface Measured {
   isTransparent?: boolean;
   seconds?: number;
   framesPerSecond?: number;
+  channels?: number;
+  sampleRate?: number;
+  codec?: string;
 }
 
 /** Tests without a browser send words in place of media. They stand for one that fits. */
@@ -39,7 +42,9 @@ async function probe(bytes: Uint8Array): Promise<Measured | undefined> {
       '-v error -show_format -show_streams -of json'.split(' ').concat(path),
     );
     const { format, streams } = JSON.parse(stdout);
-    const film = streams.find((stream: { codec_type: string }) => stream.codec_type === 'video');
+    const streamOf = (kind: string) =>
+      streams.find((stream: { codec_type: string }) => stream.codec_type === kind);
+    const [film, sound] = [streamOf('video'), streamOf('audio')];
     return {
       kind: film ? 'video' : 'audio',
       format: format.format_name,
@@ -48,6 +53,9 @@ async function probe(bytes: Uint8Array): Promise<Measured | undefined> {
       height: film?.height,
       seconds: Number(format.duration) || undefined,
       framesPerSecond: rateOf(film?.avg_frame_rate),
+      channels: sound?.channels,
+      sampleRate: Number(sound?.sample_rate) || undefined,
+      codec: sound?.codec_name,
     };
   } catch {
     return undefined;

@@ -5,10 +5,20 @@ import { makeSpeech, type SpeechWish, speechSamples, syllableSeconds } from '../
 import { checkBody } from '../refusal';
 import { json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
+import { instructionProblem } from '../workbenches/instructions';
 import { voiceProblem } from '../workbenches/speechVoices';
 
 const text = z.string().min(1);
-const synthesis = z.object({ model: text, input: z.object({ text: text.max(600), voice: text }) });
+const synthesis = z.strictObject({
+  model: text,
+  input: z.strictObject({
+    text: text.max(600),
+    voice: text,
+    language_type: text.optional(),
+    instructions: text.optional(),
+    optimize_instructions: z.boolean().optional(),
+  }),
+});
 const noSuchVoice = { code: 'VoiceNotFound', message: 'no such voice' };
 
 /** Hears a socket's JSON messages; answers how to send one. */
@@ -90,20 +100,25 @@ export function addDashScopeRoutes(context: SandboxContext): void {
   const realtime = '/dashscope/api-ws/v1/realtime';
   sockets.set(realtime, socket => {
     let voice: string | undefined;
+    let heard = '';
     const send = talk(socket, ({ type, session, text: words }) => {
       if (type === 'session.update') {
         voice = session.voice;
         const message = voiceProblem(context, session.voice, session.model);
         send(message ? { type: 'error', error: { ...noSuchVoice, message } } : { type: 'session.updated' });
       }
-      if (type === 'session.finish') send({ type: 'session.finished' });
-      if (type !== 'input_text_buffer.append' || !accept(realtime, socket)) return;
-      note(words, voice);
-      send({ type: 'input_text_buffer.committed' });
-      send({
-        type: 'response.audio.delta',
-        delta: Buffer.from(speechSamples(words, voice).buffer).toString('base64'),
-      });
+      if (type === 'input_text_buffer.append' && accept(realtime, socket)) heard += words;
+      // Until then it waits for more of a short text.
+      if (type !== 'session.finish') return;
+      if (heard) {
+        note(heard, voice);
+        send({ type: 'input_text_buffer.committed' });
+        send({
+          type: 'response.audio.delta',
+          delta: Buffer.from(speechSamples(heard, voice).buffer).toString('base64'),
+        });
+      }
+      send({ type: 'session.finished' });
     });
     send({ type: 'session.created', session: { id: `sess_${Date.now()}` } });
   });
@@ -122,7 +137,10 @@ export function addDashScopeRoutes(context: SandboxContext): void {
         voice = parameters.voice;
         if (parameters.format === 'wav') format = 'wav';
         isMarkup = parameters.enable_ssml;
-        answer(voiceProblem(context, parameters.voice, model), 'task-started');
+        const problem =
+          voiceProblem(context, parameters.voice, model) ??
+          instructionProblem(parameters.voice, parameters.instruction);
+        answer(problem, 'task-started');
       }
       if (action !== 'finish-task') return;
       const problem = textProblem(pieces, isMarkup);

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
+import { checkMedia } from '../media/limits';
 import { isPause, makeSpeech, speechSeconds } from '../media/speech';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
@@ -121,6 +122,10 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
 
   addSubmission('POST /v1/audio/generations', {
     schema: seedAudioRequest,
+    inspect: async ({ references = [] }) => {
+      const sounds = references.flatMap(one => ('audio_url' in one ? one.audio_url : []));
+      await checkMedia({ media }, sounds, { seconds: [0, 30], megabytes: 10 });
+    },
     references: ({ references = [] }) =>
       references.flatMap(one => ('speaker' in one ? [] : Object.values(one))),
     price: body => priceOf(body.text_prompt),

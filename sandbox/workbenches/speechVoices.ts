@@ -3,6 +3,7 @@ import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { qwenTtsVoices } from '@/models/speech/qwenVoices';
 import type { SandboxContext } from '../context';
 import { runFfmpeg } from '../media/ffmpeg';
+import { measure } from '../media/measure';
 import { makeSpeech } from '../media/speech';
 import { checkBody } from '../refusal';
 import { fingerprint, json, type SandboxReply } from '../router';
@@ -86,6 +87,15 @@ async function hearSample(bytes: Uint8Array | undefined): Promise<SandboxReply |
   return refuse('Audio.SilentAudioError', 'no voice is heard in the audio');
 }
 
+/** One of the services takes one channel at a high rate only. */
+async function formProblem(sample: Uint8Array): Promise<SandboxReply | undefined> {
+  const { codec = '', channels, sampleRate = 0 } = (await measure(sample)) ?? {};
+  if (!['pcm_s16le', 'mp3', 'aac'].includes(codec))
+    return refuse('Audio.DecoderError', `unsupported: ${codec}`);
+  const isFit = channels === 1 && sampleRate >= 24_000;
+  return isFit ? undefined : refuse('Audio.PreprocessError', 'mono audio with 24 kHz or more is required');
+}
+
 /** As DashScope's clock in Beijing shows it. */
 const timeText = (time: number) =>
   new Date(time + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ');
@@ -98,7 +108,8 @@ export function voiceProblem(
 ): string | undefined {
   const made = site.madeVoices[id];
   if (!made) {
-    const isPreset = [...qwenTtsVoices, ...cosyVoiceVoices].some(voice => voice.id === id);
+    const isOf = (voices: readonly { id: string }[]) => voices.some(voice => voice.id === id);
+    const isPreset = model?.startsWith('cosyvoice') ? isOf(cosyVoiceVoices) : isOf(qwenTtsVoices);
     return isPreset ? undefined : 'no such voice';
   }
   if (model && made.target_model !== model) return `the voice speaks only with ${made.target_model}`;
@@ -142,7 +153,8 @@ export function addSpeechVoiceRoutes(context: SandboxContext): void {
       const { target_model, preferred_name, audio, language } = checkBody(creations[service], input);
       if (audio.data.length > mostBytes)
         return refuse('Audio.FileSizeExceed', 'the audio is larger than 10 MB');
-      const problem = await hearSample(Buffer.from(audio.data.replace(/^.*?,/, ''), 'base64'));
+      const sample = Buffer.from(audio.data.replace(/^.*?,/, ''), 'base64');
+      const problem = (await hearSample(sample)) ?? (await formProblem(sample));
       return (
         problem ?? json({ output: keep(`qwen-tts-vc-${preferred_name}-voice`, { target_model, language }) })
       );

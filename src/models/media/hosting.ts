@@ -6,8 +6,10 @@ import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import type { OnPhase } from '../contract/generationParams';
 import { compressBySize } from './compressImage';
+import { endOfSound } from './endOfSound';
 import { fitPicture, type PictureFit } from './fitPicture';
 import { loadModelPicture, mediaUrlToBlob } from './loadMedia';
+import { probeMediaSeconds } from './probes';
 import { cosUploadService, type StoredFile, type UploadedObject, type UploadKind } from './uploadService';
 
 /** An asset that a gateway has registered: its name for the upstream, no medium of this machine. */
@@ -23,6 +25,8 @@ export interface HostingOptions {
   oversizeMessage?: string;
   /** Makes large images smaller first. */
   compressImage?: boolean;
+  /** Of a longer sound its end is sent. */
+  longestSeconds?: number;
   /** What the model takes of a picture's size and form. */
   fit?: PictureFit;
   /** For people to look at, not for a model to read: a GIF goes on moving. */
@@ -65,6 +69,7 @@ export async function hostReferenceMedia(
   {
     maxBytes = Infinity,
     oversizeMessage,
+    longestSeconds = Infinity,
     compressImage,
     fit,
     isForPeople,
@@ -85,6 +90,10 @@ export async function hostReferenceMedia(
   /** Tests a reference, and answers how to upload it. */
   async function prepare(url: string): Promise<() => Promise<UploadedObject>> {
     const options = { fileType: kind };
+    if (longestSeconds < Infinity && ((await probeMediaSeconds(url, 'audio')) ?? 0) > longestSeconds) {
+      const end = await endOfSound(await mediaUrlToBlob(url), longestSeconds);
+      return () => cosUploadService.uploadFile(end, options);
+    }
     const size = compressImage ? 0 : await storedSize(url);
     checkSize(size);
     const isReadByModel = kind === 'image' && !isForPeople;

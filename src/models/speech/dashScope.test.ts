@@ -46,6 +46,13 @@ test('ready-made, cloned and designed voices all speak the whole text', async ()
   for (const speech of spoken) expect(await secondsOf(speech)).toBeCloseTo(text.length * 0.18, 0);
 });
 
+test('a voice that was made elsewhere speaks with its own model', async () => {
+  const targetModel = 'qwen3-tts-vc-2026-01-22';
+  const made = { targetModel, order };
+  const voiceId = await qwen.cloneVoice(gateways.address + sample, 'old', apiKey, made);
+  expect(await qwen.generateSpeech({ text, apiKey, order, voiceId })).toMatchObject({ provider: 'qwen-tts' });
+});
+
 test('a voice is listed until it is deleted, and unknown from then on', async () => {
   const id = await cosy.cloneVoice('wang', gateways.address + sample, apiKey, undefined, undefined, order);
   expect(await cosy.listVoices('wang', apiKey)).toMatchObject([{ voice: id }]);

@@ -17,6 +17,12 @@ import { type SpeechParams, type SpeechResult, TTSProvider } from './ttsProvider
 const clonedVoiceModel = 'qwen3-tts-vc-realtime-2026-01-15';
 const designedVoiceModel = 'qwen3-tts-vd-2026-01-26';
 
+/** The voices that users make, by how their names begin. */
+const madeVoiceKinds = [
+  { prefix: 'qwen-tts-vc-', service: 'qwen-voice-enrollment', usualModel: clonedVoiceModel },
+  { prefix: 'qwen-tts-vd-', service: 'qwen-voice-design', usualModel: designedVoiceModel },
+];
+
 interface QwenSpeechParams extends SpeechParams {
   languageType?: string;
   instructions?: string;
@@ -63,6 +69,7 @@ const createVoice = (
 export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
   readonly voices = qwenTtsVoices;
   readonly maxTextLength = 600;
+  private readonly targetModels = new Map<string, string>();
 
   constructor() {
     super({ providerId: 'qwen-tts', name: 'Qwen-TTS (阿里云)', baseUrl: dashScopeUrl('synthesis') });
@@ -70,9 +77,18 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
 
   async generateSpeech(params: QwenSpeechParams): Promise<SpeechResult> {
     this.validateTextLength(params.text);
-    return params.voiceId?.startsWith('qwen-tts-vc-')
-      ? this.generateSpeechWebSocket(params)
-      : this.generateSpeechHTTP(params);
+    const model = await this.modelOf(params);
+    return model.includes('realtime')
+      ? this.generateSpeechWebSocket({ ...params, model })
+      : this.generateSpeechHTTP({ ...params, model });
+  }
+
+  /** A voice that the user made speaks only with the model that it was made for. */
+  private async modelOf({ voiceId = '', apiKey, model }: QwenSpeechParams): Promise<string> {
+    const made = madeVoiceKinds.find(({ prefix }) => voiceId.startsWith(prefix));
+    if (!made) return model || 'qwen3-tts-flash';
+    if (!this.targetModels.has(voiceId)) await this.listVoices(made.service, apiKey).catch(() => []);
+    return this.targetModels.get(voiceId) ?? made.usualModel;
   }
 
   private async generateSpeechHTTP({
@@ -82,21 +98,18 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     ...params
   }: QwenSpeechParams): Promise<SpeechResult> {
     const voice = params.voiceId || 'Cherry';
-    // A designed voice speaks with its own model only, and has its language.
-    const isDesigned = voice.startsWith('qwen-tts-vd-');
-    const model = isDesigned ? designedVoiceModel : params.model || 'qwen3-tts-flash';
+    // A voice that the user made has its language.
+    const isMade = madeVoiceKinds.some(({ prefix }) => voice.startsWith(prefix));
+    const { model } = params;
     const takesInstructions = model === 'qwen3-tts-instruct-flash';
     const input = {
       text,
       voice,
-      language_type: isDesigned ? undefined : languageType,
+      language_type: isMade ? undefined : languageType,
       instructions: (takesInstructions && params.instructions) || undefined,
-    };
-    const body = {
-      model,
-      input,
       optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
     };
+    const body = { model, input };
     const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body, params.order).catch(failAs(''));
     const audioUrl = required(firstText(reply, ['output.audio.url']), 'TTS 生成失败：未返回音频 URL');
     return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts' };
@@ -108,11 +121,12 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     voiceId = '',
     languageType,
     order,
+    model = clonedVoiceModel,
   }: QwenSpeechParams): Promise<SpeechResult> {
     requireDesktop('复刻音色');
     await order.leaves();
     const audioUrl = await platformHost.process
-      .ttsWebSocketSynthesize({ model: clonedVoiceModel, apiKey, voice: voiceId, text, languageType })
+      .ttsWebSocketSynthesize({ model, apiKey, voice: voiceId, text, languageType })
       .then(audioOf)
       .catch(failAs('WebSocket 语音合成失败: '));
     return { audioUrl, duration: 0, format: 'wav', provider: 'qwen-tts-websocket' };
@@ -166,7 +180,9 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
   async listVoices(model: string, apiKey: string, pageSize = 100, pageIndex = 0): Promise<MadeQwenVoice[]> {
     const input = { action: 'list', page_size: pageSize, page_index: pageIndex };
     const reply = await manageVoices(apiKey, model, input).catch(failAs('查询音色列表失败: '));
-    return reply.output?.voice_list ?? [];
+    const listed: MadeQwenVoice[] = reply.output?.voice_list ?? [];
+    for (const { voice, target_model: target } of listed) if (target) this.targetModels.set(voice, target);
+    return listed;
   }
 
   queryVoice(voice: string, model: string, apiKey: string) {

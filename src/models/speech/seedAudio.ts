@@ -11,6 +11,9 @@ export const seedAudioPath = '/v1/audio/generations';
 
 export const seedAudioLimits = { characters: 3000, audios: 3, images: 1 } as const;
 
+/** Of a sound that the model goes on from. */
+export const longestReferenceSeconds = 30;
+
 export const isSeedAudioModel = (modelId: string | undefined): boolean => modelId === 'parlo-seed-audio';
 
 export interface SeedAudioParams {

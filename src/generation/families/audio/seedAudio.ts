@@ -2,7 +2,12 @@ import { createLog } from '@/common/log';
 import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { hostReferenceMedia } from '@/models/media/hosting';
-import { checkSeedAudioRequest, type SeedAudioResult, synthesizeSeedAudio } from '@/models/speech/seedAudio';
+import {
+  checkSeedAudioRequest,
+  longestReferenceSeconds,
+  type SeedAudioResult,
+  synthesizeSeedAudio,
+} from '@/models/speech/seedAudio';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 
 const log = createLog('seed-audio');
@@ -44,7 +49,13 @@ export async function generateSeedAudio(
   if (!check.ok) throw new Error(check.error);
 
   const host = (urls: string[], kind: 'audio' | 'image', oversizeMessage: string) =>
-    hostReferenceMedia(urls, { kind, maxBytes, oversizeMessage, onPhase });
+    hostReferenceMedia(urls, {
+      kind,
+      maxBytes,
+      oversizeMessage,
+      onPhase,
+      ...(kind === 'audio' && { longestSeconds: longestReferenceSeconds }),
+    });
   const audioUrls = await host(audios, 'audio', '参考音频不能超过 10MB，请压缩后重试');
   const [imageUrl] = await host(images, 'image', '参考图不能超过 10MB，请压缩后重试');
   const answer = await synthesizeSeedAudio({

@@ -31,7 +31,6 @@ export function synthesizeRealtime(
 ): Promise<SpeechAnswer> {
   let sessionId: string | undefined;
   let sent = 0;
-  let hasAskedToFinish = false;
   const message = (type: string, fields?: object) => ({
     type,
     event_id: `evt_${Date.now()}_${++sent}`,
@@ -61,11 +60,10 @@ export function synthesizeRealtime(
             },
           });
         case 'session.updated':
-          return session.order(message('input_text_buffer.append', { text }));
-        case 'input_text_buffer.committed':
+          session.order(message('input_text_buffer.append', { text }));
+          // No more text comes: the service would wait for it before it says a short one.
+          return send(session, 'session.finish');
         case 'response.audio.delta':
-          if (!hasAskedToFinish) send(session, 'session.finish');
-          hasAskedToFinish = true;
           if (event.delta) session.audio.push(Buffer.from(event.delta, 'base64'));
           return;
         case 'session.finished': {

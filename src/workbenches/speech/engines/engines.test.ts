@@ -110,7 +110,9 @@ test('words come out of a subtitle; without any there are no times', () => {
 test('what a voice is told, and which mode a speech was made in', () => {
   const happy = { ...usualInstruct, emotion: 'happy' };
   expect(systemInstruction('longanyang', happy)).toBe('你说话的情感是happy。');
-  expect(systemInstruction('longanyang', { ...happy, mode: 'sceneAndEmotion' })).toContain('{scene}');
+  expect(systemInstruction('longanyang', { ...happy, mode: 'sceneAndEmotion' })).toBe(
+    '你正在进行闲聊互动，你说话的情感是happy。',
+  );
   expect(systemInstruction('unknown', happy)).toBe('');
   const entry = {
     provider: 'qwen',

@@ -10,6 +10,7 @@ import {
   INSTRUCT_EMOTIONS,
   type InstructChoice,
   type InstructMode,
+  knownChoice,
   PLUS_DIALECTS,
   systemInstructConfig,
   systemInstruction,
@@ -46,7 +47,7 @@ export function InstructPanelSwitch({
       ) : (
         <SystemVoiceInstructPanel
           voiceId={voiceId}
-          choice={choice}
+          choice={knownChoice(voiceId, choice)}
           onChoose={next => onChoose(next, systemInstruction(voiceId, next))}
         />
       )}

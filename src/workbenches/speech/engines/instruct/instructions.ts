@@ -23,29 +23,50 @@ export const INSTRUCT_EMOTIONS = [
   { value: 'disgusted', label: '厌恶' },
 ];
 
-const companion: SystemInstruct = {
-  options: {
-    emotionOnly: { label: '情感', template: '你说话的情感是{emotion}。' },
-    sceneAndEmotion: { label: '场景 + 情感', template: '你正在进行{scene}，你说话的情感是{emotion}。' },
-    roleAndEmotion: { label: '角色 + 情感', template: '你说话的角色是{role}，你说话的情感是{emotion}。' },
-  },
-  scenes: ['闲聊互动', '新闻播报', '故事讲解', '脱口秀', '产品介绍'],
-  roles: ['亲密朋友', '客服人员', '老师', '主持人'],
+const emotionOnly = { label: '情感', template: '你说话的情感是{emotion}。' };
+const sceneAndEmotion = { label: '场景 + 情感', template: '你正在进行{scene}，你说话的情感是{emotion}。' };
+const roleAndEmotion = { label: '角色 + 情感', template: '你说话的角色是{role}，你说话的情感是{emotion}。' };
+const identityAndEmotion = {
+  label: '身份 + 情感',
+  template: '你正在以一个{identity}的身份说话，你说话的情感是{emotion}。',
 };
 
-/** What the voices of the catalogue understand. They know these words only. */
+/** What the voices of the catalogue understand. They refuse any other sentence, and any other word in it. */
 export const systemInstructConfig: Readonly<Record<string, SystemInstruct>> = {
-  longanyang: companion,
-  longanhuan: companion,
-  longhuhu_v3: {
+  longanyang: {
     options: {
-      emotionOnly: { label: '情感', template: '你说话的情感是{emotion}。' },
-      identityAndEmotion: {
-        label: '身份 + 情感',
-        template: '你的身份是{identity}，你说话的情感是{emotion}。',
+      emotionOnly,
+      sceneAndEmotion,
+      roleAndEmotion: {
+        label: '角色 + 情感',
+        template: '你现在说话的角色是{role}，你说话的情感是{emotion}。',
       },
+      identityAndEmotion,
     },
-    identities: ['小朋友', '童话里的精灵', '动画角色'],
+    scenes: ['闲聊互动', '新闻播报', '广告促销', '比赛解说', '语音导航', '脱口秀表演'],
+    roles: ['一个旁白'],
+    identities: ['故事机'],
+  },
+  longanhuan: {
+    options: { emotionOnly, sceneAndEmotion, roleAndEmotion },
+    scenes: [
+      '闲聊对话',
+      '课堂教学',
+      '比赛解说',
+      '深夜电台广播',
+      '剧情解说',
+      '诗歌朗诵',
+      '科普知识推广',
+      '产品推广',
+      '脱口秀表演',
+    ],
+    roles: ['温和客服'],
+  },
+  longhuhu_v3: {
+    options: { emotionOnly, sceneAndEmotion, roleAndEmotion, identityAndEmotion },
+    scenes: ['自由对话', '广告促销'],
+    roles: ['傲娇公主', '元气少女', '可爱孩童', '机器人', '小猪佩奇'],
+    identities: ['故事机', '儿童玩具'],
   },
 };
 
@@ -68,12 +89,23 @@ export const usualInstruct: InstructChoice = {
   identity: '',
 };
 
-export function systemInstruction(voiceId: string, { mode, ...choice }: InstructChoice): string {
-  const template = hasSystemInstruct(voiceId) ? systemInstructConfig[voiceId]?.options[mode]?.template : '';
-  return Object.entries(choice).reduce(
-    (text, [key, value]) => (value ? text.replace(`{${key}}`, () => value) : text),
-    template ?? '',
-  );
+/** The choice in words that the voice knows: the first of each list until the user has picked one. */
+export function knownChoice(voiceId: string, choice: InstructChoice): InstructChoice {
+  const { scenes = [], roles = [], identities = [] } = systemInstructConfig[voiceId] ?? {};
+  const known = (words: readonly string[], word: string) => (words.includes(word) ? word : (words[0] ?? ''));
+  return {
+    ...choice,
+    scene: known(scenes, choice.scene),
+    role: known(roles, choice.role),
+    identity: known(identities, choice.identity),
+  };
+}
+
+export function systemInstruction(voiceId: string, given: InstructChoice): string {
+  if (!hasSystemInstruct(voiceId)) return '';
+  const { mode, ...words } = knownChoice(voiceId, given);
+  const template = systemInstructConfig[voiceId]?.options[mode]?.template ?? '';
+  return Object.entries(words).reduce((text, [key, word]) => text.replace(`{${key}}`, () => word), template);
 }
 
 export const dialectInstruction = (dialect: string) => (dialect ? `请用${dialect}表达。` : '');

@@ -2,7 +2,7 @@ import { refuseWithoutKey } from '@/account/keys/requireGatewayKey';
 import { persistSeedAudio } from '@/generation/families/audio/seedAudio';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { hostReferenceMedia } from '@/models/media/hosting';
-import { synthesizeSeedAudio } from '@/models/speech/seedAudio';
+import { longestReferenceSeconds, synthesizeSeedAudio } from '@/models/speech/seedAudio';
 import { mayBeCharged } from '@/models/transport/failure';
 import type { OrderPayment } from '@/orders/records';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
@@ -35,7 +35,12 @@ async function hostReferences(items: readonly ReferenceItem[]): Promise<Map<Refe
   for (const kind of ['audio', 'image'] as const) {
     const given = items.filter(item => item.kind === kind && item.url);
     const urls = given.map(({ url = '' }) => url);
-    const addresses = await hostReferenceMedia(urls, { kind, maxBytes, oversizeMessage: oversize[kind] });
+    const addresses = await hostReferenceMedia(urls, {
+      kind,
+      maxBytes,
+      oversizeMessage: oversize[kind],
+      ...(kind === 'audio' && { longestSeconds: longestReferenceSeconds }),
+    });
     given.forEach((item, at) => void hosted.set(item, addresses[at] ?? ''));
   }
   return hosted;

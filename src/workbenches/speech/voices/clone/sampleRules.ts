@@ -1,4 +1,4 @@
-import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { extensionOf } from '@/common/mediaTypes';
 import { denoiseVoiceSample, toMonoWav } from '../sample/cleanSample';
 import type { CloneSource } from '../sample/cloneSource';
 import { maxRecordingSeconds } from '../sample/useVoiceRecorder';
@@ -7,8 +7,6 @@ const extensions = ['wav', 'mp3', 'm4a'];
 export const acceptedSamples = '.wav,.mp3,.m4a,audio/wav,audio/mpeg,audio/mp4';
 
 const mostFileBytes = 8 * 1024 * 1024;
-/** The service takes 10 MB, and the sample is a third larger as text. */
-const mostSentBytes = 7_500_000;
 
 /** What is wrong with a file that is to be cloned. */
 export function checkSampleFile({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
@@ -19,17 +17,14 @@ export function checkSampleFile({ name, size }: Pick<File, 'name' | 'size'>): st
 
 /** The sample as it is sent. */
 export async function prepareSample(
-  { blob, duration, fileName }: CloneSource,
+  { blob, duration }: Pick<CloneSource, 'blob' | 'duration'>,
   denoise: boolean,
 ): Promise<Blob> {
   if (duration > maxRecordingSeconds) {
     throw new Error(`音频不能超过 ${maxRecordingSeconds} 秒，请截取后重新上传`);
   }
-  if (denoise) return denoiseVoiceSample(blob);
-  // One channel at the services' rate is small enough, whatever the file was.
-  if (blob.size > mostSentBytes) return toMonoWav(blob);
-  // Systems have several names for the type of a file, and the service knows one.
-  return new Blob([blob], { type: mimeTypeForExtension(extensionOf(fileName)) });
+  // The services take one channel at a high rate only, whatever the file was.
+  return denoise ? denoiseVoiceSample(blob) : toMonoWav(blob);
 }
 
 /** A name for the service, which takes few characters. The time keeps it from being taken already. */
