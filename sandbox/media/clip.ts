@@ -32,11 +32,10 @@ export function scaledFrame(frame: { width: number; height: number }) {
 async function withShapeOf(picture: Uint8Array | undefined, frame: { width: number; height: number }) {
   if (!picture) return frame;
   const { default: sharp } = await import('sharp');
-  const shape = sharp(picture).metadata();
-  const { width, height } = await shape.then(
-    ({ autoOrient }) => autoOrient,
-    () => frame,
-  );
+  // As its pixels lie: like many models, this one doesn't ask how a camera was held.
+  const { width, height } = await sharp(picture)
+    .metadata()
+    .catch(() => frame);
   const scale = Math.min(frame.width, frame.height) / Math.min(width, height);
   return { width: width * scale, height: height * scale };
 }

@@ -21,7 +21,6 @@ export async function makeLayer(
   const sent = await read(source);
   if (!sent) throw new Error('the picture that was sent is gone');
   const picture = await sharp(sent)
-    .rotate()
     .resize(edge, edge, { fit: 'inside' })
     .ensureAlpha()
     .png({ compressionLevel: 1 })

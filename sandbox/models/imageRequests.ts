@@ -1,12 +1,14 @@
 import { z } from 'zod';
 import { Refusal } from '../refusal';
-import { SentFile } from '../router';
+import { type SandboxRequest, SentFile } from '../router';
 
 /** What the models of the images API take. Every family has a form of its own. */
 
 const text = z.string().min(1);
 const pixels = z.string().regex(/^\d{3,4}x\d{3,4}$/, 'must look like "1024x1536"');
-const picture = z.string().regex(/^(data:image\/\w+;base64,|https?:\/\/)/, 'is no picture that can be read');
+const picture = z
+  .string()
+  .regex(/^(data:image\/(png|jpeg|webp);base64,|https?:\/\/)/, 'is no picture that can be read');
 const pictures = z.union([picture, z.array(picture).min(2).max(14)]);
 
 const gptSettings = {
@@ -20,14 +22,32 @@ const gptSettings = {
 
 const gptRequest = z.strictObject({ ...gptSettings, n: z.number().int().min(1).max(10) });
 
-export const seedreamRequest = z.strictObject({
-  model: text.includes('seedream'),
-  prompt: text,
-  size: pixels,
-  response_format: z.enum(['url', 'b64_json']),
-  watermark: z.literal(false),
-  image: pictures.optional(),
-});
+/** The pixels that a picture may have in all: the latest model makes smaller ones than the others. */
+const seedreamPixels = (model: string): readonly [number, number] =>
+  /5[.-]0-pro/.test(model) ? [921_600, 4_624_220] : [3_686_400, 16_777_216];
+
+export const seedreamRequest = z
+  .strictObject({
+    model: text.includes('seedream'),
+    prompt: text,
+    size: pixels,
+    response_format: z.enum(['url', 'b64_json']),
+    watermark: z.literal(false),
+    image: pictures.optional(),
+  })
+  .refine(({ model, size }) => {
+    const [width = 0, height = 0] = size.split('x').map(Number);
+    const [least, most] = seedreamPixels(model);
+    return width * height >= least && width * height <= most;
+  }, 'size: is not among those that the model makes');
+
+/** Of the Ark platform's requests, pictures included. */
+const largestBody = 64 * 1024 * 1024;
+
+export function seedreamRequestOf({ body }: SandboxRequest) {
+  if (body.length > largestBody) throw new Refusal('the request body is larger than 64 MB', 413);
+  return seedreamRequest;
+}
 
 /** The product's gateway takes one loose form for the models of several makers. */
 const mixedRequest = z.strictObject({
@@ -58,10 +78,20 @@ export function imageRequestOf(model: unknown): z.ZodType<ImageRequest> {
 
 const files = z.array(z.instanceof(SentFile)).min(1);
 
+/** Some of the services behind the gateway take several pictures only as a list, and the others know no list. */
+function withPicturesOf(body: unknown): unknown {
+  const { 'image[]': listed, ...fields } = body as Record<string, unknown>;
+  if (!/\[o\]$/.test(String(fields.model))) return body;
+  if (Array.isArray(fields.image) && fields.image.length > 1) {
+    throw new Refusal("Duplicate parameter: 'image'.", 400, 'duplicate_parameter');
+  }
+  return listed ? { ...fields, image: listed } : fields;
+}
+
 /** The form of an edit holds its pictures; what asks for its price holds none. */
 export function editRequestOf(isForm: boolean) {
   const count = isForm ? z.coerce.number() : z.number();
-  return z
+  const request = z
     .strictObject({
       ...gptSettings,
       model: text.regex(gptModels, 'edits no images here'),
@@ -69,7 +99,12 @@ export function editRequestOf(isForm: boolean) {
       image: isForm ? files : files.optional(),
       mask: files.max(1).optional(),
     })
-    .refine(({ image = [] }) => image.every(({ type }) => type.startsWith('image/')), 'image: is no picture');
+    .refine(
+      ({ image = [] }) => image.every(({ type }) => /^image\/(png|jpeg|webp)$/.test(type)),
+      'image: unsupported format',
+    )
+    .refine(({ image = [] }) => image.length <= 16, 'image: there are more than 16');
+  return z.preprocess(withPicturesOf, request);
 }
 
 export type EditRequest = z.output<ReturnType<typeof editRequestOf>>;

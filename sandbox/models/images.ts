@@ -9,7 +9,8 @@ import {
   editRequestOf,
   type ImageRequest,
   imageRequestOf,
-  seedreamRequest,
+  type seedreamRequest,
+  seedreamRequestOf,
 } from './imageRequests';
 import { type PictureFields, startPictures, wishOf } from './imageResult';
 
@@ -57,7 +58,7 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
   // The Ark platform itself, below the base address that the installation names.
   for (const platform of ['ark', 'ark-overseas']) {
     addSubmission<z.output<typeof seedreamRequest>>(`POST /${platform}/api/v3/images/generations`, {
-      schema: seedreamRequest,
+      schema: seedreamRequestOf,
       references: addressesIn,
       price,
       answer,

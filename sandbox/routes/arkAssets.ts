@@ -2,8 +2,14 @@ import type { SandboxContext } from '../context';
 import { fingerprint, json, type SandboxRequest } from '../router';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 
+/** On the basic level. */
+const mostAssets = 50;
+const mostPerMinute = 3;
+/** Minutes pass as quickly here as tasks do. */
+const minuteOf = (taskSeconds: number) => taskSeconds * 1000;
+
 /** The asset library of the Ark platform: portraits are registered, and usable once they have been reviewed. */
-export function addArkAssetRoutes({ router, site }: SandboxContext): void {
+export function addArkAssetRoutes({ router, site, taskSeconds }: SandboxContext): void {
   const refuse = (status: number, Code: string, Message: string) =>
     json({ ResponseMetadata: { Error: { Code, Message } } }, status);
   const succeed = (Result: unknown) => json({ ResponseMetadata: {}, Result });
@@ -14,8 +20,16 @@ export function addArkAssetRoutes({ router, site }: SandboxContext): void {
       if (!GroupId || !AssetType || !/^https?:/.test(String(address))) {
         return refuse(400, 'InvalidParameter', 'GroupId, URL and AssetType are required');
       }
+      const assets = Object.values(site.arkAssets);
+      if (assets.length >= mostAssets) {
+        return refuse(400, 'QuotaExceeded', 'The quota of assets has been exceeded.');
+      }
+      const isRecent = ({ createdAt = 0 }) => Date.now() - createdAt < minuteOf(taskSeconds);
+      if (assets.filter(isRecent).length >= mostPerMinute) {
+        return refuse(429, 'FlowLimitExceeded', 'Request was rejected because of flow control.');
+      }
       const Id = `asset-${fingerprint(GroupId, address, Date.now()).slice(0, 12)}`;
-      site.arkAssets[Id] = { Id, Status: 'Processing' };
+      site.arkAssets[Id] = { Id, Status: 'Processing', createdAt: Date.now() };
       return succeed({ Id });
     },
     GetAsset(request) {

@@ -94,7 +94,7 @@ export interface SiteState {
   /** The voices that users made for Kling's videos, by id; each is ready when it is asked for again. */
   klingVoices: Record<string, { voice_id: string; voice_name: string; reads: number }>;
   /** Portraits that were registered with the Ark platform, by id. */
-  arkAssets: Record<string, { Id: string; Status: 'Processing' | 'Active' }>;
+  arkAssets: Record<string, { Id: string; Status: 'Processing' | 'Active'; createdAt?: number }>;
   /** Styles by user, the newest first. */
   favoriteStyles: Record<string, number[]>;
   recentStyles: Record<string, number[]>;

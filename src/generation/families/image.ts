@@ -2,10 +2,12 @@ import { apiService } from '@/models/apiService/apiService';
 import type { GenerationParams, MidjourneyResult } from '@/models/contract/generationParams';
 import { arkModels } from '@/models/definitions/arkModels';
 import { getApiModelId } from '@/models/definitions/modelConfigs';
+import { gptImageModelIds } from '@/models/definitions/modelLists';
 import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
 import { isRunningHubImageModel } from '@/models/image/runningHub/payload';
 import { generateSeedreamOfficialImage } from '@/models/image/seedream/officialSeedream';
 import { base64ToImageUrl } from '@/models/media/imageText';
+import { measureImageSize } from '@/models/media/probes';
 import {
   buildImageBatchRequest,
   buildImageProviderRequest,
@@ -32,10 +34,21 @@ export function normalizeImageUrl(answer: string | undefined): string {
   return isBase64 ? base64ToImageUrl(text) : '';
 }
 
+/** An edit whose ratio is left open keeps the shape of its picture. The sizes above the usual one need a number for it. */
+async function withShapeOfReference(params: GenerationParams): Promise<GenerationParams> {
+  const { model, aspectRatio = 'auto', imageSize = '1K' } = params;
+  const [first] = referencesOf(params) ?? [];
+  if (!first || aspectRatio !== 'auto' || imageSize === '1K' || !gptImageModelIds.includes(model))
+    return params;
+  const size = await measureImageSize(first).catch(() => undefined);
+  return size ? { ...params, aspectRatio: `${size.width}:${size.height}` } : params;
+}
+
 /** One image, by the road that its model takes. */
 export async function generateImage(
-  params: GenerationParams,
+  given: GenerationParams,
 ): Promise<{ url: string; midjourneyData?: MidjourneyResult }> {
+  const params = await withShapeOfReference(given);
   const { model } = params;
   const referenceImages = referencesOf(params);
   const request = { ...imageRoute(params), ...pick(params, 'aspectRatio', 'imageSize'), referenceImages };
@@ -60,9 +73,10 @@ export async function generateImage(
 
 /** Several images for one request. */
 export async function generateImageBatch(
-  params: GenerationParams,
+  given: GenerationParams,
   count: number,
 ): Promise<{ urls: string[] }> {
+  const params = await withShapeOfReference(given);
   const answers = await apiService.startGptImageBatchTask(buildImageBatchRequest(params, count));
   return { urls: isMjImagineModel(params.model) ? answers : answers.map(normalizeImageUrl).filter(Boolean) };
 }

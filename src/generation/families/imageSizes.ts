@@ -17,15 +17,19 @@ const withShortSide = (edge: number, ratio: number): Sides =>
 const withLongSide = (edge: number, ratio: number): Sides =>
   ratio >= 1 ? [edge, edge / ratio] : [edge * ratio, edge];
 
-/** "1820x1024": the preset gives the short side. */
+const mostPresetPixels = 2048 * 2048;
+
+/** "1820x1024": the preset gives the short side, as far as the models take so many pixels. */
 export function sizeFromQualityPreset(quality = '1K', ratio = '16:9'): string {
   const edge = presetEdges[quality];
   if (!edge) log.warn(`Unknown quality: ${quality}, using 1K as default`);
   const proportion = parseRatio(ratio);
   if (!proportion) log.warn(`Invalid ratio: ${ratio}, using 16:9 as default`);
-  return withShortSide(edge ?? 1024, proportion ?? 16 / 9)
-    .map(Math.round)
-    .join('x');
+  const sides = withShortSide(edge ?? 1024, proportion ?? 16 / 9).map(Math.round) as Sides;
+  const pixels = sides[0] * sides[1];
+  const fitted =
+    pixels > mostPresetPixels ? scaled(sides, Math.sqrt(mostPresetPixels / pixels), Math.floor) : sides;
+  return fitted.join('x');
 }
 
 const presetSides: Record<string, (ratio: number) => Sides> = {

@@ -39,6 +39,11 @@ export interface PollOptions<Result> {
   interval?: number;
 }
 
+const goOn = '点「重新连接」继续等';
+
+/** What is said of a task that takes too long, for a place that has another way to go on. */
+export const withWayToGoOn = (text: string, way: string) => text.replace(goOn, way);
+
 /** The one poll loop: waits before every attempt, the first included. */
 export async function pollUntilDone<Result>({
   kind,
@@ -53,6 +58,6 @@ export async function pollUntilDone<Result>({
     if (result !== undefined) return result;
   }
   const reason = lastError?.();
-  const text = '还没有做完。点「重新连接」继续等，不会再扣费';
+  const text = `还没有做完。${goOn}，不会再扣费`;
   throw codedError('WATCHDOG_TIMEOUT_POLL', reason ? `${text}（最近一次查询：${reason}）` : text);
 }

@@ -1,3 +1,4 @@
+import type { MultipartFile } from '@/common/bridge/gatewayApi';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { productBase } from '../../contract/endpoints';
@@ -49,6 +50,9 @@ async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply
   return submitPaid(request.order, () => apiRequest(url, request.apiKey, body, options));
 }
 
+const asListed = (file: MultipartFile): MultipartFile =>
+  file.fieldName === 'image' ? { ...file, fieldName: 'image[]' } : file;
+
 async function edit(request: ImageRequest, references: readonly string[], wish: Wish): Promise<GatewayReply> {
   const url = productBase(request.apiEndpoint) + gptImageEditsPath;
   const { apiKey, debugResultId, mask } = request;
@@ -66,7 +70,11 @@ async function edit(request: ImageRequest, references: readonly string[], wish: 
   const headers = { Authorization: `Bearer ${apiKey}`, Accept: 'application/json', ...hookHeaders };
   const form = { url, headers, fields, files: await toFiles(images) };
   return submitPaid(request.order, async () => {
-    const response = await postForm(form);
+    let response = await postForm(form);
+    // Some services take several images only as a list, and others know no lists.
+    if (response.status === 400 && /duplicate.?parameter/i.test(response.text)) {
+      response = await postForm({ ...form, files: form.files.map(asListed) });
+    }
     const { status, statusText, text } = response;
     if (!isSuccess(response)) {
       const error = buildHttpError('POST', url, status, statusText, text, hookFlag(hookHeaders));

@@ -20,6 +20,7 @@ import { mediaUrlToBlob } from '../../media/loadMedia';
 import { validateArkMedia } from '../../media/mediaLimits';
 import type { UploadKind } from '../../media/uploadService';
 import { classifyDeliveryOutcome } from '../../transport/deliveryOutcome';
+import { wrapError } from '../../transport/wrapError';
 import { hostReferences } from '../hostReferences';
 import { submitVideo } from '../submitVideo';
 import { arkSeedanceModels } from '../upstreamModels';
@@ -124,6 +125,12 @@ async function submitArkSeedanceWithFallback(
   throw refusal;
 }
 
+/** At home the platform has no review for faces, so nothing but another reference helps. */
+function withoutFaceAdvice(error: unknown): never {
+  const isFace = /PrivacyInformation/i.test(errorCode(error) ?? '');
+  throw isFace ? wrapError(error, '参考素材里疑似有真实人物的面孔，请更换素材后重试') : error;
+}
+
 /** Seedance on the Ark platform itself, with the user's own key. */
 export const arkSeedance: VideoAdapter = {
   modelIds: Object.keys(arkSeedanceModels),
@@ -138,10 +145,9 @@ export const arkSeedance: VideoAdapter = {
     const { images, videos, audios } = await (isOverseas(request)
       ? hostOverseas(request, references)
       : hostAtHome(request, references));
-    return submitArkSeedanceWithFallback(
-      { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios },
-      candidates,
-    );
+    const hosted = { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios };
+    const submitted = submitArkSeedanceWithFallback(hosted, candidates);
+    return isOverseas(request) ? submitted : submitted.catch(withoutFaceAdvice);
   },
   pollResult: (taskId, apiKey, endpoint, onProgress) =>
     pollArkTask(tasksUrl(endpoint), stripTaskScope(taskId), apiKey, onProgress),

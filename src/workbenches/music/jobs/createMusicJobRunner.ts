@@ -2,6 +2,7 @@ import { createSerialQueue } from '@/common/async';
 import { newTimedId } from '@/common/recordId';
 import { maskSecrets } from '@/common/redact';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { withWayToGoOn } from '@/models/tasks/schedule';
 import { planCreate, planRemix } from '../model/chains';
 import { randomCover } from '../model/covers';
 import { stepLabel } from '../model/labels';
@@ -82,7 +83,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
 
   async function writeFailure(chain: ChainKind, id: string, error: unknown) {
     const raw = maskSecrets(rawErrorText(error));
-    const failReason = humanizeErrorText(raw);
+    const failReason = withWayToGoOn(humanizeErrorText(raw), '点「重试」继续等');
     const { stems } = store.get(id) ?? {};
     const changes: Partial<MusicWork> =
       chain === 'song'

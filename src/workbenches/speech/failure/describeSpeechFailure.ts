@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { withWayToGoOn } from '@/models/tasks/schedule';
 import type { SpeechFailure, SpeechFailureContext } from './records';
 
 const fallbacks = {
@@ -16,7 +17,8 @@ export type SpeechFailureFamily = keyof typeof fallbacks;
 
 /** What the user reads of a failure. */
 export function speechErrorText(error: unknown, family: SpeechFailureFamily): string {
-  return (errorMessage(error) && humanizeErrorText(error)) || fallbacks[family];
+  const text = errorMessage(error) && humanizeErrorText(error);
+  return withWayToGoOn(text, '点「重试」继续等') || fallbacks[family];
 }
 
 export function describeSpeechFailure(

@@ -1,4 +1,4 @@
-import { withTimeout } from '@/common/async';
+import { wait, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { DrawnPicture } from '@/generation/panels/drawPicture';
 import { isWebAddress } from '@/models/media/loadMedia';
@@ -86,12 +86,37 @@ function orderOf({ params, refUrl, ...request }: PortraitRequest): PortraitOrder
   };
 }
 
+/**
+ * How long the user waits for an answer that comes with its request. The picture lands all the same. A task has an end of
+ * its own.
+ */
+const longestAnswerMs = 360_000;
+const isLate = '生成超时。画好后仍会出现在这里。';
+
 /** Brings one picture of a batch to its place. Never fails: what went wrong stands there. */
 async function fillCell(
   batch: PortraitBatch,
   index: number,
-  { store, kind, send, book = orderBook }: PortraitDeps,
+  deps: PortraitDeps,
   isResumed = false,
+): Promise<void> {
+  const waiting = new AbortController();
+  const stopWaiting = () => waiting.abort();
+  if (batch.images[index]?.task) stopWaiting();
+  const drawn = draw(batch, index, deps, isResumed, stopWaiting).finally(stopWaiting);
+  const limit = wait(longestAnswerMs, waiting.signal).then(
+    () => deps.store.fill(batch.id, index, { error: isLate }),
+    () => drawn,
+  );
+  await Promise.race([drawn, limit]);
+}
+
+async function draw(
+  batch: PortraitBatch,
+  index: number,
+  { store, kind, send, book = orderBook }: PortraitDeps,
+  isResumed: boolean,
+  onTask: () => void,
 ): Promise<void> {
   const fill = (cell: PortraitCell) => store.fill(batch.id, index, cell);
   const { signal } = new AbortController();
@@ -106,6 +131,7 @@ async function fillCell(
               {
                 ...payment,
                 async accepted(task) {
+                  onTask();
                   await payment.accepted(task);
                   await fill({ task });
                 },
