@@ -25,10 +25,11 @@ export function sizeFromQualityPreset(quality = '1K', ratio = '16:9'): string {
   if (!edge) log.warn(`Unknown quality: ${quality}, using 1K as default`);
   const proportion = parseRatio(ratio);
   if (!proportion) log.warn(`Invalid ratio: ${ratio}, using 16:9 as default`);
-  const sides = withShortSide(edge ?? 1024, proportion ?? 16 / 9).map(Math.round) as Sides;
-  const pixels = sides[0] * sides[1];
+  const sides = withShortSide(edge ?? 1024, proportion ?? 16 / 9);
+  const factor = Math.sqrt(mostPresetPixels / (sides[0] * sides[1]));
+  // A hair below a whole step is that step.
   const fitted =
-    pixels > mostPresetPixels ? scaled(sides, Math.sqrt(mostPresetPixels / pixels), Math.floor) : sides;
+    factor < 1 ? scaled(sides, factor, steps => Math.floor(steps + 0.001)) : sides.map(Math.round);
   return fitted.join('x');
 }
 

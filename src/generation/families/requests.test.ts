@@ -31,6 +31,9 @@ it.each<[string, Given, Given]>([
     { aspectRatio: '9:16', imageSize: '1K' },
     { size: '1024x1820', aspectRatio: undefined, imageSize: undefined },
   ],
+  // At most 2048 × 2048 pixels in all.
+  ['z-image-turbo', { aspectRatio: '16:9', imageSize: '2K' }, { size: '2720x1536' }],
+  ['z-image-turbo', { aspectRatio: '1:1', imageSize: '2K' }, { size: '2048x2048' }],
   [
     'gemini-2.5-flash-image-preview',
     { imageSize: '2K' },

@@ -1,6 +1,6 @@
 import { practiceKeys } from '@sandbox/storage/volcengineSignature';
 import { startGateways } from '@tests/builders/gateways';
-import { modelRun } from '@tests/builders/modelRuns';
+import { localReferences, modelRun } from '@tests/builders/modelRuns';
 import { expect, test, vi } from 'vitest';
 import { toOverseasTosConfig, writeOverseasTosConfig } from '../../ark/overseasStorage';
 import type { GenerationParams } from '../../contract/generationParams';
@@ -54,4 +54,8 @@ test('overseas, references go into the own bucket, and a face is registered once
   const first = await assetOfRun();
   expect(first).toBeDefined();
   expect(await assetOfRun()).toBe(first);
+  // Three a minute: the others wait for their turn.
+  const referenceImages = localReferences('image', 6);
+  await submit({ ...overseas, containsFace: true, referenceImages });
+  expect((await lastBody()).match(/asset:\/\/asset-/g)).toHaveLength(6);
 });
