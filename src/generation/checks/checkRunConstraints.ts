@@ -64,7 +64,7 @@ const arkSeedance: Check = ({
   audios,
 }) => {
   if (!isArkSeedanceModel(selectedModelId)) return undefined;
-  if (isSoundAlone(selectedModelId, images + videos, audios)) return warning(soundAloneText);
+  if (isSoundAlone(selectedModelId, images + videos, audios)) return soundAloneText;
   if (images < expectedReferenceCount) {
     return `Seedance 2.0 参考图解析失败：已选择 ${expectedReferenceCount} 张，仅成功读取 ${images} 张。请检查 @资产文件是否仍存在，避免退化成文生视频。`;
   }
@@ -111,7 +111,7 @@ const parloSeedance: Check = ({ selectedModelId, activeModel, activeTaskType, im
   if (images + videos + audios === 0) {
     return '多模态视频需要至少一个图片、视频或音频引用。若无参考素材请改用「文生视频」。';
   }
-  if (isSoundAlone(selectedModelId, images + videos, audios)) return warning(soundAloneText);
+  if (isSoundAlone(selectedModelId, images + videos, audios)) return soundAloneText;
   const { maxImages, maxVideos, maxAudios } = seedanceReferenceLimits(activeModel?.config);
   if (images > maxImages) return `图片引用最多支持 ${maxImages} 张`;
   if (videos > maxVideos) return `视频引用最多支持 ${maxVideos} 段`;

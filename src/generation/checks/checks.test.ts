@@ -107,6 +107,8 @@ describe('the last check', () => {
       '「可灵 O1」最长 10 秒，分镜合计 12 秒',
     ],
     ['parlo-seedance-2-0', 'MULTIMODAL', [0], {}, '多模态视频需要至少一个'],
+    ['parlo-seedance-2-0', 'MULTIMODAL', [0, 0, 1], {}, '音频不能单独作为参考'],
+    ['volcengine-seedance-2', 'IMG2VID', [0, 0, 1], {}, '音频不能单独作为参考'],
     ['parlo-wan-2-7', 'MULTIMODAL', [4, 2], {}, '万相 2.7的参考图与参考视频合计最多 5（当前 6）'],
     ['parlo-wan-2-7', 'VIDEO_EDIT', [0, 1], {}, '万相 2.7的参考图片至少需 1（当前 0）'],
     ['parlo-kling-tts', 'TXT2AUDIO', [], { finalPrompt: '雨'.repeat(1001) }, '最多 1000 字'],
