@@ -106,19 +106,25 @@ export function withNewAsset(
 const referencesOf = (page: ComicPage, comic: ComicProject) =>
   choosePageReferences(page, scopeComic(comic, scopeOfPage(page)));
 
+/** What was said of somebody on one of his cards stays with the other. */
+function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: ComicAsset): ComicAsset {
+  const names = [...new Set([...(asset.formerNames ?? []), ...formerNames])];
+  return withoutUndefined({
+    ...asset,
+    description: asset.description?.trim() ? asset.description : description,
+    formerNames: names.length > 0 ? names : undefined,
+  });
+}
+
 /** Somebody goes with the last card that has the name. Pages that were drawn after its picture are to be drawn again. */
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;
-  const { type, formerNames = [] } = removed;
+  const { type } = removed;
   const isMeant = ({ name }: { name: string }) => name.trim() === removed.name.trim();
   const others = comic.assets.filter(asset => asset !== removed);
   const twin = others.find(asset => asset.type === type && isMeant(asset));
-  const assets = mapList(others, asset =>
-    asset === twin && formerNames.length > 0
-      ? { ...asset, formerNames: [...new Set([...(asset.formerNames ?? []), ...formerNames])] }
-      : asset,
-  );
+  const assets = mapList(others, asset => (asset === twin ? withWordsOf(asset, removed) : asset));
   const isGone = type === 'character' && !twin;
   const characters = isGone ? comic.characters.filter(character => !isMeant(character)) : comic.characters;
   const left = { ...comic, assets, characters };
