@@ -1,5 +1,5 @@
 import Markdown, { type Components } from 'react-markdown';
-import remarkGfm from 'remark-gfm';
+import { markdownExtensions } from '@/kit/markdownExtensions';
 
 const components: Components = {
   // The page itself never leaves; where there is a host, it hands new windows to the system's browser.
@@ -12,7 +12,7 @@ const components: Components = {
 
 export function AgreementText({ text }: { text: string }) {
   return (
-    <Markdown remarkPlugins={[remarkGfm]} components={components}>
+    <Markdown remarkPlugins={markdownExtensions} components={components}>
       {text}
     </Markdown>
   );

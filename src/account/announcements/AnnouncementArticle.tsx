@@ -1,8 +1,8 @@
 import { Copy } from 'lucide-react';
 import { useMemo } from 'react';
 import Markdown, { type Components, type ExtraProps } from 'react-markdown';
-import remarkGfm from 'remark-gfm';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { markdownExtensions } from '@/kit/markdownExtensions';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { announcementToMarkdown } from './announcementToMarkdown';
 import styles from './article.module.css';
@@ -59,7 +59,7 @@ export function AnnouncementArticle({
   const components = useMemo(() => componentsFor(onImage), [onImage]);
   return (
     <article className={styles.article} data-testid="amk-article">
-      <Markdown skipHtml remarkPlugins={[remarkGfm]} urlTransform={webLinkOf} components={components}>
+      <Markdown skipHtml remarkPlugins={markdownExtensions} urlTransform={webLinkOf} components={components}>
         {announcementToMarkdown(content ?? '')}
       </Markdown>
     </article>

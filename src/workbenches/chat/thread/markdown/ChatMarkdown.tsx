@@ -1,14 +1,13 @@
 import { memo, useState } from 'react';
 import Markdown from 'react-markdown';
 import rehypeHighlight from 'rehype-highlight';
-import remarkGfm from 'remark-gfm';
+import { markdownExtensions } from '@/kit/markdownExtensions';
 import { webLinkOf } from '@/platform/openLink';
 import { ErrorBoundary } from '../errorBoundaries';
 import { type CutText, cutIntoBlocks, isOnePiece } from './cutIntoBlocks';
 import styles from './markdown.module.css';
 import { chatMarkdownComponents, writingMarkdownComponents } from './markdownComponents';
 
-const extensions = [remarkGfm];
 // Made once: it registers all its languages each time, and every block would make one.
 const colour = rehypeHighlight();
 const colouring = [() => colour];
@@ -17,7 +16,7 @@ const colouring = [() => colour];
 const Block = memo(function Block({ text, isWriting }: { text: string; isWriting: boolean }) {
   return (
     <Markdown
-      remarkPlugins={extensions}
+      remarkPlugins={markdownExtensions}
       rehypePlugins={isWriting ? undefined : colouring}
       urlTransform={webLinkOf}
       components={isWriting ? writingMarkdownComponents : chatMarkdownComponents}
