@@ -297,9 +297,17 @@ test('a mention counts as a reference once, also when its picture waits in the p
   toggleTabLock();
   expect(guardImageMention(other)).toBe('图生视频最多 1 张参考图，已有 1 张，无法再添加');
 
+  toggleTabLock();
   handleModeSelect('TEXT');
   shown();
   expect(useConsole.getState()).toMatchObject({ prompt: '动起来', mentionedAssets: [] });
+  setPrompt('慢慢动起来');
+  handleModeSelect('VIDEO');
+  shown();
+  expect(useConsole.getState()).toMatchObject({
+    prompt: expect.stringMatching(/^@.* 慢慢动起来$/),
+    mentionedAssets: [{ nodeId: 'a' }],
+  });
 });
 
 test('a run of words that mentions a picture shows as the task that it will be', () => {
@@ -430,8 +438,9 @@ test('a saved prompt does not take the place of the picture whose name it has', 
   expect([references.images.length, record.prompt]).toEqual([1, '@图片1 在海边']);
 });
 
-test('model, parameters and lock survive a restart, and each mode returns to its last model', () => {
+test('model, parameters and a locked task survive a restart, and each mode returns to its last model', () => {
   open(media, 'parlo-kling-pro');
+  handleTaskTypeTabChange('MOTION_CONTROL');
   updateConfig({ count: 2 });
   toggleTabLock();
   setPrompt('不留下');
@@ -440,6 +449,7 @@ test('model, parameters and lock survive a restart, and each mode returns to its
     selectedModelId: 'parlo-kling-pro',
     config: { count: 2 },
     tabLocked: true,
+    activeTaskType: 'MOTION_CONTROL',
     prompt: '',
   });
   handleModeSelect('AUDIO');

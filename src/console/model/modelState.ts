@@ -90,11 +90,12 @@ export function rememberLastModel(mode: NodeMode, modelId: string): void {
   writeJsonSetting(settingsKeys.consoleLastModels, { ...readLastModels(), [mode]: modelId });
 }
 
-function save({ selectedApiProvider, activeMode, selectedModelId, config, tabLocked }: ConsoleState): void {
+function save(state: ConsoleState): void {
+  const { selectedApiProvider, activeMode, selectedModelId, activeTaskType, config, tabLocked } = state;
   const choice = { apiProvider: selectedApiProvider, mode: activeMode, modelId: selectedModelId };
   writeJsonSetting(
     settingsKeys.toolbarSettings,
-    normalizeToolbarSettings({ ...config, ...choice, tabLocked }),
+    normalizeToolbarSettings({ ...config, ...choice, tabLocked, taskType: activeTaskType }),
   );
   rememberLastModel(activeMode, selectedModelId);
   const account = useApiConfigStore.getState();
@@ -106,7 +107,7 @@ function startingChoice(): Partial<ConsoleState> {
   const choice =
     choiceOfModel(saved?.modelId, saved?.apiProvider) ??
     choiceOfMode(saved?.mode ?? 'IMAGE', saved?.apiProvider ?? 'parlo', DEFAULT_IMAGE_MODEL);
-  return { ...choice, tabLocked: saved?.tabLocked ?? false };
+  return { ...choice, tabLocked: saved?.tabLocked ?? false, activeTaskType: saved?.taskType ?? null };
 }
 
 /**

@@ -1,8 +1,10 @@
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { replayTyping } from '../../prompt/text/changes';
 import { removePromptTokens } from '../../prompt/text/edits';
 import { tokenizePrompt } from '../../prompt/text/tokens';
+import type { ConsoleState } from '../../records';
 import { without } from '../../references/pool/rules';
 import type { MentionSources } from '../../references/records';
 import { slotsOf } from '../../references/selection/limits';
@@ -30,20 +32,37 @@ export function handleTaskTypeTabChange(activeTaskType: TaskType): void {
 
 export const toggleTabLock = (): void => useConsole.setState(({ tabLocked }) => ({ tabLocked: !tabLocked }));
 
-function stripMentions(sources: MentionSources): void {
-  const { prompt, mentionedAssets } = useConsole.getState();
-  const tokens = tokenizePrompt({ ...sources, assetMentionsEnabled: true, prompt, mentionedAssets });
-  const mentions = tokens.filter(token => token.isMention);
-  if (mentions.length + mentionedAssets.length === 0) return;
-  // The picture that the mention stood for is gone with it, which must not undo the user's pick.
-  keepTaskTypeOnce();
-  useConsole.setState({ prompt: removePromptTokens(prompt, mentions).value, mentionedAssets: [] });
-}
-
-/** While the task takes no references, the prompt holds no mentions: their hidden ids would reach the model. */
+/**
+ * While the task takes no references, the prompt holds no mentions: their hidden ids would reach the model. They are back
+ * with the next task that takes them.
+ */
 export function startMentionStripping(): () => void {
+  let stripped: (Pick<ConsoleState, 'prompt' | 'mentionedAssets'> & { rest: string }) | undefined;
+
+  function strip(sources: MentionSources): void {
+    const { prompt, mentionedAssets } = useConsole.getState();
+    const tokens = tokenizePrompt({ ...sources, assetMentionsEnabled: true, prompt, mentionedAssets });
+    const mentions = tokens.filter(token => token.isMention);
+    if (mentions.length + mentionedAssets.length === 0) return;
+    const rest = removePromptTokens(prompt, mentions).value;
+    stripped ??= { prompt, mentionedAssets, rest };
+    // The picture that the mention stood for is gone with it, which must not undo the user's pick.
+    keepTaskTypeOnce();
+    useConsole.setState({ prompt: rest, mentionedAssets: [] });
+  }
+
+  function bringBack(): void {
+    if (!stripped) return;
+    const { prompt: before, mentionedAssets, rest } = stripped;
+    stripped = undefined;
+    const prompt = replayTyping(rest, useConsole.getState().prompt, before).value;
+    useConsole.setState({ prompt, mentionedAssets });
+  }
+
   const stopReferences = useReferences.subscribe((now, before) => {
-    if (!now.assetMentionsEnabled && before.assetMentionsEnabled) stripMentions(before);
+    if (now.assetMentionsEnabled === before.assetMentionsEnabled) return;
+    if (now.assetMentionsEnabled) bringBack();
+    else strip(before);
   });
   const stopPrompt = useConsole.subscribe((now, before) => {
     if (now.prompt === before.prompt || useReferences.getState().assetMentionsEnabled) return;
@@ -51,7 +70,7 @@ export function startMentionStripping(): () => void {
     queueMicrotask(() => {
       settleReferences();
       const sources = useReferences.getState();
-      if (!sources.assetMentionsEnabled) stripMentions(sources);
+      if (!sources.assetMentionsEnabled) strip(sources);
     });
   });
   return () => {

@@ -1,8 +1,10 @@
 import type { NodeMode } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import type { KlingSettings } from '@/models/contract/generationConfig';
+import type { TaskType } from '@/models/contract/taskTypes';
 import { type ApiProviderId, apiProviderOptions } from '../choices';
 import { type CatalogModelConfig, getCatalogModel } from '../modelCatalog';
+import { isTaskType } from '../taskTypeTable';
 import {
   defaultSizes,
   durationParam,
@@ -35,6 +37,8 @@ export interface ConsoleToolbarSettings extends KlingSettings, ReturnType<typeof
   aspectRatioValue: string;
   duration: number;
   tabLocked: boolean;
+  /** Only while it is locked: any other follows the references. */
+  taskType?: TaskType;
 }
 
 /** Both gateways serve it, so the saved provider can stay. */
@@ -78,6 +82,7 @@ export function normalizeToolbarSettings(saved: unknown): ConsoleToolbarSettings
     ...klingParams(saved, anyModel),
     ...sunoParams({ ...saved, ...ofOneSong }),
     tabLocked: saved.tabLocked === true,
+    taskType: saved.tabLocked === true && isTaskType(saved.taskType) ? saved.taskType : undefined,
   };
 }
 
