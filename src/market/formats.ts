@@ -2,7 +2,12 @@
 export const formatFen = (fen: number): string =>
   `${fen < 0 ? '-' : ''}¥${(Math.abs(fen) / 100).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
-const halfWidth = (text: string) => text.normalize('NFKC').trim().replace('。', '.');
+/** Without what is pasted along with an amount: "¥1 350". */
+const halfWidth = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(/[\p{Sc}\s]/gu, '')
+    .replace('。', '.');
 
 /** What is left of a typed price: digits with their commas, a point and two decimals. */
 export const tidyPrice = (text: string): string => /^[\d,]*(\.\d{0,2})?/.exec(halfWidth(text))?.[0] ?? '';

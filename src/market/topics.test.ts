@@ -65,6 +65,9 @@ test('amounts, rates and times as the user reads them', () => {
   // Each key counts for itself: a comma may still turn out to part thousands.
   const typed = [...'1,350.999'].reduce((text, key) => tidyPrice(text + key), '');
   expect(parseYuan(typed)).toBe(135_099);
+  expect(['1 350', '¥1350', '￥ 1,350.00 元'].map(text => parseYuan(tidyPrice(text)))).toEqual(
+    Array(3).fill(135_000),
+  );
   expect([0.2, 0.075, 0.123456789].map(formatFeeRate)).toEqual(['20%', '7.5%', '12.345679%']);
   expect([90_061_000, 3_599_999, 59_000, 0, Number.NaN].map(formatRemaining)).toEqual([
     '1 天 1 小时',

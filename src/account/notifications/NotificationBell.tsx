@@ -6,19 +6,9 @@ import { Badge } from '@/kit/status/Badge';
 import { type NotificationLinks, NotificationPanel } from './NotificationPanel';
 import { useUnreadNotifications } from './notifications';
 
-export function NotificationBell({ openerOf }: NotificationLinks) {
+export function NotificationBell({ openerOf }: Pick<NotificationLinks, 'openerOf'>) {
   const { button, popover } = usePopoverButton('dialog');
   const unreadCount = useUnreadNotifications();
-  function closingOpenerOf(link: string) {
-    const follow = openerOf?.(link);
-    return (
-      follow &&
-      (() => {
-        popover.onClose();
-        follow();
-      })
-    );
-  }
   return (
     <>
       <Button {...button} variant="ghost" size="sm" iconLeft={<Bell />} title="消息通知">
@@ -26,7 +16,7 @@ export function NotificationBell({ openerOf }: NotificationLinks) {
         {unreadCount > 0 && <Badge status="err" count={unreadCount} max={99} />}
       </Button>
       <Popover {...popover} placement="bottom" align="start" gap={8}>
-        <NotificationPanel openerOf={closingOpenerOf} />
+        <NotificationPanel openerOf={openerOf} onFollow={popover.onClose} />
       </Popover>
     </>
   );

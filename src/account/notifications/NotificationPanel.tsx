@@ -31,16 +31,19 @@ function Row({ item, onClick }: { item: MarketNotification; onClick?: () => void
 export interface NotificationLinks {
   /** How to follow a message's link. Nothing for one that leads nowhere. */
   openerOf?(link: string): (() => void) | undefined;
+  /** The panel gives way to what opens. */
+  onFollow?(): void;
 }
 
 /** The marketplace's messages, the newest first. */
-export function NotificationPanel({ openerOf }: NotificationLinks) {
+export function NotificationPanel({ openerOf, onFollow }: NotificationLinks) {
   const list = useNotificationList();
   function clickOf(item: MarketNotification) {
     const follow = item.link ? openerOf?.(item.link) : undefined;
     if (item.read_at && !follow) return undefined;
     return () => {
       if (!item.read_at) list.read(item);
+      if (follow) onFollow?.();
       follow?.();
     };
   }

@@ -11,10 +11,12 @@ const SecurityDialog = latePart(async () => (await import('./SecurityDialog')).S
 /** It may have been bound on the site since this login. */
 async function hasPhoneOnSite(): Promise<boolean> {
   const { accountInspectService } = await import('./accountInspectService');
+  const asked = useAuthState.getState().currentUser;
   const answer = await accountInspectService.selfOverview();
   const phone = answer.success && answer.data.self?.phone;
   const user = useAuthState.getState().currentUser;
-  if (!phone || !user) return false;
+  // Somebody else may have logged in since.
+  if (!phone || !user || user.apiId !== asked?.apiId) return false;
   userService.updateUser({ ...user, phone });
   useAuthState.getState().setCurrentUser({ ...user, phone });
   return true;

@@ -10,6 +10,7 @@ import styles from './sharing.module.css';
 
 export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: ConsentModalProps) {
   const { data: agreement, loading, reload } = useLoader(fetchAssetsAgreement);
+  const hasLoaded = agreement !== undefined;
   const [isReading, setReading] = useState(false);
   const [agrees, setAgrees] = useState(false);
   const { isWriting, write } = useConsentWriter(assetsLog, onAuthorized);
@@ -20,7 +21,7 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
   }
   if (isReading) {
     const footer =
-      agreement || loading ? (
+      hasLoaded || loading ? (
         <Button disabled={loading} onClick={agreeAndReturn}>
           同意并勾选
         </Button>
@@ -34,7 +35,9 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
             <Spinner />
           </p>
         ) : (
-          <div className={styles.agreement}>{agreement ?? '协议正文没有加载出来，暂时不能授权。'}</div>
+          <div className={styles.agreement}>
+            {hasLoaded ? agreement || '协议内容尚未配置。' : '协议正文没有加载出来，暂时不能授权。'}
+          </div>
         )}
       </Modal>
     );
@@ -68,7 +71,7 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
         </p>
         <b>注意：授权后无法取消。</b>
         <div className={styles.agree}>
-          <Checkbox label="我已阅读并同意" disabled={!agreement} checked={agrees} onChange={setAgrees} />
+          <Checkbox label="我已阅读并同意" disabled={!hasLoaded} checked={agrees} onChange={setAgrees} />
           <button type="button" onClick={() => setReading(true)}>
             《全素材授权协议》
           </button>

@@ -35,13 +35,14 @@ export const isAuthorizationUnavailable = (error: unknown) =>
 export const describeAuthorizationError = (error: unknown) =>
   errorCode(error) === 'NO_IDENTITY' ? '请先登录再授权' : `授权失败：${errorMessage(error, '请稍后重试')}`;
 
+/** Nothing when the site refuses. */
 async function readSiteData(path: string, headers: Record<string, string> = {}) {
   const response = await fetch(accountSiteBaseUrl() + path, {
     headers: { Accept: 'application/json', ...headers },
     signal: AbortSignal.timeout(8000),
   });
   const body: unknown = response.ok ? await response.json() : undefined;
-  return isRecord(body) && body.success !== false && isRecord(body.data) ? body.data : {};
+  return isRecord(body) && body.success !== false && isRecord(body.data) ? body.data : undefined;
 }
 
 /** Whether the account is known to the mini program, and the picture by which that is found. */
@@ -54,11 +55,12 @@ export async function fetchBindStatus(): Promise<BindStatus> {
   const unbound = { state: 'unbound', qrUrl: '' } as const;
   try {
     const { apiId, authToken } = readIdentity();
-    const { Bound, bound, miniprogram_qr } = await readSiteData('/api/user/tavrel/bind/status', {
+    const status = await readSiteData('/api/user/tavrel/bind/status', {
       'Content-Type': 'application/json',
       'new-api-user': apiId,
       Authorization: `Bearer ${authToken}`,
     });
+    const { Bound, bound, miniprogram_qr } = status ?? {};
     return {
       state: Bound || bound ? 'bound' : 'unbound',
       qrUrl: typeof miniprogram_qr === 'string' ? miniprogram_qr : '',
@@ -69,9 +71,10 @@ export async function fetchBindStatus(): Promise<BindStatus> {
   }
 }
 
-/** Fails when there is nothing to read: nobody can agree to that. */
+/** Empty where the installation has none. A failure is told apart: nobody can agree to what he couldn't read. */
 export async function fetchAssetsAgreement(): Promise<string> {
-  const { text } = await readSiteData('/api/tavrel/assets_agreement');
-  if (typeof text !== 'string' || !text.trim()) throw new Error('no agreement in the answer');
+  const agreement = await readSiteData('/api/tavrel/assets_agreement');
+  if (!agreement) throw new Error('no answer of the site');
+  const text = typeof agreement.text === 'string' ? agreement.text.trim() : '';
   return text.replace(/(\r?\n){2,}/g, '\n\n');
 }

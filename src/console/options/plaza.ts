@@ -17,6 +17,8 @@ export interface PlazaFavorite {
 export interface PlazaWork {
   id: string;
   review_status: string;
+  /** "unlisted": its author has taken it back, and can show it again. */
+  listing_status?: string;
   reject_reason?: string | null;
 }
 

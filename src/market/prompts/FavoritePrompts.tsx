@@ -1,9 +1,5 @@
 import { sendWindowEvent } from '@/common/windowEvents';
-import {
-  reloadPlazaFavorites,
-  togglePlazaFavorite,
-  usePlazaFavorites,
-} from '@/console/options/favorites/plazaFavorites';
+import { reloadPlazaFavorites, usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
 import { isUsableFavorite } from '@/console/options/favorites/rules';
 import type { PlazaFavorite } from '@/console/options/plaza';
 import { Button } from '@/kit/controls/Button';
@@ -12,6 +8,7 @@ import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { promptLibraryManager } from '@/storage/library/promptLibrary';
+import { usePromptFavorites } from '../plaza/favorites';
 import styles from './prompts.module.css';
 
 export const isLibraryFavorite = ({ type_slug }: PlazaFavorite) => type_slug === 'library';
@@ -75,6 +72,7 @@ function FavoriteRow({
   onInsert,
 }: Omit<FavoritePromptsProps, 'query'> & { favorite: PlazaFavorite }) {
   const { title, prompt, template_id: templateId } = favorite;
+  const { toggle } = usePromptFavorites();
   const isUsable = isUsableFavorite(favorite);
 
   function importPrompt() {
@@ -84,10 +82,6 @@ function FavoriteRow({
       Date.now(),
     );
     toast.success(created ? '已导入到「我的」' : '「我的」里已经有这条');
-  }
-  async function remove() {
-    if (!templateId) return;
-    await togglePlazaFavorite(templateId, true).catch(error => toast.failure('取消收藏失败', error));
   }
 
   return (
@@ -113,7 +107,12 @@ function FavoriteRow({
               onSelect: importPrompt,
             },
             { key: 'line', separator: true },
-            { key: 'remove', label: '取消收藏', disabled: !templateId, onSelect: remove },
+            {
+              key: 'remove',
+              label: '取消收藏',
+              disabled: !templateId,
+              onSelect: () => templateId && toggle(templateId, true),
+            },
           ]}
         />
       </div>

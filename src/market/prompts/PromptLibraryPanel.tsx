@@ -2,6 +2,7 @@ import { Columns2, Plus, X } from 'lucide-react';
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { withPresentWork } from '@/console/options/custom/share';
 import { usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -109,11 +110,12 @@ export function PromptLibraryPanel() {
   const [newId, setNewId] = useState<string>();
   const [shared, setShared] = useState<PromptEntry>();
   const { panel, startDrag, keepSize } = usePanelBox(isWide ? 'wide' : 'narrow');
-  const prompts = useOwnPrompts();
+  const own = useOwnPrompts();
   const { enabled: hasPlaza, favorites } = usePlazaFavorites();
   const { works: reviews, reload } = useShareStatuses(
-    hasPlaza && prompts.some(({ sharedTemplateId }) => sharedTemplateId),
+    hasPlaza && own.some(({ sharedTemplateId }) => sharedTemplateId),
   );
+  const prompts = own.map(entry => withPresentWork(entry, reviews));
   // After the rows, which go later, have saved what was just typed.
   useEffect(() => () => queueMicrotask(promptLibraryManager.removeBlank), []);
 
@@ -138,7 +140,7 @@ export function PromptLibraryPanel() {
       data-popovers="prompts"
       onPointerUp={keepSize}
       // Reviews end while nobody looks.
-      onPointerEnter={() => reviews.some(({ review_status }) => review_status === 'pending') && reload()}
+      onPointerEnter={() => reviews?.some(({ review_status }) => review_status === 'pending') && reload()}
     >
       <header className={styles.head} onPointerDown={startDrag}>
         <strong>词库</strong>
@@ -187,7 +189,7 @@ export function PromptLibraryPanel() {
                 isWide={isWide}
                 isNew={entry.id === newId}
                 hasPlaza={hasPlaza}
-                review={reviews.find(({ id }) => id === entry.sharedTemplateId)}
+                review={reviews?.find(({ id }) => id === entry.sharedTemplateId)}
                 onInsert={texts => insertPrompt({ id: entry.id, ...texts }, isFull)}
                 onShare={setShared}
               />

@@ -24,6 +24,7 @@ const reviewTexts: Record<string, { short: string; long: string }> = {
   pending: { short: '审核中', long: '已提交审核' },
   approved: { short: '已上架', long: '已通过审核' },
   rejected: { short: '未通过', long: '未通过审核' },
+  unlisted: { short: '已撤下', long: '已从广场撤下' },
 };
 
 interface PromptTexts {
@@ -106,7 +107,8 @@ export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, on
   const name = displayTitle(current);
   const isEmpty = !texts.body.trim();
   const isShared = hasPlaza && Boolean(entry.sharedTemplateId);
-  const status = reviewTexts[review?.review_status ?? ''];
+  const isTakenBack = review?.review_status === 'approved' && review.listing_status === 'unlisted';
+  const status = reviewTexts[isTakenBack ? 'unlisted' : (review?.review_status ?? '')];
   const isRejected = review?.review_status === 'rejected';
   const canShare = hasPlaza && isShareable(current);
   const failure = cloudSync.failedReason('prompts', entry.id);

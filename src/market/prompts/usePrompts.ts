@@ -65,11 +65,19 @@ export async function sharePrompt(
 
 /** How the reviews of the user's shared prompts stand. What can't be read stays unconfirmed. */
 export function useShareStatuses(isEnabled: boolean) {
-  const [works, setWorks] = useState<readonly PlazaWork[]>([]);
+  const [works, setWorks] = useState<readonly PlazaWork[]>();
   const reload = useCallback(() => {
     if (isEnabled) loadFreeWorkStatuses(plazaClient).then(setWorks, () => {});
   }, [isEnabled]);
   useEffect(reload, [reload]);
-  useEffect(() => onWindowEvent('orvex_market_changed', reload), [reload]);
+  useEffect(
+    () =>
+      onWindowEvent('orvex_market_changed', () => {
+        // What has just been shared is not in them, and would pass for deleted.
+        setWorks(undefined);
+        reload();
+      }),
+    [reload],
+  );
   return { works, reload };
 }

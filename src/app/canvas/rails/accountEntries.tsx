@@ -6,9 +6,10 @@ import { useCheckinState } from '@/account/wallet/checkin/checkinStore';
 import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Badge } from '@/kit/status/Badge';
+import { openerOfLink } from '@/market/notificationLinks';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import styles from './accountEntries.module.css';
-import type { RailItem } from './records';
+import type { RailItem, RailPanelProps } from './records';
 
 function Dotted({ waits, children }: { waits: boolean; children: ReactNode }) {
   return (
@@ -59,7 +60,14 @@ export const accountEntries: RailItem[] = [
     icon: RebateIcon,
     onClick: () => sendWindowEvent('orvex_open_rebates'),
   },
-  { id: 'notifications', label: '消息通知', icon: NotificationIcon, Panel: () => <NotificationPanel /> },
+  {
+    id: 'notifications',
+    label: '消息通知',
+    icon: NotificationIcon,
+    Panel: ({ onRequestClose }: RailPanelProps) => (
+      <NotificationPanel openerOf={openerOfLink} onFollow={onRequestClose} />
+    ),
+  },
   {
     id: 'hub',
     label: '账户与权益',

@@ -53,7 +53,8 @@ export function ProjectItemName({ project: { id, name }, isEditing, handlers }: 
     <RenameField
       name={name}
       aria-label="项目名称"
-      maxLength={longestProjectName}
+      // A longer one, from elsewhere, can still be corrected.
+      maxLength={Math.max(longestProjectName, name.length)}
       className={styles.nameField}
       onRename={wanted => handlers.onCommitRename(id, wanted)}
       onClose={handlers.onCancelRename}

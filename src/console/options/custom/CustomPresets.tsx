@@ -76,8 +76,11 @@ export function CustomPresets({ presets, selectedId, sharing, onSelect, onEdit }
 
 function describeReview({
   review_status,
+  listing_status,
   reject_reason,
 }: PlazaWork): [BadgeStatus, label: string, hint: string] {
+  if (review_status === 'approved' && listing_status === 'unlisted')
+    return ['idle', '已撤下', '已通过 · 已从广场撤下'];
   if (review_status === 'approved') return ['ok', '已通过', '已通过 · 已上架'];
   if (review_status === 'rejected')
     return ['err', '已驳回', reject_reason ? `已驳回：${reject_reason}` : '已驳回'];

@@ -71,8 +71,23 @@ export async function resubmitPresetToPlaza(
   return client.resubmitPlazaTemplate(templateId, await preparePayload(preset, slug, client, '重新提交'));
 }
 
+const mostWorks = 100;
+
 export async function loadFreeWorkStatuses(
   client: Pick<PlazaClient, 'listMyPlazaWorks'>,
 ): Promise<PlazaWork[]> {
-  return (await client.listMyPlazaWorks({ kind: 'free', status: 'all', page_size: 100 })).items;
+  return (await client.listMyPlazaWorks({ kind: 'free', status: 'all', page_size: mostWorks })).items;
+}
+
+/** What was shared and has been deleted on the plaza is the user's alone again. Only a whole list tells that. */
+export function withPresentWork<Item extends { sharedTemplateId?: string }>(
+  item: Item,
+  works: readonly PlazaWork[] | undefined,
+): Item {
+  const isGone =
+    item.sharedTemplateId &&
+    works &&
+    works.length < mostWorks &&
+    works.every(({ id }) => id !== item.sharedTemplateId);
+  return isGone ? { ...item, sharedTemplateId: undefined } : item;
 }

@@ -7,7 +7,7 @@ import type { PresetModule } from '../dock/modules';
 import { availablePlaza, usePlazaFavorites } from '../favorites/plazaFavorites';
 import type { PlazaClient, PlazaWork } from '../plaza';
 import { bumpCustomOptions } from '../sources/optionSources';
-import { loadFreeWorkStatuses, resubmitPresetToPlaza, sharePresetToPlaza } from './share';
+import { loadFreeWorkStatuses, resubmitPresetToPlaza, sharePresetToPlaza, withPresentWork } from './share';
 
 export interface PresetSharing {
   /** The preset on its way to the plaza. */
@@ -43,7 +43,7 @@ export function usePresetSharing(
 ): PresetSharing | undefined {
   const plaza = usePlazaFavorites(({ enabled }) => enabled) ? availablePlaza() : undefined;
   const sharingId = useSharingId();
-  const [works, setWorks] = useState<PlazaWork[]>([]);
+  const [works, setWorks] = useState<PlazaWork[]>();
   const needsReviews = sharingId === null && presets.some(preset => preset.sharedTemplateId);
 
   useEffect(() => {
@@ -62,12 +62,16 @@ export function usePresetSharing(
   if (!plaza) return undefined;
   return {
     sharingId,
-    reviewOf: ({ sharedTemplateId: id }) =>
-      id ? (works.find(work => work.id === id) ?? { id, review_status: 'pending' }) : undefined,
+    reviewOf(preset) {
+      const { sharedTemplateId: id } = withPresentWork(preset, works);
+      return id ? (works?.find(work => work.id === id) ?? { id, review_status: 'pending' }) : undefined;
+    },
     async share(preset) {
       if (useSharingId.getState()) return toast.warning('另一个预设正在提交，请稍后再分享');
       useSharingId.setState(preset.id, true);
-      await handIn(preset, module, plaza);
+      // They are read anew when it has been handed in.
+      setWorks(undefined);
+      await handIn(withPresentWork(preset, works), module, plaza);
       await bumpCustomOptions();
       useSharingId.setState(null, true);
     },
