@@ -28,6 +28,8 @@ export interface NodeRunFields {
   /** 0 to 100. */
   progress?: number;
   loadingStartedAt?: number;
+  /** The installation whose run that is: another one neither goes on with it nor ends it. */
+  loadingOn?: { deviceId: string; startedAt: number };
   loadingLabel?: string;
   /** How long the run is expected to take, for the progress display. */
   loadingBudgetMs?: number;

@@ -7,6 +7,7 @@ import type { NodeRunFields } from './records';
 export const workingFields = [
   'loadingLabel',
   'loadingBudgetMs',
+  'loadingOn',
   'remoteGenerating',
   'importKind',
   'importProgress',

@@ -7,7 +7,7 @@ import type { OrderKind, OrderPlace } from '@/orders/records';
 import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWriteback';
 import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { NodeWorkKind } from '@/projects/work/records';
-import { downloadError } from '@/storage/media/assetBytes';
+import { downloadError, RefusedMediaError } from '@/storage/media/assetBytes';
 import { audioManager } from '@/storage/services';
 import { collectTask } from '../families/collectTask';
 import type { GenerationTaskState } from '../records';
@@ -102,8 +102,16 @@ async function makeFile({ resultId, kind, shown, url, model }: ShownMedium): Pro
     model && isWebAddress(url)
       ? downloadHeadersFor(url, model, routeRun(model, 'IMAGE').used.apiKey)
       : undefined;
-  const saved = await saveToFileSystem(resultId, url, kind, { headers, link: shown });
-  if (!saved.success) throw downloadError(saved.error);
+  const save = async (headers?: Record<string, string>) => {
+    const answer = await saveToFileSystem(resultId, url, kind, { headers, link: shown });
+    if (answer.success) return answer;
+    throw downloadError(answer.error);
+  };
+  const saved = await save(headers).catch(error => {
+    // A storage at the gateway's address takes no key but its own.
+    if (!headers || !(error instanceof RefusedMediaError)) throw error;
+    return save().catch(() => Promise.reject(error));
+  });
   const { thumbnail, ...known } = await generateAndSaveThumbnail(saved, kind);
   const { assetUrl, localFilePath: filePath, hash, assetId } = { ...saved, ...known };
   return { file: { assetUrl, filePath, hash, assetId }, thumbnail };

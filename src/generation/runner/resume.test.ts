@@ -222,6 +222,16 @@ it.each<[string, CanvasNodeData, object]>([
     { status: 'error', errorMessage: expect.stringMatching(/2 张图片没有取回，不确定是否已扣费/) },
   ],
   ['that this page has started', { loadingStartedAt: pageLoadedAt }, { status: 'loading' }],
+  [
+    'that another device has just started',
+    { mode: 'IMAGE', loadingOn: { deviceId: 'other', startedAt: pageLoadedAt - 1 } },
+    { status: 'loading', remoteGenerating: true },
+  ],
+  [
+    'that another device has given up',
+    { mode: 'IMAGE', loadingStartedAt: 1, loadingOn: { deviceId: 'other', startedAt: 1 } },
+    { status: 'error', errorMessage: expect.stringMatching(/没有取回/) },
+  ],
 ])('opening settles a loading node %s', async (_, data, expected) => {
   const page = openPage({ loadingStartedAt: pageLoadedAt - 1, ...data });
   page.resumeLeftNode('n');

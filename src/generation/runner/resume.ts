@@ -176,6 +176,16 @@ export function createResumer(collaborators: Collaborators) {
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
   }
 
+  /** An answer that is the result itself comes to the device that has asked, and names no task before. */
+  function isLoadingElsewhere({ loadingOn, loadingStartedAt, mode, loadingBudgetMs }: CanvasNodeData) {
+    if (!loadingOn || loadingOn.startedAt !== loadingStartedAt) return false;
+    const { deviceId: originDeviceId, startedAt } = loadingOn;
+    return !shouldAdoptTask(
+      { originDeviceId, startedAt },
+      { budgetMs: loadingBudgetFor(mode, loadingBudgetMs) },
+    );
+  }
+
   /**
    * The page that was killed had no time to save all that it had ordered for the node. What has begun since this page was
    * loaded was left behind by another one only if that has ordered something: else its run may be about to start here.
@@ -200,7 +210,10 @@ export function createResumer(collaborators: Collaborators) {
     if (!isSame || hasRunningTask(id)) return;
     const held = ofRun.filter(({ state, place }) => state !== 'sent' && !saved.has(place.part ?? id));
     if (held.length + saved.size === 0 && !hasResumingTask(id))
-      nodes.write(id, finalizeOrphan(node, isUnsent));
+      nodes.write(
+        id,
+        isLoadingElsewhere(node.data) ? { remoteGenerating: true } : finalizeOrphan(node, isUnsent),
+      );
     for (const { place, ...order } of held) {
       const [resultId, task] = [place.part ?? id, order.task as GenerationTaskState | undefined];
       if (task) keepTask(resultId, task);

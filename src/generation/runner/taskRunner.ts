@@ -8,6 +8,7 @@ import { missingKeyText } from '@/models/transport/errors';
 import { takeRequestId } from '@/models/transport/requestIds';
 import type { Book } from '@/orders/createBook';
 import type { OrderPayment } from '@/orders/records';
+import { getPageInstallId } from '@/platform/installId';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
 import type { GenerationTaskState, RunNodeData } from '../records';
@@ -135,7 +136,9 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunWish): P
   async function generate(): Promise<RunResult> {
     if (!model) throw new Error('未选择生成模型，请在工作台中选择模型后重试');
     const { providerId, apiModelId, routed, own, used, keyProvider } = routeRun(model, mode);
-    write(nodeId, { keyProvider });
+    const { loadingStartedAt = 0 } = nodes.read(nodeId) ?? {};
+    const loadingOn = { deviceId: getPageInstallId(), startedAt: loadingStartedAt };
+    write(nodeId, { keyProvider, loadingOn });
     const { featureKey = featureKeyForGeneration(mode, taskType, images.length), entry = 'bottombar' } =
       tool ?? {};
     const task = { nodeId: resultId, ownerId: nodeId, featureKey, entry, mode, taskType };

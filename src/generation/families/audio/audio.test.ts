@@ -114,4 +114,9 @@ it('stores speech from its link when its bytes can’t be stored', async () => {
     audioUrl: 'asset://a.mp3',
     persisted: true,
   });
+  const full = () => Promise.reject(new Error('ENOSPC'));
+  expect(await persistSeedAudio({ dataUrl: 'bytes', audioUrl: 'link' }, full)).toMatchObject({
+    audioUrl: 'bytes',
+    persisted: false,
+  });
 });

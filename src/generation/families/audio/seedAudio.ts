@@ -14,7 +14,7 @@ const log = createLog('seed-audio');
 
 const maxBytes = 10 * 1024 * 1024;
 
-/** Stores the speech at once: the upstream's link lapses. When that fails, the link is all there is. */
+/** Stores the speech at once: the upstream's link lapses. What came with the answer doesn't, and is tried again later. */
 export async function persistSeedAudio(
   { dataUrl, audioUrl }: Pick<SeedAudioResult, 'audioUrl' | 'dataUrl'>,
   materialize = persistLibraryMedia,
@@ -30,7 +30,7 @@ export async function persistSeedAudio(
       error = failure;
     }
   }
-  return { audioUrl, persisted: false, error };
+  return { audioUrl: dataUrl || audioUrl, persisted: false, error };
 }
 
 export async function generateSeedAudio(
@@ -77,6 +77,6 @@ export async function generateSeedAudio(
     },
   });
   const { audioUrl, persisted, error } = await persistSeedAudio(answer);
-  if (!persisted) log.warn('音频落盘失败，节点将持有 2 小时后失效的上游链接', error);
+  if (!persisted) log.warn('音频落盘失败，稍后再试', error);
   return { audioUrl, duration: answer.originalDuration };
 }
