@@ -59,4 +59,8 @@ export const editorHooks: EditorHooks = {
   shownCanvasOf,
   takeCutForCopy: async id => (await import('../cut/projectCuts')).takeCutForCopy(id),
   openProject: id => projectActions.handleOpenProject(id),
+  async covered(work) {
+    useOpenProject.setState({ isOpening: true });
+    return work().finally(() => useOpenProject.setState({ isOpening: false }));
+  },
 };

@@ -59,6 +59,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
     isLockedElsewhere: false,
     isFull: false,
     isOpen: false,
+    isCovered: false,
     choice: 'defer' as ConflictChoice,
   };
   const local: LocalProjects = {
@@ -110,6 +111,12 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
       shownCanvasOf: () => state.shown,
       takeCutForCopy: async () => ({ onCopied() {} }),
       openProject: (key): Promise<boolean> => sync.beforeOpen(key, true).then(() => true),
+      async covered(work) {
+        state.isCovered = true;
+        return work().finally(() => {
+          state.isCovered = false;
+        });
+      },
     },
     media: {
       locate: async () => null,
@@ -128,6 +135,7 @@ function createDevice({ transport }: ReturnType<typeof createCloud>) {
   });
   return Object.assign(state, {
     sync,
+    local,
     toast,
     choose,
     rename(name: string) {
@@ -236,6 +244,17 @@ test('a result that arrives while the cloud version loads is in the copy', async
   };
   await b.sync.resolveDeferred(id);
   expect(b.texts()).toEqual(['theirs', 'paid']);
+});
+
+test.each(['reload', 'fork'] as const)('nothing reaches the canvas from its copy on: %s', async choice => {
+  const { b, pushOnA } = await twoDevices();
+  await pushOnA('theirs');
+  await b.save('mine');
+  Object.assign(b, { choice, isOpen: true });
+  const covered: boolean[] = [];
+  vi.spyOn(b.local, 'write').mockImplementation(async () => void covered.push(b.isCovered));
+  await b.sync.resolveDeferred(id);
+  expect([covered[0], b.isCovered]).toEqual([true, false]);
 });
 
 test('a cloud version that cannot be loaded leaves the conflict standing, and that is said', async () => {

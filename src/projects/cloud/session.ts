@@ -33,6 +33,8 @@ export interface EditorHooks {
   /** The project's cut with its last edits. `onCopied` lets it give way to the cloud's. */
   takeCutForCopy(id: string): Promise<{ cut?: ProjectCut; onCopied(): void }>;
   openProject(id: string): Promise<boolean>;
+  /** Keeps the user's hands and all results off the canvas meanwhile: they would be in no version of it. */
+  covered<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 export interface SyncMedia {

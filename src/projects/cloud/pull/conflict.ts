@@ -30,9 +30,13 @@ export function createConflicts(session: SyncSession) {
   }
 
   async function fork(id: string, cloudId: string, openNow: boolean) {
-    const copy = await copyLocalVersion(session, id, name => `${name}（副本）`);
-    if (copy && openNow) handNodeCachesTo(copy.id);
-    if (!copy || (openNow && !(await editor.openProject(copy.id)))) {
+    const makeCopy = () => copyLocalVersion(session, id, name => `${name}（副本）`);
+    async function goOnInCopy() {
+      const copy = await makeCopy();
+      if (copy) handNodeCachesTo(copy.id);
+      return copy && editor.openProject(copy.id);
+    }
+    if (!(await (openNow ? editor.covered(goOnInCopy) : makeCopy()))) {
       return putOff(id, '另存为副本失败，已留在本机版本');
     }
     const pull = () => pullIntoLinked(session, id, cloudId);
@@ -48,8 +52,11 @@ export function createConflicts(session: SyncSession) {
       const choice = await session.choose();
       if (!session.isRunning()) return;
       if (choice === 'defer') return putOff(id);
-      const settle = choice === 'reload' ? reload : fork;
-      await session.hold(id, () => settle(id, cloudId, openNow));
+      const reloadNow = () => reload(id, cloudId, openNow);
+      await session.hold(id, () => {
+        if (choice !== 'reload') return fork(id, cloudId, openNow);
+        return openNow ? editor.covered(reloadNow) : reloadNow();
+      });
     });
 
   return {
