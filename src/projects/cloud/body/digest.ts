@@ -32,10 +32,11 @@ export interface CloudDigest {
 export async function computeCloudDigest(
   { encode, thumbnailHash }: CloudEncoder,
   record: StudioProject,
-  { name, thumbnail, coverPinned }: Pick<ProjectListEntry, 'name' | 'thumbnail' | 'coverPinned'>,
+  { name, thumbnail, coverPinned, lastModified }: ProjectListEntry,
   { pushedName = name, ...options }: EncodeOptions & Pick<ProjectCloudLink, 'pushedName'> = {},
 ): Promise<CloudDigest> {
-  const encoded = await encode({ ...record, projectName: name }, options);
+  // A pull has stored the body anew, which is no change of its content.
+  const encoded = await encode({ ...record, projectName: name, timestamp: lastModified }, options);
   const thumb = await thumbnailHash(thumbnail);
   await yieldToPage();
   const nodes = normalizeLoadedNodes(encoded.project.nodes);
