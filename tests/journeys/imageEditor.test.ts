@@ -36,7 +36,7 @@ const nodes = async () => (await readDocument(studio)).nodes;
 
 test('marks outlive a crash, and reach the canvas as a picture of their own', async () => {
   const photo = await newPicture(studio, '海边');
-  const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url, name: '海边' })] });
+  const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url, fileName: '海边.png' })] });
   await editPhoto();
   await draw('箭头');
   await draw('矩形');
@@ -54,6 +54,9 @@ test('marks outlive a crash, and reach the canvas as a picture of their own', as
   await expect
     .poll(nodes, patience)
     .toMatchObject([{ id: 'photo' }, { data: { image: stored, refNodeIds: ['photo'] } }]);
+  // It is called by its source, not by a name that several would share.
+  expect((await nodes())[1]?.data).toMatchObject({ autoName: expect.stringContaining('海边') });
+  expect((await nodes())[1]?.data).not.toHaveProperty('name');
   expect((await readDocument(studio)).connections).toMatchObject([{ source: 'photo' }]);
 });
 

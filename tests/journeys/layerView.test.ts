@@ -177,3 +177,49 @@ test('the workbench changes the node in one step, and other programs read its PS
   const sent = toPlatformFilePath(String(await sentPicture()), 'linux');
   expect(near(coloursOf(sent))).toEqual(near(coloursOf(psd)));
 });
+
+test('what is drawn and written on the node stays while its layers change', async () => {
+  await studio.restart();
+  const image = await draw('b', 900, 1200, '');
+  const data = { nodeKind: 'layers' as const, layerStack: await drawStack(), layerCount: 3, image };
+  const size = { height: 400, style: { width: 300, height: 400 } };
+  await openProjectWith(studio, { nodes: [node('stack', data, size)] });
+  const pictureNow = async () => (await readDocument(studio)).nodes[0]?.data.image;
+  const editing = page.getByRole('toolbar', { name: '编辑工具' });
+  const select = () => nodeOnCanvas(studio, 'stack').click({ position: { x: 20, y: 380 } });
+  async function changeLayers(act: () => Promise<void>) {
+    const before = await pictureNow();
+    await act();
+    await page.keyboard.press('Escape');
+    await expect.poll(pictureNow, patience).not.toBe(before);
+  }
+
+  await select();
+  await button(studio, '编辑图片').click();
+  await editing.getByRole('button', { name: '箭头' }).click();
+  const board = page.locator('.canvas-container');
+  await drag(studio, await placeOn(board, 0.45, 0.4), await placeOn(board, 0.55, 0.6));
+  await page.getByText('历史 2/2').waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await editing.waitFor({ state: 'hidden' });
+  const wish = page.getByRole('textbox', { name: '修图提示词（可选）' });
+  const retouch = page.getByRole('button', { name: '在图上画箭头写字说明想法' });
+  await retouch.click();
+  await wish.fill('把球换成气球');
+  await button(studio, '关闭AI修图面板').click();
+
+  await select();
+  await changeLayers(async () => {
+    await page.mouse.click(...(await placeIn(0.3, 0.65)));
+    await drag(studio, await placeIn(0.3, 0.65), await placeIn(0.5, 0.75));
+  });
+  await changeLayers(() => page.keyboard.press('Control+z'));
+  await page.mouse.click(...(await placeIn(1.5, 0.5)));
+  await select();
+  await retouch.click();
+  await expect.poll(() => wish.textContent(), patience).toContain('把球换成气球');
+  await button(studio, '关闭AI修图面板').click();
+  await button(studio, '编辑图片').click();
+  await page.getByText('历史 2/2').waitFor();
+});

@@ -87,6 +87,9 @@ export function reportImportProgress(nodeId: string, importProgress: number): vo
 /** Object URLs, by their nodes: one in a node's data would be stored, and end with the page. */
 const onTheirWay = new Map<string, string>();
 
+/** Reading a larger picture into an element would hold the page, and decoding it would slow its way to the disk. */
+const mostShownBytes = 8_000_000;
+
 /** What a node shows while its picture becomes a file. */
 export const pictureOnItsWay = (nodeId: string): string | undefined => onTheirWay.get(nodeId);
 
@@ -96,7 +99,7 @@ export async function storePictureOf(
   place: Parameters<typeof persistImageBlob>[1],
 ): Promise<SavedImage> {
   const url = URL.createObjectURL(image);
-  onTheirWay.set(nodeId, url);
+  if (image.size <= mostShownBytes) onTheirWay.set(nodeId, url);
   try {
     return await persistImageBlob(image, place);
   } finally {
