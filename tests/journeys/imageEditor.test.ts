@@ -36,7 +36,9 @@ const nodes = async () => (await readDocument(studio)).nodes;
 
 test('marks outlive a crash, and reach the canvas as a picture of their own', async () => {
   const photo = await newPicture(studio, '海边');
-  const name = await openProjectWith(studio, { nodes: [node('photo', { image: photo.url, fileName: '海边.png' })] });
+  const name = await openProjectWith(studio, {
+    nodes: [node('photo', { image: photo.url, fileName: '海边.png' })],
+  });
   await editPhoto();
   await draw('箭头');
   await draw('矩形');
