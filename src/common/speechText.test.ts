@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutSpeechText, dashScopeLength } from './speechText';
+import { cutSpeechText, dashScopeLength, endsSentence, sentencesOf, spokenSeconds } from './speechText';
 
 test('a long text is cut behind its sentences, and nothing of it is lost', () => {
   const sentence = '海边的猫在等一封信。';
@@ -11,4 +11,22 @@ test('a long text is cut behind its sentences, and nothing of it is lost', () =>
   const unbroken = '𠮷'.repeat(30);
   expect(cutSpeechText(unbroken, 20).join('')).toBe(unbroken);
   expect(cutSpeechText(unbroken, 20).every(piece => dashScopeLength(piece) <= 20)).toBe(true);
+});
+
+test.each([
+  ['你好。今天讲三件事！', ['你好。', '今天讲三件事！']],
+  [
+    'It is 3.5 m. See tavrel.com, Dr. Li. So do I. Yes',
+    ['It is 3.5 m. See tavrel.com, Dr. Li.', ' So do I.', ' Yes'],
+  ],
+])('sentences of %s', (text, sentences) => {
+  expect(sentencesOf(text)).toEqual(sentences);
+  expect(sentences.map(endsSentence)).toEqual(sentences.map(sentence => !sentence.endsWith('Yes')));
+});
+
+test('a text takes as long to say as its words, in Chinese and in English', () => {
+  expect(spokenSeconds('好'.repeat(500))).toBeCloseTo(120);
+  // 150 words a minute.
+  const minute = spokenSeconds('The colour of the sea is lovely today, I think. '.repeat(15));
+  expect(Math.abs(minute - 60)).toBeLessThan(10);
 });

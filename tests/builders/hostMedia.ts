@@ -79,6 +79,12 @@ export function readFrameNumbers(path: string, { asPlayed = false } = {}): numbe
   );
 }
 
+/** The colour of a film's first picture at a place, as browsers show a film that says BT.709. */
+export function readColour(path: string, x: number, y: number): number[] {
+  const filter = `scale=in_color_matrix=bt709,format=rgb24,crop=1:1:${x}:${y}`;
+  return [...ffmpeg(['-i', path, '-frames:v', '1', '-vf', filter, '-f', 'rawvideo', '-'])];
+}
+
 /** The seconds at which a file's sound sets in after a silence; `asPlayed`, holes in its time stamps are left out. */
 export function readOnsets(path: string, { asPlayed = false } = {}): number[] {
   const filter = asPlayed ? 'asetpts=N/SR/TB,aresample=8000' : 'aresample=8000:first_pts=0';

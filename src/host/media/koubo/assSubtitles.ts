@@ -1,4 +1,5 @@
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import { piecesOf } from '@/common/speechText';
 import { subtitleStyleMetrics, subtitleStyleOf } from '@/common/subtitleStyles';
 
 /** Fonts with Chinese characters that a system has, and how high their lines are: a style's size means lines. */
@@ -18,10 +19,9 @@ const widthOf = (text: string) =>
 
 /** Lines of at most so many Chinese characters. Words stay whole, and no line begins with a closing mark. */
 export function wrapSubtitle(text: string, longest: number): string[] {
-  const pieces = text.match(/\s+|[^\s\u2e80-\uffef—…“”‘’]+|./gsu) ?? [];
   const lines: string[] = [];
   let line = '';
-  for (const piece of pieces) {
+  for (const piece of piecesOf(text)) {
     const isFull = line !== '' && widthOf(line + piece.trimEnd()) > longest;
     if (!isFull || closing.test(piece[0] ?? '')) {
       line += piece;
@@ -32,6 +32,10 @@ export function wrapSubtitle(text: string, longest: number): string[] {
   }
   return [...lines, line.trim()].filter(Boolean);
 }
+
+/** Emoji would be crossed boxes: subtitles are drawn without colour fonts. */
+const withoutEmoji = (text: string) =>
+  text.replace(/\p{Emoji_Presentation}|\p{Extended_Pictographic}\ufe0f|\ufe0f|\u200d|\u20e3/gu, '');
 
 /** Line breaks would become lines of the file, braces commands, and a backslash has no escape of its own. */
 const escapeText = (text: string) =>
@@ -89,8 +93,9 @@ export function buildAssSubtitles(
     '',
     '[Events]',
     'Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text',
-    ...subtitles.map(({ start, end, text }) => {
-      const lines = wrapSubtitle(text.replace(/\s+/g, ' ').trim(), longest).map(escapeText);
+    ...subtitles.flatMap(({ start, end, text }) => {
+      const lines = wrapSubtitle(withoutEmoji(text).replace(/\s+/g, ' ').trim(), longest).map(escapeText);
+      if (lines.length === 0) return [];
       return `Dialogue: 0,${assTime(start)},${assTime(end)},Default,,0,0,0,,${lines.join('\\N')}`;
     }),
     '',

@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs';
-import { openMediaHost } from '@tests/builders/hostMedia';
+import { openMediaHost, readColour } from '@tests/builders/hostMedia';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
@@ -55,6 +55,28 @@ test('a film is cut to its voice, with pictures and subtitles in their places', 
   expect(probe(whole.outputPath)).toBe('h264 180x320+aac 3s');
 });
 
+test('a picture in the picture changes no colour of the film, and has its own', async () => {
+  const tags = '-colorspace bt709 -color_primaries bt709 -color_trc bt709';
+  const green = 'color=0x00c040:s=180x320:r=25:d=1,scale=out_color_matrix=bt709,format=yuv420p';
+  const filePath = make('red.png', ['color=red:s=40x40:d=0.04'], '-frames:v 1');
+  const place = { x: '0', y: '0', width: '50%', height: '50%', opacity: 1 };
+  const { outputPath } = await call('composeKoubo', {
+    ...plain,
+    videoPath: toAssetUrl(make('green.mp4', [green], tags)),
+    overlays: [{ filePath, isImage: true, start: 0, end: 1, ...place }],
+  });
+  for (const [x, y, colour] of [
+    [40, 80, [255, 0, 0]],
+    [140, 300, [0, 192, 64]],
+  ] as const) {
+    const shown = readColour(outputPath, x, y);
+    expect(
+      Math.max(...colour.map((part, at) => Math.abs(part - (shown[at] ?? 999)))),
+      String(shown),
+    ).toBeLessThan(8);
+  }
+});
+
 test.each([
   ['nothing is cut', { trimStart: 0, trimEnd: 0 }, 10, undefined],
   ['the film ends with its voice', { trimStart: 0, trimEnd: 0, audioSec: 8 }, 10, { start: 0, end: 8 }],
@@ -82,7 +104,7 @@ test('places are numbers, or they would become part of the command', () => {
 
 test('a film of nearly the same shape fills the frame, any other gets bars', () => {
   const request = { ...plain, videoPath: 'x', outputWidth: 1080, outputHeight: 1920 };
-  const film = { fps: 25, hasSound: true, durationSec: 5 };
+  const film = { fps: 25, hasSound: true, durationSec: 5, matrix: 'bt709' } as const;
   expect(buildComposeGraph(request, { ...film, width: 1080, height: 1900 }).graph).toContain('crop=');
   expect(buildComposeGraph(request, { ...film, width: 1920, height: 1080 }).graph).toContain('pad=');
 });
@@ -96,6 +118,10 @@ test('a subtitle is one line of the file, wrapped without a mark in front', () =
   expect(ass.match(/^Dialogue:/gm)).toHaveLength(1);
   expect(ass).toContain('0:01:01.50,0:01:02.00,Default,,0,0,0,,a\\{b}\\\u2060N Dialogue: x');
   expect(ass).toContain('&H00302010');
+  // Its fonts have no colours: an emoji would be a crossed box.
+  const subtitles = ['海边🌊的风！✨', '👨‍👩‍👧', '©®™ 2️⃣ ❤️'].map(text => ({ start: 0, end: 1, text }));
+  const drawn = buildAssSubtitles({ ...plain, subtitles }).match(/(?<=^Dialogue:.*,0,0,0,,).*$/gm);
+  expect(drawn).toEqual(['海边的风！', '©®™ 2']);
   expect(wrapSubtitle('一二三四五六，七八九', 6)).toEqual(['一二三四五六，', '七八九']);
   expect(wrapSubtitle('用 Photoshop 修图', 6)).toEqual(['用', 'Photoshop', '修图']);
 });

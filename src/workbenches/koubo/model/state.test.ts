@@ -6,6 +6,7 @@ import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
 import { changedKoubo, createKouboState, kouboFields, updateKouboState, withStage } from './state';
 import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
+import { titleOfScript } from './title';
 
 const outputs: KouboOutputs = {
   script: { text: '大家好。今天讲三件事。', title: '三件事', source: 'manual' },
@@ -125,4 +126,12 @@ test('the step list says what a stage waits for, and which parts of a long voice
   const ledger = { audioUrl: 'asset://a.wav', sourceVideo: 'asset://me.mp4', totalSec: 120, segments };
   const making = { ...state, stages: withStage(state.stages, 'avatar', { segments: ledger }) };
   expect(kouboSegmentFailureNote(making)).toBe('第 1 段失败，等其余 2 段收尾');
+});
+
+test.each([
+  ['大家好。今天讲三件事。', '大家好'],
+  ['Hello everyone. Today I will', 'Hello everyone'],
+  ['The colour of the sea is lovely', 'The colour of the'],
+])('the title of "%s" breaks no word', (text, title) => {
+  expect(titleOfScript(text)).toBe(title);
 });

@@ -1,3 +1,4 @@
+import { endsSentence, piecesOf } from '@/common/speechText';
 import type { KouboCaption } from '../records';
 
 export interface Alignment {
@@ -13,24 +14,28 @@ const countable = /[\p{L}\p{N}\p{S}%&@#]/u;
 const leading = /[\s“‘「『《〈（([{【]/u;
 /** Their words aren't parted by blanks. */
 const unspaced = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{P}]/u;
-const pause = /[。！？!?；;，,、：:…\n]/;
+const clauseEnd = /[，,、：:…]/;
 
-interface ScriptCharacter {
-  character: string;
-  /** In UTF-16 units. */
-  offset: number;
-  length: number;
+const charactersOf = (text: string): string[] =>
+  [...text].filter(character => countable.test(character)).map(character => character.toLowerCase());
+
+/** A word, or a Chinese character. */
+interface Word {
+  /** As it is compared. */
+  spoken: string;
+  /** In the text, with the signs that can't be parted from it. */
+  start: number;
+  end: number;
 }
 
-function charactersOf(text: string): ScriptCharacter[] {
-  const found: ScriptCharacter[] = [];
-  let offset = 0;
-  for (const character of text) {
-    if (countable.test(character))
-      found.push({ character: character.toLowerCase(), offset, length: character.length });
-    offset += character.length;
-  }
-  return found;
+function wordsOf(text: string): Word[] {
+  let end = 0;
+  return piecesOf(text).flatMap(piece => {
+    const start = end;
+    end += piece.length;
+    const spoken = charactersOf(piece).join('');
+    return spoken ? { spoken, start, end } : [];
+  });
 }
 
 function sharedCount(a: readonly string[], b: readonly string[]): number {
@@ -65,41 +70,78 @@ export function textSimilarity(a: readonly string[], b: readonly string[]): numb
   return shared / longer;
 }
 
-/** Whether the script pauses in front of this character. */
-function isPause(text: string, script: readonly ScriptCharacter[], at: number): boolean {
-  const [before, after] = [script[at - 1], script[at]];
-  return Boolean(before && after && pause.test(text.slice(before.offset + before.length, after.offset)));
-}
+/** More words than these would take too much memory: half an hour of speech. */
+const mostWordPairs = 25_000_000;
 
-/** Where each line begins, in countable characters; a line rather begins behind a pause than a character beside it. */
-function boundariesOf(text: string, script: readonly ScriptCharacter[], counts: readonly number[]): number[] {
-  const total = counts.reduce((sum, count) => sum + count, 0);
-  const heardUntil = (index: number) => counts.slice(0, index).reduce((sum, count) => sum + count, 0);
-  const plain = [...counts, 0].map((_, index) => Math.round((script.length * heardUntil(index)) / total));
-  plain[plain.length - 1] = script.length;
-  const refined = [0];
-  for (let index = 1; index < plain.length - 1; index++) {
-    const middle = plain[index] ?? 0;
-    const [previous, next] = [refined[index - 1] ?? 0, plain[index + 1] ?? script.length];
-    const room = Math.min(middle - previous, next - middle);
-    const radius = Math.min(3, Math.max(1, Math.round(0.25 * room)));
-    const nearby = Array.from({ length: 2 * radius + 1 }, (_, step) => middle - radius + step)
-      .filter(at => at > previous && at < next && isPause(text, script, at))
-      .toSorted((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
-    refined.push(nearby[0] ?? Math.max(previous, middle));
+/** Which words the two texts share in order: pairs of their places. Of long texts none are looked for. */
+function sharedWords(written: readonly Word[], heard: readonly Word[]): [number, number][] {
+  const width = heard.length + 1;
+  if (written.length * heard.length > mostWordPairs) return [];
+  /** How many are shared from here on. */
+  const shared = new Uint16Array((written.length + 1) * width);
+  const sharedFrom = (row: number, column: number) => shared[row * width + column] ?? 0;
+  const isSame = (row: number, column: number) => written[row]?.spoken === heard[column]?.spoken;
+  for (let row = written.length - 1; row >= 0; row--) {
+    for (let column = heard.length - 1; column >= 0; column--) {
+      shared[row * width + column] = isSame(row, column)
+        ? sharedFrom(row + 1, column + 1) + 1
+        : Math.max(sharedFrom(row + 1, column), sharedFrom(row, column + 1));
+    }
   }
-  return [...refined, script.length];
+  const pairs: [number, number][] = [];
+  let [row, column] = [0, 0];
+  while (row < written.length && column < heard.length) {
+    if (isSame(row, column)) pairs.push([row++, column++]);
+    else if (sharedFrom(row + 1, column) >= sharedFrom(row, column + 1)) row++;
+    else column++;
+  }
+  return pairs;
 }
 
-/** The text offset of a boundary: opening marks go with what follows them. */
-function offsetOf(text: string, script: readonly ScriptCharacter[], boundary: number): number {
-  const character = script[boundary];
+/** Whether the script pauses in front of this word. */
+function isPause(text: string, script: readonly Word[], at: number): boolean {
+  const [before, after] = [script[at - 1], script[at]];
+  if (!before || !after) return false;
+  const until = text.slice(before.start, after.start);
+  return endsSentence(until) || clauseEnd.test(/[\s\p{P}]*$/u.exec(until)?.[0] ?? '');
+}
+
+/** A line rather begins behind a pause than so many words beside it. */
+const pauseRadius = 3;
+
+/**
+ * The words with which the lines begin. What was heard as it is written tells where; between such words a line begins
+ * in proportion, at a pause if there is one.
+ */
+function boundariesOf(text: string, script: readonly Word[], lines: readonly (readonly Word[])[]): number[] {
+  const heard = lines.flat();
+  const pairs = [[-1, -1], ...sharedWords(script, heard), [script.length, heard.length]] as const;
+  const boundaries = [0];
+  let begin = 0;
+  for (const line of lines.slice(0, -1)) {
+    begin += line.length;
+    const next = pairs.findIndex(([, place]) => place >= begin);
+    const [last, lastHeard] = pairs[next - 1] ?? [-1, -1];
+    const [end, heardEnd] = pairs[next] ?? [script.length, heard.length];
+    const first = last + 1;
+    const [before, after] = [begin - lastHeard - 1, heardEnd - begin];
+    const middle = first + Math.round((before / (before + after || 1)) * (end - first));
+    // With other words on one side only, they all belong there.
+    const isKnown = before === 0 ? after > 0 : after === 0;
+    const [pause] = Array.from({ length: isKnown ? 0 : end - first + 1 }, (_, step) => first + step)
+      .filter(at => Math.abs(at - middle) <= pauseRadius && isPause(text, script, at))
+      .toSorted((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
+    boundaries.push(Math.max(boundaries.at(-1) ?? 0, pause ?? middle));
+  }
+  return [...boundaries, script.length];
+}
+
+/** Where a line begins in the text: opening marks go with what follows them. */
+function offsetOf(text: string, script: readonly Word[], boundary: number): number {
   if (boundary === 0) return 0;
-  if (!character) return text.length;
-  const before = script[boundary - 1];
-  const earliest = before ? before.offset + before.length : 0;
-  let { offset } = character;
-  while (offset > earliest && leading.test(text[offset - 1] ?? '')) offset--;
+  const earliest = script[boundary - 1]?.end ?? 0;
+  let offset = script[boundary]?.start ?? text.length;
+  while (script[boundary] && offset > earliest && leading.test(text[offset - 1] ?? '')) offset--;
   return offset;
 }
 
@@ -124,18 +166,17 @@ export function alignSubtitlesToScript(recognised: readonly KouboCaption[], text
     reason,
   });
   if (recognised.length === 0) return unaligned('empty-asr');
-  const script = charactersOf(text);
-  if (script.length === 0) return unaligned('empty-script');
-  const heard = recognised.map(segment => charactersOf(segment.text).map(({ character }) => character));
-  const total = heard.flat().length;
-  if (total === 0) return unaligned('empty-asr');
-  const ratio = script.length / total;
+  const written = charactersOf(text);
+  if (written.length === 0) return unaligned('empty-script');
+  const heard = recognised.flatMap(segment => charactersOf(segment.text));
+  if (heard.length === 0) return unaligned('empty-asr');
+  const ratio = written.length / heard.length;
   if (ratio < 0.8 || ratio > 1.25) return unaligned('length-mismatch');
-  const written = script.map(({ character }) => character);
-  if (textSimilarity(written, heard.flat()) < 0.6) return unaligned('low-similarity');
+  if (textSimilarity(written, heard) < 0.6) return unaligned('low-similarity');
 
-  const counts = heard.map(({ length }) => length);
-  const offsets = boundariesOf(text, script, counts).map(at => offsetOf(text, script, at));
+  const script = wordsOf(text);
+  const lines = recognised.map(segment => wordsOf(segment.text));
+  const offsets = boundariesOf(text, script, lines).map(at => offsetOf(text, script, at));
   const segments = recognised.map((segment, index) => ({
     ...segment,
     text: inOneLine(text.slice(offsets[index], offsets[index + 1])) || segment.text,

@@ -116,6 +116,35 @@ test('subtitles have the words that were written, at the times that were heard',
   );
 });
 
+const english = [
+  'The colour is lovely.',
+  'Today I will show you 3 tools.',
+  'Shipping from Tavrel is free, worldwide.',
+  'Don’t miss it!',
+];
+const chinese = ['今天讲三件好物。', '这款只要299元，', '全国包邮！', '它支持Wi-Fi。', '马上下单。'];
+
+test.each([
+  ['colour', 'color', english],
+  ['3', 'three', english],
+  ['Tavrel', 'Tavrell', english],
+  ['299', '二百九十九', chinese],
+  ['Wi-Fi', 'wifi', chinese],
+  ['下单', '下蛋', chinese],
+])('"%s" is heard as "%s", and every line is still its own', (written, said, sentences) => {
+  const lines = Array.from({ length: 40 }, (_, at) => sentences[(at * at) % sentences.length] ?? '');
+  // Half of them are heard in two parts.
+  const parts = lines.flatMap((line, at) => {
+    const middle = /(?<=^.{5,}) |(?<=^[^a-z]{3})(?=[^a-z]{3})/.exec(line)?.index;
+    return at % 2 && middle ? [line.slice(0, middle), line.slice(middle).trim()] : [line];
+  });
+  const { segments } = alignSubtitlesToScript(
+    heard(...parts.map(line => line.replaceAll(written, said))),
+    lines.join(sentences === english ? ' ' : ''),
+  );
+  expect(segments.map(({ text }) => text)).toEqual(parts);
+});
+
 test.each([
   ['empty-asr', heard(), '文案'],
   ['empty-script', heard('文案'), '……'],

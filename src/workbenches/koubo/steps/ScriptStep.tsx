@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { isEqual } from '@/canvas/model/plainValues';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { spokenSeconds } from '@/common/speechText';
 import { textModelFor, useTextModelChoice } from '@/generation/panels/textModelChoice';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
@@ -26,8 +27,6 @@ const modes = [
   { value: 'rewrite', label: 'AI 改写' },
 ] as const;
 
-/** Characters that a voice says in a second at its usual speed. */
-const spokenPerSecond = 4.5;
 const longestMinutes = Math.floor(longestVoiceSec / 60);
 
 const charactersOf = (text: string) => [...text.replace(/\s/g, '')].length;
@@ -80,7 +79,7 @@ export function KouboScriptStep() {
   const [startedMode, setStartedMode] = useState<Mode>();
 
   const isRunning = status === 'running';
-  const seconds = charactersOf(text) / spokenPerSecond / (speed || 1);
+  const seconds = spokenSeconds(text) / (speed || 1);
   const runs = (of: Mode) => isRunning && startedMode === of;
 
   function start(request: KouboScriptRequest) {

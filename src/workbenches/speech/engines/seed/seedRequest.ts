@@ -1,8 +1,9 @@
 import { getParloApiKey } from '@/account/apiConfig';
+import { spokenSeconds } from '@/common/speechText';
 import type { QuoteItem } from '@/generation/prices/quotes/records';
 import { buildSeedAudioBody, checkSeedAudioRequest, seedAudioPath } from '@/models/speech/seedAudio';
 import { valueAt } from '@/models/tasks/readFields';
-import { countScriptChars, timeSpanProblems } from '../../script/plainScript';
+import { timeSpanProblems } from '../../script/plainScript';
 import type { WordTime, WordTimestamps } from '../../script/subtitles/wordCues';
 import type { ReferenceItem, SeedGenerationInput } from './records';
 
@@ -10,11 +11,10 @@ export const seedModelId = 'parlo-seed-audio';
 
 /** Above this the service tends to give up. */
 export const longestSeconds = 120;
-const charactersPerSecond = 500 / longestSeconds;
 
 /** About how long the text takes to say. */
 export const estimateSeconds = (text: string, speechRate: number): number =>
-  countScriptChars(text) / charactersPerSecond / (1 + speechRate / 100);
+  spokenSeconds(text) / (1 + speechRate / 100);
 
 /** How to make a speech that is too long for one order. */
 export function segmentingAdvice(page: SeedGenerationInput['page']): string {

@@ -36,6 +36,11 @@ test('a line ends where the text has a sign, though the engine times the words a
       .split('\n')
       .filter((_, at) => at % 4 === 2);
   expect(lines('你好，今天真安静\n是啊！你也来？')).toEqual(['你好，今天真安静', '是啊！', '你也来？']);
+  const english = 'Hello everyone. Today I show “3.5” tools. They are free.';
+  const words = english.match(/[\w.]*\w/g) ?? [];
+  expect(subtitleText({ text: english, timestamps: spoken(...words), duration: 0 }, 'srt')).toMatch(
+    /\nHello everyone\.\n[\s\S]*\nToday I show “3\.5” tools\.\n[\s\S]*\nThey are free\.\n/,
+  );
   // Another text, or none, changes nothing.
   expect(lines('别的话。')).toEqual(lines(''));
 });

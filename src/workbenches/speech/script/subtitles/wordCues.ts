@@ -1,3 +1,4 @@
+import { endsSentence } from '@/common/speechText';
 import { downloadBlob } from '@/kit/downloadBlob';
 
 /** What an engine tells of the words that it has spoken; times are in ms from the start. */
@@ -29,7 +30,7 @@ const longestMs = 6000;
 /** A silence that the next line should wait for. */
 const pauseMs = 700;
 
-const endsSentence = /[。！？!?…；;][”"’）)]*$/;
+const trailsOff = /…[”"’）)]*$/;
 const endsClause = /[，、,：:][”"’）)]*$/;
 const isWide = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}，。！？；：、]/u;
 
@@ -38,7 +39,7 @@ const widthOf = (text: string) =>
 
 /** Latin words come without their blanks. */
 function joinWords(text: string, word: string): string {
-  const needsBlank = /[\p{Script=Latin}\d,.!?;:]$/u.test(text) && /^[\p{Script=Latin}\d]/u.test(word);
+  const needsBlank = /[\p{Script=Latin}\d,.!?;:][”"’)]*$/u.test(text) && /^[\p{Script=Latin}\d]/u.test(word);
   return needsBlank ? `${text} ${word}` : text + word;
 }
 
@@ -82,7 +83,8 @@ export function cuesOf(words: readonly WordTime[]): Cue[] {
     }
     const isDone =
       word.includes('\n') ||
-      endsSentence.test(open.text) ||
+      endsSentence(open.text) ||
+      trailsOff.test(open.text) ||
       (endsClause.test(open.text) && widthOf(open.text) > widest / 2);
     if (isDone) open = undefined;
   }
