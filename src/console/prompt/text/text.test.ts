@@ -1,10 +1,13 @@
 import { describe, expect, test } from 'vitest';
+import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { movePromptToken, removePromptToken, removePromptTokens, removeSlashCommand } from './edits';
 import { type MentionContext, tokenizePrompt } from './tokens';
 import { findMentionTrigger, findShotMentionTrigger, findSlashTrigger } from './triggers';
 
+/** A picture that was mentioned, and is no reference any more. */
+const left = nodeImageKey('left', 0);
 const capsule = capsuleText({ id: 'c', title: '光', body: '逆光 @猫' });
 
 describe('tokens', () => {
@@ -15,15 +18,15 @@ describe('tokens', () => {
       { id: 'node-cat', name: '猫' },
       { id: 'node-1', name: '图1' },
     ],
-    mentionedAssets: [{ assetId: 'left', name: '图2', source: 'canvas-node-image', imageUrl: 'asset:a' }],
+    mentionedAssets: [{ assetId: left, name: '图2', source: 'canvas-node-image', imageUrl: 'asset:a' }],
   };
 
   test.each<[string, string[], Partial<MentionContext>?]>([
     ['', []],
     ['＠猫，好 @狗 跳', ['cat', '，好 @狗 跳']],
-    ['@图1=主角 和@图2', ['node-1', ' 和', 'left']],
+    ['@图1=主角 和@图2', ['node-1', ' 和', left]],
     [`${boundMentionText('鸟', 'gone')}飞`, ['unmatched', '飞']],
-    [boundMentionText('猫', 'node-cat') + boundMentionText('图1', 'left'), ['node-cat', 'left']],
+    [boundMentionText('猫', 'node-cat') + boundMentionText('图1', left), ['node-cat', left]],
     [`@猫 ${capsule}@图1`, ['cat', ' ', 'c', 'node-1']],
     [`@猫 ${capsule}`, ['@猫 ', 'c'], { assetMentionsEnabled: false }],
   ])('of %j', (prompt, expected, changes) => {

@@ -1,6 +1,7 @@
 import { parseCapsules } from '@/canvas/model/mentions/capsules';
 import { type MentionSpan, parseMentions } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { findMentioned } from '@/canvas/model/mentions/resolveMentions';
 
 /** A stretch of a prompt: plain text, or a mention or a capsule that the editor shows as a chip. */
 export interface PromptToken {
@@ -34,6 +35,8 @@ interface Named {
   name: string;
 }
 
+type MentionSources = Parameters<typeof findMentioned>[1];
+
 /** What a prompt can mention. */
 export interface MentionContext {
   assetMentionsEnabled: boolean;
@@ -42,19 +45,10 @@ export interface MentionContext {
   mentionedAssets: readonly MentionedAsset[];
 }
 
-/**
- * What was picked holds over another item of its name. By name, the library wins over the canvas, and the canvas over an
- * image that was on it when it was mentioned.
- */
-function resolveAssetId({ assetId, name }: MentionSpan, context: MentionContext): string | undefined {
-  const { mentionableAssets, canvasMentionItems, mentionedAssets } = context;
-  const remembered = mentionedAssets
-    .filter(({ source, imageUrl }) => source === 'canvas-node-image' && imageUrl)
-    .map(asset => ({ id: asset.assetId, name: asset.name }));
-  const items: Named[] = [...mentionableAssets, ...canvasMentionItems, ...remembered];
-  const withId = (id: string | undefined) => items.find(item => item.id === id);
-  const renamed = withId(mentionedAssets.find(asset => asset.name === name)?.assetId);
-  return (withId(assetId) ?? items.find(item => item.name === name) ?? renamed)?.id;
+/** By the rule of the run, so that a chip shows what is sent. Ids and names are all that it goes by. */
+function resolveAssetId(mention: MentionSpan, context: MentionContext): string | undefined {
+  const { mentionableAssets: assets, mentionedAssets: known, canvasMentionItems: canvasItems } = context;
+  return findMentioned(mention, { assets, known, canvasItems } as MentionSources)?.assetId;
 }
 
 export function plainToken(text: string, start: number): PromptToken[] {
