@@ -226,7 +226,11 @@ test.each(['task-1', 'task of another device'])(
 
 test('what is added to an account’s own things waits until that one is back', async () => {
   const device = orderDevice();
-  const page = device.openPage();
+  let claim = () => {};
+  const claimed = new Promise<void>(resolve => {
+    claim = resolve;
+  });
+  const page = device.openPage({ whenHolding: () => claimed });
   const voice = { name: 'test.voice', isForAccount: true, keep: vi.fn(async () => device.account) };
   const send = ({ order }: OrderPayment) =>
     submitPaid(order, async () => {
@@ -239,6 +243,10 @@ test('what is added to an account’s own things waits until that one is back', 
   await new Promise(done => setTimeout(done, 20));
   expect(voice.keep).not.toHaveBeenCalled();
   page.logIn('a');
+  await new Promise(done => setTimeout(done, 20));
+  // Its things come back a while after the login.
+  expect(voice.keep).not.toHaveBeenCalled();
+  claim();
   await expect(made).resolves.toBe('a');
 });
 

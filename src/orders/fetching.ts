@@ -26,6 +26,8 @@ export interface FetchingCollaborators {
   hasAccess(accountId: string | undefined): boolean;
   /** With what it pays, as soon as it is logged in and has its key. */
   accessOf(accountId: string | undefined, signal: AbortSignal): Promise<GatewayAccess>;
+  /** Answers when the collections of this device are the account's, which may take a while longer than its login. */
+  whenHolding?(accountId: string, signal: AbortSignal): Promise<void>;
   /** Hears what the orders of a place wait for. */
   onNote(place: OrderPlace, note: OrderNote | undefined, accountId?: string): void;
   wait(ms: number, signal: AbortSignal): Promise<void>;
@@ -36,7 +38,7 @@ export interface FetchingCollaborators {
 /** How what was ordered comes home. */
 export function createFetching(
   { advance, forget }: Pick<Ledger, 'advance' | 'forget'>,
-  { hasAccess, accessOf, onNote, wait, asked }: FetchingCollaborators,
+  { hasAccess, accessOf, whenHolding, onNote, wait, asked }: FetchingCollaborators,
 ) {
   /** What this page fetches though nobody waits for it, by the order's id. */
   const unawaited = new Map<string, AbortController>();
@@ -87,7 +89,10 @@ export function createFetching(
             : record.task;
           await advance(record, { state: 'made', made });
         }
-        if (kind.isForAccount) await accessFor(record, signal);
+        if (kind.isForAccount) {
+          await accessFor(record, signal);
+          if (record.accountId) await whenHolding?.(record.accountId, signal);
+        }
         const kept = kind.keep
           ? kind.keep(record.made, record.place, record.task)
           : Promise.resolve(record.made);

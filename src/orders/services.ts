@@ -6,11 +6,13 @@ import { toast } from '@/kit/dialogs/toast';
 import { makerBase } from '@/models/contract/endpoints';
 import { confirmOrderingAgain } from '@/models/errors/waysOut';
 import { readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
 import { currentProject, useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, saveSoon } from '@/projects/services';
 import { getOrdersDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { createPatientStore } from '@/storage/collections/patientStore';
 import { countLocked, holdJobLock, unlessLocked, withJobLock } from '@/storage/jobLock';
+import { holdsDataOf, useAccountSwitch } from '@/storage/sync/accountSwitch/state';
 import { createBook } from './createBook';
 import { inTheAir } from './inTheAir';
 import { isOutdated } from './ledger';
@@ -70,6 +72,15 @@ export const orderBook = createBook({
     }
     const apiEndpoint = getParloEndpoint();
     return { apiKey: getParloApiKey() ?? '', apiEndpoint, baseUrl: makerBase(apiEndpoint) };
+  },
+  async whenHolding(accountId, signal) {
+    // A browser keeps one account's data at a time, and has them before the login ends.
+    if (platformHost.kind === 'web' || holdsDataOf(accountId)) return;
+    let stop = () => {};
+    const claimed = new Promise<void>(resolve => {
+      stop = useAccountSwitch.subscribe(() => holdsDataOf(accountId) && resolve());
+    });
+    await untilAborted(signal, claimed).finally(stop);
   },
   follow: createPresences({
     document: openDocument,

@@ -34,6 +34,8 @@ export interface StageTask {
   ordered?: string;
   /** When the run began, also if the studio was closed since. */
   startedAt: number;
+  /** Who pays. */
+  accountId?: string;
   /** Pays for what the stage makes, and names it in the production. What was ordered before is brought home instead. */
   order<Made, Product>(
     kind: OrderKind<string, Made, Product>,
@@ -75,6 +77,7 @@ export async function runKouboStage<Name extends KouboStageName>(
   const taskOf = (run: OrderRun): StageTask => ({
     ordered: isOrdered && !isOfOtherAccount(earlier) ? earlier.taskId : undefined,
     startedAt,
+    accountId: run.accountId,
     order(kind, send) {
       const known = isOrdered && !isOfOtherAccount(earlier) ? earlier.taskId : undefined;
       return run.order(kind, {
@@ -85,7 +88,7 @@ export async function runKouboStage<Name extends KouboStageName>(
             ...payment,
             async accepted(taskId) {
               await payment.accepted(taskId);
-              await land(withoutStart(storeTask(taskId)));
+              await land({ ...withoutStart(storeTask(taskId)), accountId: run.accountId });
             },
           }),
       });

@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest';
+import { stubSettingsStore } from '@tests/builders/settingsStore';
+import { expect, test, vi } from 'vitest';
+import { settingsKeys, writeSetting } from '@/common/settings';
+import type { OrderRun } from '@/orders/run';
 import type { TtsHistoryEntry } from '../records';
 import { voiceMention } from '../script/plainScript';
 import { modeOf, resolveHistorySubMode } from './engineChoice';
 import { systemInstruction, usualInstruct } from './instruct/instructions';
+import { orderSpeech } from './keepSpeech';
 import { mentionMapOf } from './reference/mentions';
 import { applyToReferences, referenceDocument, referenceInput } from './reference/referenceDocument';
 import type { ReferenceItem } from './seed/records';
@@ -145,4 +149,16 @@ test('undo brings the kind of references back with them', () => {
   history.undo();
   expect(modeOf('seed-audio')).toBe('standard');
   expect(referenceDocument.read().refItems).toEqual(refItems);
+});
+
+test('a speech belongs to whoever has ordered it, though another account is logged in when it is answered', async () => {
+  stubSettingsStore();
+  writeSetting(settingsKeys.accountId, 'a');
+  const order = vi.fn(async (_kind, wish) => wish.send({}));
+  const entry = { text: '早', voiceName: '', provider: 'qwen', seg: '', page: 'audio-gen' } as const;
+  const made = await orderSpeech({ order } as unknown as OrderRun, '早', async () => {
+    writeSetting(settingsKeys.accountId, 'b');
+    return { result: { audioUrl: '' }, entry, file: { filename: '' } };
+  });
+  expect(made).toMatchObject({ entry: { ...entry, accountId: 'a' } });
 });

@@ -27,13 +27,6 @@ interface MadeSpeech<Result extends SpeechResult = SpeechResult> {
   };
 }
 
-/** What a new entry of the history begins with. It is made with the order, so that a speech gets no second one. */
-export const newEntry = () => ({
-  id: crypto.randomUUID(),
-  createdAt: Date.now(),
-  accountId: readAccountId() || undefined,
-});
-
 async function store(
   audioUrl: string,
   { filename, metadata }: MadeSpeech['file'],
@@ -77,12 +70,29 @@ export const speechOrder: OrderKind<never, MadeSpeech, SpeechResult> = {
   },
 };
 
+type AnsweredSpeech<Result extends SpeechResult> = Omit<MadeSpeech<Result>, 'entry'> & {
+  entry: Omit<MadeSpeech['entry'], 'id' | 'createdAt' | 'accountId'>;
+};
+
 /** Pays for a speech, unless the same was ordered before and hasn't come yet. */
 export const orderSpeech = <Result extends SpeechResult>(
   orders: OrderRun,
   wish: unknown,
-  make: (payment: OrderPayment<never>) => Promise<MadeSpeech<Result>>,
-): Promise<Result> => orders.order(speechOrder, { wish: wishOf(wish), send: make }) as Promise<Result>;
+  make: (payment: OrderPayment<never>) => Promise<AnsweredSpeech<Result>>,
+): Promise<Result> =>
+  orders.order(speechOrder, {
+    wish: wishOf(wish),
+    async send(payment) {
+      // It belongs to whoever has ordered it, also if another account is logged in when it is answered.
+      const head = {
+        id: crypto.randomUUID(),
+        createdAt: Date.now(),
+        accountId: readAccountId() || undefined,
+      };
+      const { entry, ...answer } = await make(payment);
+      return { ...answer, entry: { ...head, ...entry } };
+    },
+  }) as Promise<Result>;
 
 /** "2026-05-01T10-20-30" */
 export const fileTime = () => new Date().toISOString().slice(0, 19).replaceAll(':', '-');

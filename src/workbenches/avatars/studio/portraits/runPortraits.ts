@@ -130,8 +130,10 @@ async function draw(
             send(
               {
                 ...payment,
-                async accepted(task) {
+                async accepted(accepted) {
                   onTask();
+                  // Whoever has ordered it may have logged out since.
+                  const task = { ...accepted, accountId: run.accountId };
                   await payment.accepted(task);
                   await fill({ task });
                 },

@@ -156,7 +156,7 @@ export async function runSegmentedLipSync(
           stop.throwIfAborted();
           const taskId = await during(step, services.orderLipSync(payment, session, hosted, durationSec));
           await payment.accepted(taskId);
-          await write(index, { ...withoutStart(taskId), session });
+          await write(index, { ...withoutStart(taskId), accountId: task.accountId, session });
           return undefined;
         },
       });

@@ -11,7 +11,7 @@ import type { CosyVoiceModel } from '../../voices/clone/cosyClone';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
 import { usualInstruct } from '../instruct/instructions';
-import { newEntry, orderSpeech, speechOrder } from '../keepSpeech';
+import { orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 
 export const cosyLimit = cosyVoiceProvider.maxTextLength;
@@ -102,7 +102,7 @@ function createCosySpeech(model: CosyVoiceModel) {
           result: {
             audioUrl: (await cosyVoiceProvider.generateSpeech({ ...params, apiKey, order })).audioUrl,
           },
-          entry: { ...newEntry(), ...entry, page: 'audio-gen' },
+          entry: { ...entry, page: 'audio-gen' },
           file: { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
         }));
       },

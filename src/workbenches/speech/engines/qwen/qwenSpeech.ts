@@ -6,7 +6,7 @@ import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
-import { fileTime, newEntry, orderSpeech, speechOrder } from '../keepSpeech';
+import { fileTime, orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 
 export const qwenLimit = qwenTTSProvider.maxTextLength;
@@ -65,7 +65,7 @@ export async function generateQwenSpeech(): Promise<void> {
       const metadata = { provider: 'qwen', model: seg, voiceId: voice, voiceName: voice, text, languageType };
       return orderSpeech(orders, params, async ({ order }) => ({
         result: { audioUrl: (await qwenTTSProvider.generateSpeech({ ...params, apiKey, order })).audioUrl },
-        entry: { ...newEntry(), ...entry, config },
+        entry: { ...entry, config },
         file: { filename, metadata: { ...metadata, createdAt: Date.now() } },
       }));
     },

@@ -10,7 +10,7 @@ import type { SpeechFailure } from '../../failure/records';
 import { countScriptChars } from '../../script/plainScript';
 import type { SpeechRun } from '../../stores/speechRun';
 import { runTrackedSpeechTask } from '../../trackedTask';
-import { newEntry, orderSpeech } from '../keepSpeech';
+import { orderSpeech } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 import type { ReferenceItem, SeedGenerationInput, SeedSpeech } from './records';
 import {
@@ -74,17 +74,16 @@ async function makeSpeech(input: SeedGenerationInput, { baseUrl, apiKey, order }
   // Stored at once where that works: the sound itself may come with the answer, and is large.
   const { audioUrl } = await persistSeedAudio(answer);
   const sourceNodeId = refItems.find(({ nodeId }) => nodeId)?.nodeId;
-  const entry = {
-    text,
-    voiceName: voice?.name ?? '',
-    provider: 'seed-audio',
-    seg: seedModelId,
-    page,
-    config,
-  };
   return {
     result: { audioUrl, timestamps, sourceNodeId },
-    entry: { ...newEntry(), ...entry },
+    entry: {
+      text,
+      voiceName: voice?.name ?? '',
+      provider: 'seed-audio',
+      seg: seedModelId,
+      page,
+      config,
+    },
     file: {
       filename: `seed-audio-${(voice?.speaker ?? 'ref').replace(/[^\w-]/g, '_')}-${Date.now()}.${extension}`,
     },
