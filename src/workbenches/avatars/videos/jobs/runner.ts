@@ -38,6 +38,8 @@ export interface VideoJobRunnerOptions {
   runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
   /** Moves these files into the trash, as far as nothing else names them. */
   sweep(addresses: readonly string[]): Promise<void>;
+  /** Hears of a job that goes because nothing in it is left to do. */
+  onCollected?(job: VideoJob): void;
   book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
   lock?: typeof withJobLock;
   ifFree?: typeof unlessLocked;
@@ -98,7 +100,10 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     if (!isLeft(id)) return;
     const removal = ifFree(usersOf(id), async () => {
       await jobs.refresh(id);
-      if (isLeft(id)) await jobs.remove(id);
+      const job = jobs.get(id);
+      if (!job || !isLeft(id)) return;
+      options.onCollected?.(job);
+      await jobs.remove(id);
     });
     quietly(removal);
   }

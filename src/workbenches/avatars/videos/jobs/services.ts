@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
+import { handBackScript } from '../maker/useScriptDraft';
 import { createVideoJobRunner } from './runner';
 import { createVideoAssetStore, createVideoJobStore } from './stores';
 
@@ -11,6 +12,7 @@ export const videoJobRunner = createVideoJobRunner({
   assets: videoAssets,
   runStage: async (...run) => (await import('../../../koubo/stages/pipeline')).runStage(...run),
   sweep: sweepDeletedMedia,
+  onCollected: handBackScript,
 });
 
 export const useVideoJobs = () => useSyncExternalStore(videoJobs.subscribe, videoJobs.list);

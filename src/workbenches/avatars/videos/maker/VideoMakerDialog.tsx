@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { isEqual } from '@/canvas/model/plainValues';
 import { classNames } from '@/kit/classNames';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
@@ -9,7 +10,8 @@ import type { VideoJob } from '../jobs/records';
 import { AvatarStep } from './AvatarStep';
 import { FinalStep } from './FinalStep';
 import styles from './maker.module.css';
-import { VoiceStep } from './VoiceStep';
+import { useScriptDraft } from './useScriptDraft';
+import { type ChosenVoice, VoiceStep } from './VoiceStep';
 
 export type MakerStep = 'voice' | 'avatarVideo' | 'final';
 
@@ -48,6 +50,12 @@ export function nextStepOf({ stages }: KouboState): MakerStep {
   return stages.avatar.status === 'done' ? 'final' : 'avatarVideo';
 }
 
+const spokenOf = ({ params: { voice }, stages }: KouboState) => ({
+  text: stages.script.output?.text,
+  voiceId: voice.voiceId,
+  speed: voice.speed,
+});
+
 /** A film of one digital human in three steps. Closing it stops nothing. */
 export function VideoMakerDialog({
   initialStep,
@@ -56,6 +64,8 @@ export function VideoMakerDialog({
   const { job, onClose } = props;
   const [step, setStep] = useState(initialStep);
   const state = job.data.koubo;
+  const draft = useScriptDraft(job, state.stages);
+  const [chosen, setChosen] = useState<ChosenVoice>({});
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
   const index = steps.findIndex(({ value }) => value === step);
   const isDone = (at: number) => {
@@ -66,7 +76,8 @@ export function VideoMakerDialog({
   const wait = waits[step];
   const status = steps[index] ? state.stages[steps[index].stage].status : 'idle';
   const reason = wait?.[status === 'running' || status === 'error' ? status : 'idle'];
-  const Step = step === 'voice' ? VoiceStep : step === 'avatarVideo' ? AvatarStep : FinalStep;
+  const isUnspoken =
+    step === 'voice' && !isEqual({ ...spokenOf(state), text: draft.text, ...chosen }, spokenOf(state));
   return (
     <Modal
       open
@@ -89,7 +100,7 @@ export function VideoMakerDialog({
               上一步
             </Button>
           )}
-          <span role="status">{next && !isDone(index) && reason}</span>
+          <span role="status">{next && (isDone(index) ? isUnspoken && '改动尚未合成' : reason)}</span>
           {next && (
             <Button disabled={!isDone(index)} onClick={() => setStep(next.value)}>
               下一步
@@ -117,7 +128,11 @@ export function VideoMakerDialog({
           );
         })}
       </ol>
-      <Step {...props} state={state} />
+      {step === 'voice' && (
+        <VoiceStep {...props} state={state} draft={draft} chosen={chosen} onChoose={setChosen} />
+      )}
+      {step === 'avatarVideo' && <AvatarStep {...props} state={state} />}
+      {step === 'final' && <FinalStep {...props} state={state} />}
     </Modal>
   );
 }

@@ -13,6 +13,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { Banner } from '@/kit/status/Banner';
 import { AudioPlayer as VoicePlayer } from '@/library/audio/AudioPlayer';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import type { KouboVoiceParams } from '../../../koubo/records';
 import { kouboVoiceModel } from '../../../koubo/stages/services';
 import { AvatarVoicePicker } from '../../clips/AvatarVoicePicker';
 import { useAvatars } from '../../services';
@@ -22,7 +23,7 @@ import { useVideoAssets, videoJobRunner } from '../jobs/services';
 import { displayTitle, titled } from '../jobs/snapshots';
 import styles from './maker.module.css';
 import { RunningNote } from './RunningNote';
-import { useScriptDraft } from './useScriptDraft';
+import type { useScriptDraft } from './useScriptDraft';
 import type { MakerStepProps } from './VideoMakerDialog';
 
 const longestText = 2000;
@@ -43,12 +44,14 @@ function ExistingVoices({
   state,
   title,
   onTitle,
-}: MakerStepProps & { title: string; onTitle(title: string): void }) {
+  onPick,
+}: MakerStepProps & { title: string; onTitle(title: string): void; onPick(): void }) {
   const voices = useVideoAssets().filter((asset): asset is VoiceAsset => asset.kind === 'voice');
   if (voices.length === 0) return <p className={styles.note}>还没有配音，先在『新配音』里合成一段</p>;
 
   function pick({ id, snapshot }: VoiceAsset) {
     videoJobRunner.pickVoice(job.id, id);
+    onPick();
     if (title.trim()) videoJobRunner.setScriptTitle(job.id, title);
     else onTitle(displayTitle(snapshot.script));
   }
@@ -73,20 +76,26 @@ function ExistingVoices({
   );
 }
 
+/** How the script is to be spoken, as far as that was changed. */
+export type ChosenVoice = Partial<Pick<KouboVoiceParams, 'voiceId' | 'speed'>>;
+
+interface VoiceStepProps extends MakerStepProps {
+  draft: ReturnType<typeof useScriptDraft>;
+  chosen: ChosenVoice;
+  onChoose(voice: ChosenVoice): void;
+}
+
 /** The script and how it is spoken. */
-export function VoiceStep(props: MakerStepProps) {
+export function VoiceStep({ draft, chosen, onChoose, ...props }: VoiceStepProps) {
   const { job, state } = props;
   const { script, voice } = state.stages;
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
   const models = useTextModelChoice('kouboRewrite');
   const [source, setSource] = useState<'new' | 'existing'>('new');
-  const draft = useScriptDraft(job, state.stages);
   const { title, text, ownTitle, replaced, setTitle, setText } = draft;
   const [link, setLink] = useState<string>();
-  const [voiceId, setVoiceId] = useState(state.params.voice.voiceId || avatar?.voiceId || '');
-  const [speed, setSpeed] = useState(
-    () => speeds.find(({ value }) => Number(value) === state.params.voice.speed)?.value ?? '1',
-  );
+  const voiceId = chosen.voiceId ?? (state.params.voice.voiceId || avatar?.voiceId || '');
+  const { speed = state.params.voice.speed } = chosen;
   const [busy, setBusy] = useState<'rewrite' | 'link' | 'voice'>();
   const [error, setError] = useState('');
   const [isReused, setReused] = useState(false);
@@ -113,7 +122,7 @@ export function VoiceStep(props: MakerStepProps) {
     work('link', async () => draft.take(await videoJobRunner.runScript(job.id, { mode: 'link', url })));
   const synthesize = () =>
     work('voice', async () => {
-      const order = { text, voiceId, speed: Number(speed), title: ownTitle };
+      const order = { text, voiceId, speed, title: ownTitle };
       setReused((await videoJobRunner.synthesize(job.id, order)).reused);
       draft.handOver();
     });
@@ -148,7 +157,7 @@ export function VoiceStep(props: MakerStepProps) {
         onChange={setSource}
       />
       {source === 'existing' ? (
-        <ExistingVoices {...props} title={ownTitle} onTitle={setTitle} />
+        <ExistingVoices {...props} title={ownTitle} onTitle={setTitle} onPick={() => onChoose({})} />
       ) : (
         <>
           <span className={styles.label}>文案</span>
@@ -214,14 +223,14 @@ export function VoiceStep(props: MakerStepProps) {
           )}
           <div className={styles.row}>
             <span className={styles.label}>声音</span>
-            <AvatarVoicePicker value={voiceId} onChange={setVoiceId} />
+            <AvatarVoicePicker value={voiceId} onChange={id => onChoose({ ...chosen, voiceId: id })} />
             <span className={styles.label}>语速</span>
             <SegmentedControl
               size="sm"
               aria-label="语速"
-              value={speed}
+              value={speeds.find(({ value }) => Number(value) === speed)?.value ?? '1'}
               options={speeds}
-              onChange={setSpeed}
+              onChange={value => onChoose({ ...chosen, speed: Number(value) })}
             />
           </div>
           <div className={styles.row}>

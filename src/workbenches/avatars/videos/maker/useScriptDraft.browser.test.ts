@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import { createKouboState, withStage } from '../../../koubo/model/state';
-import { useScriptDraft } from './useScriptDraft';
+import { createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
+import { handBackScript, useScriptDraft } from './useScriptDraft';
 
 const script = (text: string) => ({ text, title: text, titleAuto: true, source: 'manual' }) as const;
 
@@ -29,4 +29,23 @@ test('a script outlives its window until it is spoken, also one that was rewritt
   expect(third.result.current).toMatchObject({ text: '再改', replaced: '初稿' });
   await third.act(() => void third.result.current.handOver());
   expect(third.result.current.text).toBe('');
+});
+
+test('what was corrected after the voice was made, and not spoken, is there for the next film', async () => {
+  const spoken = withStage(
+    withStage(createKouboState().stages, 'script', { output: script('说过的') }),
+    'voice',
+    {
+      status: 'done',
+    },
+  );
+  const job = { id: 'd', avatarId: 'bea' };
+  const data = kouboFields({ ...createKouboState(), stages: spoken });
+  const maker = await renderHook(() => useScriptDraft(job, spoken));
+  handBackScript({ ...job, data });
+  const next = () => renderHook(() => useScriptDraft({ ...job, id: 'e' }, createKouboState().stages));
+  expect((await next()).result.current.text).toBe('');
+  await maker.act(() => maker.result.current.setText('改过的'));
+  handBackScript({ ...job, data });
+  expect((await next()).result.current.text).toBe('改过的');
 });

@@ -32,6 +32,21 @@ const withScript = (draft: ScriptDraft, output: Script): ScriptDraft => ({
   replaced: draft.text,
 });
 
+const placeFor = (avatarId: string) => `talking-head/new/${avatarId}`;
+const placeIn = (jobId: string) => `talking-head/${jobId}`;
+
+/** What was written in a job that goes, and never spoken, is there for the next one of its digital human. */
+export function handBackScript({ id, avatarId, data }: Pick<VideoJob, 'id' | 'avatarId' | 'data'>): void {
+  const { script, voice } = data.koubo.stages;
+  // Until then it is the next one's already.
+  if (voice.status === 'idle') return;
+  const saved = draftOf(script.output);
+  const draft = drafts.read(placeIn(id), saved);
+  const isSpoken = voice.status === 'done' && draft.text === saved.text;
+  if (!isSpoken && draft.text.trim()) drafts.write(placeFor(avatarId), draft);
+  drafts.remove(placeIn(id));
+}
+
 /** What the digital human is to say, until it is spoken. It gives way to what the job writes. */
 export function useScriptDraft(
   { id, avatarId }: Pick<VideoJob, 'id' | 'avatarId'>,
@@ -39,7 +54,7 @@ export function useScriptDraft(
 ) {
   // Until a voice is made, a job goes with its window, and the next one for this digital human takes over.
   const isPassing = voice.status === 'idle';
-  const place = `talking-head/${isPassing ? `new/${avatarId}` : id}`;
+  const place = isPassing ? placeFor(avatarId) : placeIn(id);
   const [draft, change, settle] = useDraft(place, draftOf(isPassing ? undefined : script.output));
   /** Also when the window was closed over the work. */
   const take = (output: Script | undefined) =>
