@@ -1,16 +1,22 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { toAssetUrl } from '@/common/assetUrl';
 import { createSerialQueue } from '@/common/async';
-import { sha256OfText } from '@/common/contentHash';
+import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { sha256Hex, sha256OfText } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
 import { mediaExtensionOf } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { platformMedia } from '@/storage/media/platformMedia';
 import type { ProjectCut } from '@/storage/projects/records';
+import { assetManager } from '@/storage/services';
 import { isNewerBody } from '../bodies/storedBody';
 import { projectCloudSync } from '../cloudSync';
+import { sweepDeletedMedia } from '../collection/mediaGc';
 import { saveWorkbenches } from '../leaving/leaveGuards';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList } from '../lists/projectLists';
@@ -19,6 +25,7 @@ import { currentProject, useOpenProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
 import { projectManager, saveCurrentProject } from '../services';
 import { decodeCut, encodeCut, isBlankCut, NewerCutError } from './cutDocument';
+import { putBackThumbnails, takeOutThumbnails } from './cutThumbnails';
 import { cutFilesOf, type EditorCut, type EditorRecord, readEditorCut, writeEditorCut } from './editorCuts';
 
 const log = createLog('projectCuts');
@@ -54,23 +61,50 @@ function tellOfLeftMedia(media: EditorRecord[]) {
   toast.warning(`剪辑素材${names}没能存入项目：项目的副本、项目包和其他设备上会缺少它。`, 8000);
 }
 
+/** Beyond that, reading a film only to compare it costs more than its copy. */
+const mostComparedBytes = 512 * 1024 * 1024;
+
+/** The canvas mostly has the same film as a file already. */
+async function storeMedium(file: Blob, extension: string): Promise<string> {
+  const known = file.size <= mostComparedBytes && (await assetManager.findByHash(await sha256Hex(file)));
+  if (
+    known &&
+    platformHost.capabilities.localFiles &&
+    (await platformMedia().checkFileExists?.(known.filePath))
+  )
+    return toAssetUrl(known.filePath);
+  return (await storeFile(file, extension)).url;
+}
+
+/** A cut as a text, and the pictures that this names. */
+async function writeCut(own: EditorCut) {
+  const { cut, thumbnails } = await takeOutThumbnails(own);
+  const text = encodeCut(cut);
+  return { text, hash: await sha256OfText(text), thumbnails };
+}
+
+/** The editor's cut is the one of that hash. Earlier versions had the thumbnails in its text. */
+const isCutOf = async (own: EditorCut, hash: string | null) =>
+  (await writeCut(own)).hash === hash || (await sha256OfText(encodeCut(own))) === hash;
+
 /** The cut as files. Those that the project has already are taken over. */
 async function storeCut(
   projectId: string,
   { media }: EditorCut,
-  text: string,
-  hash: string,
+  { text, hash, thumbnails }: Awaited<ReturnType<typeof writeCut>>,
   known: ProjectCut | undefined,
 ): Promise<ProjectCut> {
   const files = cutFilesOf(projectId);
   const addresses: ProjectCut['media'] = {};
+  for (const [name, picture] of thumbnails)
+    addresses[name] = known?.media[name] ?? (await storeFile(await readAddressBlob(picture, ''), 'jpg')).url;
   const left: EditorRecord[] = [];
   for (const record of media) {
     const { id, name, type } = record;
     try {
       const file = known?.media[id] ? undefined : await files.get(id);
       const extension = mediaExtensionOf(String(name)) ?? usualExtensions[String(type)] ?? 'bin';
-      const address = file ? (await storeFile(file, extension)).url : known?.media[id];
+      const address = file ? await storeMedium(file, extension) : known?.media[id];
       if (address) addresses[id] = address;
     } catch (error) {
       log.warn('剪辑素材存入项目失败', name, error);
@@ -107,10 +141,9 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
   const own = await readEditorCut(projectId);
   if (!own || (!known && isBlankCut(own))) return unchanged;
   if (!isSuccessorOf(known, projectId)) return unchanged;
-  const text = encodeCut(own);
-  const hash = await sha256OfText(text);
-  if (known?.hash === hash && own.media.every(({ id }) => known.media[id])) return unchanged;
-  const latest = await storeCut(projectId, own, text, hash, known);
+  const hasAllMedia = own.media.every(({ id }) => known?.media[id]);
+  if (known && hasAllMedia && (await isCutOf(own, known.hash))) return unchanged;
+  const latest = await storeCut(projectId, own, await writeCut(own), known);
   return known && JSON.stringify(known) === JSON.stringify(latest) ? unchanged : { known, latest };
 }
 
@@ -134,14 +167,18 @@ async function keepAsCopy(projectId: string, cut: ProjectCut) {
  */
 async function goOnWithOwn(projectId: string, cut: ProjectCut): Promise<boolean> {
   const own = await readEditorCut(projectId);
-  const ownHash = own && !isBlankCut(own) ? await sha256OfText(encodeCut(own)) : undefined;
-  if (ownHash !== cut.hash) {
-    if (!ownHash || ownHash === readKnownHash(projectId)) return false;
+  if (!own || isBlankCut(own)) return false;
+  if (!(await isCutOf(own, cut.hash))) {
+    if (await isCutOf(own, readKnownHash(projectId))) return false;
     await keepAsCopy(projectId, cut);
   }
   noteKnownHash(projectId, cut);
   return true;
 }
+
+/** Documents that others have taken the place of. Looking for who else names them takes a while. */
+const outdated: string[] = [];
+const mostOutdated = 20;
 
 async function keep(projectId: string) {
   if (isOpen(projectId)) {
@@ -157,8 +194,11 @@ async function keep(projectId: string) {
     await saveCurrentProject({ updateProjectListState: false, awaitsCloud: false });
   }
   // A save can be held back. Noted too early, an older version would take the place of the editor's.
-  if ((await projectManager.readLocalCopy(projectId))?.cut?.hash === cut.hash) noteKnownHash(projectId, cut);
-  else if (useOpenProject.getState().cut === cut) useOpenProject.setState({ cut: known });
+  if ((await projectManager.readLocalCopy(projectId))?.cut?.hash === cut.hash) {
+    noteKnownHash(projectId, cut);
+    if (known && known.document !== cut.document) outdated.push(known.document);
+    if (outdated.length >= mostOutdated) void sweepDeletedMedia(outdated.splice(0));
+  } else if (useOpenProject.getState().cut === cut) useOpenProject.setState({ cut: known });
 }
 
 /**
@@ -186,10 +226,17 @@ export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   }
 }
 
+async function readThumbnail(address: string | undefined): Promise<string | undefined> {
+  if (!address) return undefined;
+  const picture = await readAddressBlob(address, '').catch(error => log.warn('缩略图读取失败', error));
+  return picture ? blobToDataUrl(picture) : undefined;
+}
+
 async function restore(project: { id: string; name: string }, cut: ProjectCut): Promise<boolean> {
   let found: EditorCut;
   try {
-    found = decodeCut(await (await readAddressBlob(cut.document, '')).text());
+    const stored = decodeCut(await (await readAddressBlob(cut.document, '')).text());
+    found = await putBackThumbnails(stored, name => readThumbnail(cut.media[name]));
   } catch (error) {
     log.warn('剪辑文件读取失败', project.id, error);
     if (error instanceof NewerCutError) {

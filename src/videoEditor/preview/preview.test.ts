@@ -84,8 +84,11 @@ test.each([
   expect(
     applyValuesAtPlayhead({ element, playheadTime: seconds(time), fps: DEFAULT_FPS, values }),
   ).toMatchObject({
-    params: { 'transform.positionY': 7 },
-    animations: { 'transform.positionX': { keys: keyed.map(value => ({ value })) } },
+    animations: {
+      'transform.positionX': { keys: keyed.map(value => ({ value })) },
+      // The other axis joins in, beginning with its old value.
+      'transform.positionY': { keys: keyed.map(value => ({ value: value === 50 ? 7 : 0 })) },
+    },
   });
 });
 
