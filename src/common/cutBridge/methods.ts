@@ -128,7 +128,8 @@ export interface HostTheme {
 
 /** What the studio tells the page. */
 export interface BridgeEvents {
-  'close.request': { requestId: number };
+  /** Who only wants all to be stored, as a copy of the project does, waits longer and is never refused. */
+  'close.request': { requestId: number; savesOnly?: boolean };
   'export.request': undefined;
   'theme.change': HostTheme;
   'canvas.import': { items: HostCanvasItem[] };

@@ -1,5 +1,4 @@
 import { TimeoutError, withTimeout } from '@/common/async';
-import { CLOSE_FLUSH_BUDGET_MS } from '@/common/cutBridge/frames';
 import type { CloseDecision } from '@/common/cutBridge/methods';
 import { createLog } from '@/common/log';
 import type { WorkbenchBridge } from './bridgeClient';
@@ -25,7 +24,7 @@ interface CloseRequest {
   requestId: number;
   decision: CloseDecision;
   flush: Flush;
-  budgetMs?: number;
+  budgetMs: number;
 }
 
 export async function answerCloseRequest({
@@ -33,9 +32,9 @@ export async function answerCloseRequest({
   requestId,
   decision,
   flush,
-  budgetMs = CLOSE_FLUSH_BUDGET_MS,
+  budgetMs,
 }: CloseRequest): Promise<void> {
-  const isAtRisk = decision.confirmed && !(await flushWithBudget(flush, budgetMs));
+  const isAtRisk = !(await flushWithBudget(flush, budgetMs)) && decision.confirmed;
   // A studio that doesn't hear the answer asks the user.
   await bridge
     .call('workbench.close', { requestId, ...decision, ...(isAtRisk && { saved: false }) })

@@ -1,3 +1,4 @@
+import { CLOSE_FLUSH_BUDGET_MS, SAVE_FLUSH_BUDGET_MS } from '@/common/cutBridge/frames';
 import { leaveFocusedField } from '@/kit/keys';
 import { reloadTheme } from '@/kit/theme/themeStore';
 import { createBridgeClient, type WorkbenchBridge } from '../bridge/bridgeClient';
@@ -26,14 +27,16 @@ export function startHostSession({ projectId, projectName, port }: HostConnectio
   });
   reportWindowErrors(bridge);
 
-  bridge.onEvent('close.request', ({ requestId }) => {
-    const confirmed = !refuseToLeave();
+  bridge.onEvent('close.request', ({ requestId, savesOnly = false }) => {
+    // Running work only holds the page open: what was edited meanwhile is stored all the same.
+    const confirmed = savesOnly || !refuseToLeave();
     if (confirmed) leaveFocusedField();
     void answerCloseRequest({
       bridge,
       requestId,
       decision: { confirmed },
       flush: () => flushProject(editor),
+      budgetMs: savesOnly ? SAVE_FLUSH_BUDGET_MS : CLOSE_FLUSH_BUDGET_MS,
     });
   });
   bridge.onEvent('export.request', () =>

@@ -44,7 +44,7 @@ export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
     });
   const leave = useEffectEvent(close);
   useEffect(
-    () => addLeaveGuard({ save: async () => session.current?.requestClose(), leave: () => leave() }),
+    () => addLeaveGuard({ save: async () => session.current?.requestSave(), leave: () => leave() }),
     [session],
   );
 

@@ -4,6 +4,7 @@ import {
   type BridgeWelcome,
   CLOSE_FLUSH_BUDGET_MS,
   HELLO_KIND,
+  SAVE_FLUSH_BUDGET_MS,
   WELCOME_KIND,
 } from '@/common/cutBridge/frames';
 import type { BridgeEvents, CloseDecision } from '@/common/cutBridge/methods';
@@ -22,10 +23,12 @@ export interface FrameSession {
   send<Name extends keyof BridgeEvents>(event: Name, payload: BridgeEvents[Name]): void;
   /** The page saves and answers whether it may go. One that stays silent may, with nothing known to be saved. */
   requestClose(): Promise<CloseDecision>;
+  /** The page stores its last edits and stays, whatever it is doing. */
+  requestSave(): Promise<CloseDecision>;
   end(): void;
 }
 
-const closeAnswerMs = CLOSE_FLUSH_BUDGET_MS + 2500;
+const answerMs = 2500;
 
 /** A fetched file is handed over, not copied. */
 const transfersOf = (result: unknown) =>
@@ -63,17 +66,20 @@ export function startFrameSession({ frame, project, services, onConnect }: Sessi
   const send: FrameSession['send'] = (event, payload) =>
     port?.postMessage({ kind: 'evt', event, payload } satisfies BridgeEvent);
 
+  async function request(savesOnly: boolean, budgetMs: number): Promise<CloseDecision> {
+    if (!port) return { confirmed: true };
+    const requestId = ++lastRequestId;
+    const answer = new Promise<CloseDecision>(resolve => closeRequests.set(requestId, resolve));
+    send('close.request', { requestId, savesOnly });
+    return withTimeout(answer, budgetMs + answerMs, 'no answer')
+      .catch(() => ({ confirmed: true, saved: false }))
+      .finally(() => closeRequests.delete(requestId));
+  }
+
   return {
     send,
-    async requestClose() {
-      if (!port) return { confirmed: true };
-      const requestId = ++lastRequestId;
-      const answer = new Promise<CloseDecision>(resolve => closeRequests.set(requestId, resolve));
-      send('close.request', { requestId });
-      return withTimeout(answer, closeAnswerMs, 'no answer')
-        .catch(() => ({ confirmed: true, saved: false }))
-        .finally(() => closeRequests.delete(requestId));
-    },
+    requestClose: () => request(false, CLOSE_FLUSH_BUDGET_MS),
+    requestSave: () => request(true, SAVE_FLUSH_BUDGET_MS),
     end() {
       window.removeEventListener('message', welcome);
       port?.close();
