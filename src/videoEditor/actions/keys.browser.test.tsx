@@ -112,20 +112,10 @@ test('an open popover takes all keys, its own Escape included', async () => {
   expect(tracksOf(editor).main.elements).toEqual([]);
 });
 
-test('with nothing copied, the paste key is left to the system', () => {
+test('the paste key is left to the system, whose clipboard may have got a file since a clip was copied', () => {
   const editor = showEditor();
-  const isLeftAlone = () =>
-    document.body.dispatchEvent(
-      new KeyboardEvent('keydown', {
-        code: 'KeyV',
-        ctrlKey: true,
-        metaKey: true,
-        bubbles: true,
-        cancelable: true,
-      }),
-    );
-  expect(isLeftAlone()).toBe(true);
   editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
   editor.clipboard.copy();
-  expect(isLeftAlone()).toBe(false);
+  const press = { code: 'KeyV', ctrlKey: true, metaKey: true, bubbles: true, cancelable: true };
+  expect(document.body.dispatchEvent(new KeyboardEvent('keydown', press))).toBe(true);
 });

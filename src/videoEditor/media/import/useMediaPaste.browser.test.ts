@@ -1,10 +1,11 @@
-import { textClip, track } from '@tests/builders/cut';
+import { imageClip, mediaAsset, seconds, textClip, track } from '@tests/builders/cut';
 import { field, show } from '@tests/builders/editorPanels';
 import { openCut, tracksOf } from '@tests/builders/openCut';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { takeFocus } from '@/kit/keys';
+import { bindEditorActions } from '../../actions/actionHandlers';
 import { useMediaPaste } from './useMediaPaste';
 
 async function paste(...names: string[]) {
@@ -25,6 +26,21 @@ test('pasted pictures keep their order, also when they are pasted one after the 
   await paste('3.png');
   await expect.poll(shots).toHaveLength(3);
   expect(shots()).toEqual(['1.png', '2.png', '3.png']);
+});
+
+test('a paste brings the file of the system, and without one the clip that was copied', async () => {
+  const editor = openCut({ main: [imageClip('a')], assets: [mediaAsset('picture', { type: 'image' })] });
+  onTestFinished(bindEditorActions(editor));
+  await renderHook(() => useMediaPaste());
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+  editor.clipboard.copy();
+  editor.playback.seek({ time: seconds(5) });
+  const shots = () => tracksOf(editor).main.elements.map(({ name }) => name);
+  await paste();
+  expect(shots()).toEqual(['a', 'a']);
+  await paste('1.png');
+  await expect.poll(shots).toContain('1.png');
+  expect(shots()).toHaveLength(3);
 });
 
 test('a pasted picture that comes while a title is typed leaves the title in hand', async () => {

@@ -87,13 +87,31 @@ export const readWords = (element: TextElement, canvasSize: CanvasSize): string 
 const isMoved = (before: ElementParams, after: ElementParams) =>
   ['transform.positionX', 'transform.positionY'].some(name => before[name] !== after[name]);
 
+/** How far a text reaches beyond the upper (less than 0) or the lower edge of the picture. */
+function excessOf(params: ElementParams, canvasSize: CanvasSize): number {
+  const { top, height } = boxAround(params, canvasSize);
+  const scale = Math.abs(readNumberParam(params, 'transform.scaleY', 1));
+  const y = readNumberParam(params, 'transform.positionY', 0) + top * scale;
+  const edge = canvasSize.height / 2;
+  return Math.min(0, y + edge) || Math.max(0, y + height * scale - edge);
+}
+
+/** One more line makes a title go down or up, where it would leave the picture. */
+function keepInside(before: ElementParams, next: ElementParams, canvasSize: CanvasSize): ElementParams {
+  const excess = excessOf(next, canvasSize);
+  if (excess === 0 || excessOf(before, canvasSize) !== 0) return next;
+  const y = readNumberParam(next, 'transform.positionY', 0);
+  return { ...next, 'transform.positionY': Math.round(y - excess) };
+}
+
 /** New params for a text, with its lines broken anew. A caption stays at its edge, unless a hand has placed it. */
 export function flowText(before: TextElement, params: ElementParams, canvasSize: CanvasSize): ElementParams {
   const { words, place } = readFlow(before, canvasSize);
   const next = params.content === before.params.content ? { ...params, content: words } : params;
   const typed = String(next.content ?? '');
   if (!typed.trim()) return params;
-  if (!place || isMoved(before.params, params)) return { ...next, content: fitLines(next, canvasSize) };
+  if (isMoved(before.params, params)) return { ...next, content: fitLines(next, canvasSize) };
+  if (!place) return keepInside(before.params, { ...next, content: fitLines(next, canvasSize) }, canvasSize);
   const laidOut = layOut(next, canvasSize, place);
   const aside = place.lines * lineStep(next, canvasSize);
   return {

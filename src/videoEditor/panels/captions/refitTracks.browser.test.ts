@@ -118,3 +118,15 @@ test.each(Object.entries(formats))(
     expect(element.params.content).toBe('一句话');
   },
 );
+
+test('a title that needs a second line while it is typed stays in the picture', () => {
+  const canvasSize = { width: 640, height: 360 };
+  const [preset] = TEXT_PRESETS.filter(({ id }) => id === 'headline');
+  if (!preset) throw new Error('no preset');
+  const raw = resolveTextPreset({ preset, canvasSize });
+  const title: TextElement = { ...buildTextElement({ raw, startTime: ZERO_TIME }), id: 'title' };
+  const params = flowText(title, { ...title.params, content: '海边的第一个早晨' }, canvasSize);
+  expect(params.content).toBe('海边的第一个\n早晨');
+  const box = getElementCanvasBounds({ element: { ...title, params }, canvasSize, localTime: ZERO_TIME });
+  expect((box?.cy ?? 0) - (box?.height ?? 0) / 2).toBeGreaterThanOrEqual(-1);
+});
