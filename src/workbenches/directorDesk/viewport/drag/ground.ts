@@ -57,7 +57,7 @@ export function followPointer(
 
   if (Math.abs(away.y) < flattest * away.length()) {
     // Seen from its own height, the plane is a line.
-    const perPixel = (2 * Math.tan((camera.fov * Math.PI) / 360) * away.length()) / height;
+    const perPixel = (2 * away.length()) / ((camera.projectionMatrix.elements[5] ?? 1) * height);
     const forward = camera.getWorldDirection(new Vector3()).setY(0).normalize();
     return (right, down) => [
       foot[0] + perPixel * (-forward.z * right - forward.x * down),
