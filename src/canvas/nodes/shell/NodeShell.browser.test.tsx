@@ -14,6 +14,7 @@ import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { patchSliceGrid, readSliceGrid } from '@/canvas/view/modes/sliceGridStore';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { generationProgress } from '@/generation/runner/generationProgress';
+import { updateNodeData } from '@/projects/services';
 import { generationCardStore, isGenerationCardOpen } from '../generationCardStore';
 import { registerNodeParts } from '../registry/nodeRegistry';
 import { startNodes } from '../start';
@@ -106,6 +107,11 @@ test('slices are selected by a click and change places by a drag, and Delete the
   expect(openDocument.node('sliced')).toBeDefined();
   await userEvent.dragAndDrop(slices.first(), slices.last(), { steps: 8 });
   await expect.poll(() => readSliceGrid('sliced').items.map(({ id }) => id)).toEqual(['at 100', 'at 0']);
+  // Another picture isn't covered by them, and the first one still has its own.
+  for (const image of [picture(100), src]) {
+    updateNodeData('sliced', { image });
+    await expect.poll(() => slices.all().length).toBe(image === src ? 2 : 0);
+  }
 });
 
 function Failing(): never {
