@@ -23,6 +23,10 @@ const madeVoiceKinds = [
   { prefix: 'qwen-tts-vd-', service: 'qwen-voice-design', usualModel: designedVoiceModel },
 ];
 
+/** It has its own language and model, and takes no instructions. */
+export const isMadeQwenVoice = (voiceId: string): boolean =>
+  madeVoiceKinds.some(({ prefix }) => voiceId.startsWith(prefix));
+
 interface QwenSpeechParams extends SpeechParams {
   languageType?: string;
   instructions?: string;
@@ -98,14 +102,12 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     ...params
   }: QwenSpeechParams): Promise<SpeechResult> {
     const voice = params.voiceId || 'Cherry';
-    // A voice that the user made has its language.
-    const isMade = madeVoiceKinds.some(({ prefix }) => voice.startsWith(prefix));
     const { model } = params;
     const takesInstructions = model === 'qwen3-tts-instruct-flash';
     const input = {
       text,
       voice,
-      language_type: isMade ? undefined : languageType,
+      language_type: isMadeQwenVoice(voice) ? undefined : languageType,
       instructions: (takesInstructions && params.instructions) || undefined,
       optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
     };

@@ -37,11 +37,13 @@ export const engineModes = (engine: SpeechEngine) =>
 /** The engine of the page "音频生成", and the mode of each. */
 export const engineChoice = createSpeechDocument({
   page: 'audio-gen',
+  name: 'engine',
   initial: (): { engine: SpeechEngine; modes: Partial<Record<SpeechEngine, EngineMode>> } => ({
     engine: 'seed-audio',
     modes: {},
   }),
   fields: {},
+  alsoKept: ['engine', 'modes'],
 });
 
 export const modeOf = (engine: SpeechEngine): EngineMode => engineChoice.read().modes[engine] ?? 'standard';

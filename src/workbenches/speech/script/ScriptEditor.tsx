@@ -31,7 +31,7 @@ export interface ScriptEditorProps {
   onActivate?(voiceId: string): void;
   /** Without it the voices stay. */
   onRemoveVoice?(voiceId: string): void;
-  /** The user has taken the last chip of that voice out of the text. Replacing the whole script is no removal. */
+  /** The user has taken the last chip of that voice out of the text. Writing something over it is no removal. */
   onChipRemoved?(voiceId: string): void;
   /** The stretch of the script that is selected, marks included. */
   onSelect?(selected: string): void;

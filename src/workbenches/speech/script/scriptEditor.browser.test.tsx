@@ -90,9 +90,11 @@ test('an at sign calls for a voice, whose chip takes its place; taking the chip 
   expect(onOpenVoicePicker).toHaveBeenCalledTimes(2);
 });
 
-test('a script that is emptied keeps its voice', async () => {
+test('a script that is emptied or written over keeps its voice', async () => {
   const onChipRemoved = vi.fn();
   const { shows } = await open(`你好${voiceMention(anna)}`, { onChipRemoved });
+  await userEvent.keyboard('{Control>}a{/Control}再见');
+  await shows('再见');
   await userEvent.keyboard('{Control>}a{/Control}{Delete}');
   await shows('');
   expect(onChipRemoved).not.toHaveBeenCalled();

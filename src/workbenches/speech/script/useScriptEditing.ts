@@ -56,9 +56,9 @@ export function useScriptEditing(
   function change(script: string, caret: number) {
     selection.placeAt(script, caret);
     onChange(script);
-    // Who empties the script wants another text, and the same voice.
+    // Who empties the script, or writes something over its chips, wants another text, and the same voice.
     const isEmptied = !script.trim() && plainScript(value).trim() !== '';
-    if (!props.onChipRemoved || isEmptied) return;
+    if (!props.onChipRemoved || isEmptied || findChange(value, script).inserted) return;
     const cited = new Set(citedVoices(script));
     for (const id of citedVoices(value)) if (!cited.has(id)) props.onChipRemoved(id);
   }

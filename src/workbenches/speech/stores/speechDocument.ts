@@ -68,24 +68,26 @@ export function createSpeechDocument<Doc extends object>({
   name,
   initial,
   fields,
+  alsoKept = [],
 }: {
   page: TtsPageId;
-  /** By which the fields that undo brings back are kept on this device. */
+  /** By which the fields that undo brings back, and `alsoKept`, are kept on this device. */
   name?: string;
   initial(): Doc;
   /** The fields that undo brings back. */
   fields: UndoFields<Doc>;
+  alsoKept?: readonly (keyof Doc)[];
 }): SpeechDocument<Doc> {
   const place = `speech/${name}`;
   const kept = (): Doc => ({ ...initial(), ...(name && drafts.read(place, {})) });
   const store = createStore<Doc>(kept);
   const keys = Object.keys(fields) as (keyof Doc)[];
-  const read = (): Partial<Doc> => {
+  const pick = (names: readonly (keyof Doc)[]): Partial<Doc> => {
     const doc = store.getState();
-    return Object.fromEntries(keys.map(key => [key, doc[key]])) as Partial<Doc>;
+    return Object.fromEntries(names.map(key => [key, doc[key]])) as Partial<Doc>;
   };
   const steps = startBurstHistory<Partial<Doc>>({
-    read,
+    read: () => pick(keys),
     apply: snapshot => store.setState(snapshot),
     describe: (before, after) => classifySnapshotChange(before, after, fields),
     mostSteps: 100,
@@ -100,7 +102,7 @@ export function createSpeechDocument<Doc extends object>({
 
   joinMediaReferences(store.getState);
   store.subscribe(steps.notice);
-  if (name) store.subscribe(() => drafts.write(place, read()));
+  if (name) store.subscribe(() => drafts.write(place, pick([...keys, ...alsoKept])));
   onWindowEvent('tts-undo-step', detail => {
     if (detail.page === page) setTimeout(steps.nameNext(detail.label), namedWithinMs);
   });

@@ -56,14 +56,18 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
     if (active) setPicker(needsClone() ? 'clone' : undefined);
   }, [active, mode, setPicker]);
 
+  const takesAnyInstruction = (id: string) =>
+    !hasSystemInstruct(id) && voices.some(one => one.id === id && one.instruct);
+
   function take(id: string) {
     if (!id) return clearVoice(document);
     chooseVoice(document, script.current, { id, name: nameOf(id) });
     const takesSsml = isCloneVoice(id, model) || voices.some(one => one.id === id && one.ssml);
-    // Each voice understands instructions of its own.
+    // Many voices understand only instructions of their own.
+    const keepsText = takesAnyInstruction(id) && takesAnyInstruction(voice);
     change({
       instructChoice: usualInstruct,
-      instructText: systemInstruction(id, usualInstruct),
+      ...(!keepsText && { instructText: systemInstruction(id, usualInstruct) }),
       ...(!takesSsml && { ssmlMode: false }),
     });
   }
@@ -107,7 +111,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
       </OneVoiceScript>
       {mode === 'instruct' && (
         <>
-          {takesInstruction && !isClone && !hasSystemInstruct(voice) && (
+          {takesAnyInstruction(voice) && (
             <SpeechInstructionInput
               value={instructText}
               disabled={isGenerating}

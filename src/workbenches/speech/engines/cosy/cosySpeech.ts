@@ -3,7 +3,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import type { SpeechAdvancedParams } from '../../script/ssml/SpeechParamsChip';
-import { type SsmlParams, scriptToSsml } from '../../script/ssml/ssml';
+import { type SsmlParams, scriptToSsml, withoutMarkup } from '../../script/ssml/ssml';
 import { dashScopeKey } from '../../shell/dashScopeKey';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
@@ -58,6 +58,7 @@ function createCosySpeech(model: CosyVoiceModel) {
       ssmlParams: params,
       languageHints: { group: 'language', label: '切换语种' },
     },
+    alsoKept: ['enableTimestamp'],
   });
   const run = createSpeechRun(model, speechOrder);
 
@@ -67,7 +68,7 @@ function createCosySpeech(model: CosyVoiceModel) {
     const { voice, ssmlMode, enableTimestamp, languageHints } = doc;
     const script = plainScript(doc.text);
     const apiKey = dashScopeKey();
-    const text = ssmlMode ? scriptToSsml(script, doc.ssmlParams) : script;
+    const text = ssmlMode ? scriptToSsml(script, doc.ssmlParams) : withoutMarkup(script);
     const problem = problemOf(script, text, doc) ?? keyProblem(apiKey);
     if (problem) return run.fail(problem);
     const mode = modeOf(model);
@@ -152,7 +153,7 @@ export const markedLength = (script: string, params: SsmlParams): number =>
   script.trim() ? dashScopeLength(scriptToSsml(plainScript(script), params)) : 0;
 
 function problemOf(script: string, text: string, { voice, ssmlMode }: CosyDoc): string | undefined {
-  if (!script.trim() || !voice) return '请输入文本并选择音色';
+  if (!script.trim() || !text.trim() || !voice) return '请输入文本并选择音色';
   const count = countScriptChars(text);
   if (count > cosyLimit) return `文本长度超过限制（${count}/${cosyLimit} 字符）`;
   const length = ssmlMode ? dashScopeLength(text) : 0;

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { isMadeQwenVoice } from '@/models/speech/qwenTts';
 import { loadMyVoices } from '@/storage/voices/myVoices';
 import { ScriptEditor } from '../../script/ScriptEditor';
 import type { ScriptHandle } from '../../script/useScriptEditing';
@@ -13,6 +14,7 @@ import { VoiceSelectModal, type VoiceTab } from '../../voices/picker/VoiceSelect
 import { useApplyVoiceListener } from '../../voices/useApplyVoiceListener';
 import { OneVoiceActions } from '../ActionBar';
 import type { EnginePageProps } from '../engineChoice';
+import shared from '../engines.module.css';
 import { OneVoiceScript } from '../OneVoiceScript';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
@@ -44,7 +46,13 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const isMaking = mode === 'voice-design' || mode === 'voice-clone';
   const isKnown = (id: string) => voices.some(one => one.id === id) || id.startsWith('qwen-tts-');
   useApplyVoiceListener(active && !isMaking, isKnown, take);
-  const panel = { active, selectedVoice: voice, onVoiceCreated: take, onVoiceSelect: take };
+  const panel = {
+    active,
+    selectedVoice: voice,
+    // `voice` is the one from when the new one was ordered: another may have been picked since.
+    onVoiceCreated: (id: string) => voice === qwenDocument.read().voice && take(id),
+    onVoiceSelect: take,
+  };
 
   return (
     <>
@@ -68,13 +76,16 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
           />
         )}
       </OneVoiceScript>
-      {mode === 'instruct' && (
-        <SpeechInstructionInput
-          value={instruction}
-          disabled={isGenerating}
-          onChange={next => change({ instruction: next })}
-        />
-      )}
+      {mode === 'instruct' &&
+        (isMadeQwenVoice(voice) ? (
+          <p className={shared.hint}>当前音色不支持语音指令，将按原文朗读</p>
+        ) : (
+          <SpeechInstructionInput
+            value={instruction}
+            disabled={isGenerating}
+            onChange={next => change({ instruction: next })}
+          />
+        ))}
       <OneVoiceActions
         document={qwenDocument}
         max={qwenLimit}

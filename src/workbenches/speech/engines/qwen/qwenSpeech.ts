@@ -1,5 +1,6 @@
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
+import { isMadeQwenVoice } from '@/models/speech/qwenTts';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import { dashScopeKey } from '../../shell/dashScopeKey';
 import { createSpeechDocument } from '../../stores/speechDocument';
@@ -47,7 +48,7 @@ export async function generateQwenSpeech(): Promise<void> {
   if (problem) return qwenRun.fail(problem);
   const mode = modeOf('qwen');
   const seg = segOf(mode);
-  const hasInstruction = mode === 'instruct' && instruction.trim() !== '';
+  const hasInstruction = mode === 'instruct' && !isMadeQwenVoice(voice) && instruction.trim() !== '';
 
   await qwenRun.start(
     async orders => {

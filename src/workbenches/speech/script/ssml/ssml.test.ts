@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { multiplierScale, volumeScales } from './offsets';
-import { phonemeTag, type SsmlParams, scriptToSsml, subTag } from './ssml';
+import { phonemeTag, type SsmlParams, scriptToSsml, subTag, withoutMarkup } from './ssml';
 
 test.each<[string, string, SsmlParams, string]>([
   ['what is usual is left out', '你好', { rate: 1, pitch: 1, volume: 50 }, '<speak>你好</speak>'],
@@ -28,6 +28,11 @@ test.each<[string, string, SsmlParams, string]>([
   ],
 ])('speech markup: %s', (_, script, params, sent) => {
   expect(scriptToSsml(script, params)).toBe(sent);
+});
+
+test('without markup only the words are left', () => {
+  const script = '一<break time="1s"/>二<sub alias="叁">三</sub>，a < b > c';
+  expect(withoutMarkup(script)).toBe('一二三，a < b > c');
 });
 
 test('no value can break a tag', () => {

@@ -41,6 +41,10 @@ export function generateSSML(text: string, { rate, pitch, volume, effect, effect
   return tag('speak', attributes, text);
 }
 
+/** What the service would read out where it doesn't take markup. */
+export const withoutMarkup = (script: string): string =>
+  script.replace(/<\/?(?:speak|break|sub|phoneme|soundEvent|say-as)\b[^>]*>/g, '');
+
 /** A sign that can't belong to markup would make the service refuse the whole speech. */
 const escapeStrays = (text: string) =>
   text.replace(/&(?!(?:\w+|#\d+|#x[\da-f]+);)/gi, '&amp;').replace(/<(?![/a-z!?])/gi, '&lt;');

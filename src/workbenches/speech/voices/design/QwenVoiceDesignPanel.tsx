@@ -70,7 +70,7 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
 
   async function submit() {
     if (!useAuthState.getState().isAuthenticated) return askToLogIn('登录后才能设计音色。');
-    const knownIds = voices.map(({ voice }) => voice);
+    const knownIds = isLoading || made.failure ? undefined : voices.map(({ voice }) => voice);
     const voiceId = await designQwenVoice({ apiKey, knownIds });
     if (voiceId) onVoiceCreated(voiceId);
   }

@@ -136,8 +136,8 @@ export async function designSeedVoice(): Promise<void> {
 
 interface QwenDesign {
   apiKey: string;
-  /** Of the voices that there are already. */
-  knownIds: readonly string[];
+  /** Of the voices that there are already; nothing when they couldn't be listed. */
+  knownIds?: readonly string[];
 }
 
 async function makeQwenVoice(
@@ -157,7 +157,8 @@ async function makeQwenVoice(
     });
     return { voiceId: voice, audioUrl: (await storeDemo(previewAudio)) ?? '' };
   } catch (error) {
-    if (!mayBeCharged(error)) throw error;
+    // An earlier voice of the same name would be taken for the new one.
+    if (!mayBeCharged(error) || !knownIds) throw error;
     // It may have been made all the same. Asking is free; making it again is not.
     const listed = await qwenTTSProvider.listVoices('qwen-voice-design', apiKey).catch(() => []);
     const made = listed.find(({ voice }) => voice.includes(preferredName) && !knownIds.includes(voice));

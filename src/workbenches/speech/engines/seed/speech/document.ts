@@ -94,6 +94,7 @@ export const seedSpeechDocument = createSpeechDocument<SeedSpeechDoc>({
   name: 'speech',
   initial: initialSeedSpeech,
   fields: seedSpeechFields,
+  alsoKept: ['enableSubtitle'],
 });
 
 export const seedSpeechRun = createSpeechRun<SeedSpeech>('seed-speech', speechOrder);
