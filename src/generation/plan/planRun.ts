@@ -9,7 +9,7 @@ import { joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
 import { settleTask } from './lacks';
-import { buildRunNodeData, referencedNodeIds } from './record';
+import { buildRunNodeData, framesFirst, referencedNodeIds } from './record';
 import type { RunPlan, RunWish } from './records';
 import { describeLost, nameReferences } from './words';
 
@@ -41,18 +41,26 @@ export function planRun(shown: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const wish = withoutHiddenChoices(shown);
   const { activeMode: mode, selectedModelId, config, libraryAssets = [], selectedNodes = [] } = wish;
   const prompts = wish.prompts ?? builtInPromptTables;
-  const { words, texts, mentionedAssets, selected, references } = sentReferences(wish, nodes);
+  const {
+    words,
+    texts,
+    mentionedAssets,
+    selected,
+    references: shownReferences,
+  } = sentReferences(wish, nodes);
+  const references = { ...shownReferences, images: framesFirst(shownReferences.images, wish) };
   const { text, lost } = nameReferences(words, references, mentionedAssets);
 
-  const additionalPrompt = [composeStylePrompt({ ...wish, prompts }), wish.focusCropDirective];
+  const additionalPrompt = [composeStylePrompt({ ...wish, prompts }), wish.focusCropDirective]
+    .filter(Boolean)
+    .join(', ');
+  const looks = joinPromptParts('', { ...wish.prefixSuffix, additionalPrompt });
   const promptSourceNodeIds = texts.map(({ id }) => id);
   const run = {
     ...wish,
     prompts,
-    finalPrompt: joinPromptParts(text, {
-      ...wish.prefixSuffix,
-      additionalPrompt: additionalPrompt.filter(Boolean).join(', '),
-    }),
+    finalPrompt: joinPromptParts(text, { ...wish.prefixSuffix, additionalPrompt }),
+    omniStoryboardShots: wish.omniStoryboardShots?.map(shot => ({ ...shot, looks })),
     modelName: getCatalogModel(selectedModelId)?.name ?? selectedModelId,
     references,
     mentionedAssets,

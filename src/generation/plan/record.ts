@@ -24,6 +24,13 @@ export interface RunReferences {
 
 const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...list] : undefined);
 
+/** A film goes from its first picture to its second one, whoever makes it again: their order is all that tells. */
+export function framesFirst<Image>(images: readonly Image[], wish: RunWish): readonly Image[] {
+  const [first, last] = [images[wish.firstFrameIndex ?? 0], images[wish.lastFrameIndex ?? 1]];
+  const isPair = wish.activeTaskType === 'FIRST_LAST_FRAME' && images.length === 2;
+  return isPair && first && last ? [first, last] : images;
+}
+
 const nodeIdsOf = (items: readonly { nodeId?: string }[]) => items.flatMap(({ nodeId }) => nodeId || []);
 
 export const referencedNodeIds = ({ images, videos, audios, audioSources }: RunReferences): string[] =>
@@ -146,8 +153,8 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     promptSourceNodeIds: filled(run.promptSourceNodeIds),
     videoMovementShot: undefined,
     omniStoryboardShots: filled(run.omniStoryboardShots),
-    firstFrameIndex: hasFramePair ? (run.firstFrameIndex ?? undefined) : undefined,
-    lastFrameIndex: hasFramePair ? (run.lastFrameIndex ?? undefined) : undefined,
+    firstFrameIndex: undefined,
+    lastFrameIndex: undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
     mentionedNodes: undefined,
     lipSync: undefined,

@@ -56,6 +56,8 @@ export interface StoryboardShot extends ShotMovementFields {
   foregroundResolved?: string;
   backgroundResolved?: string;
   requirementResolved?: string;
+  /** What was chosen for the whole video: each shot is ordered by its own words. */
+  looks?: string;
 }
 
 /** What the texts of a shot may mention. */

@@ -41,6 +41,7 @@ export function buildShotPrompt(given: Partial<StoryboardShot>, { useResolvedMen
     ['前景', text('foreground')],
     ['远景', text('background')],
     ['要求', text('requirement')],
+    ['整体', useResolvedMentions ? shot.looks : undefined],
   ];
   return pieces.flatMap(([label, value]) => (value?.trim() ? `[${label}] ${value.trim()}` : [])).join(' ');
 }
@@ -96,6 +97,19 @@ export function storyboardQualifies(shots: readonly Partial<StoryboardShot>[]): 
 /** The seconds of the whole video. The service refuses any other duration than the sum of the shots. */
 export function storyboardDuration(shots: readonly Partial<StoryboardShot>[]): number {
   return shots.reduce((sum, shot) => sum + (shotDurationSeconds(shot.duration) ?? 0), 0);
+}
+
+/**
+ * Whether a prompt is still the text that the storyboard has written. Mentions may have got other names; with an empty
+ * prompt, the storyboard speaks for itself.
+ */
+export function isStoryboardText(prompt: string, shots: readonly StoryboardShot[]): boolean {
+  const withoutNames = (text: string) =>
+    parseMentions(text)
+      .reduceRight((rest, { start, end }) => `${rest.slice(0, start)}@${rest.slice(end)}`, text)
+      .trim();
+  const written = composeStoryboardPrompt(shots, shots.length > 1);
+  return shots.length === 0 || !prompt.trim() || withoutNames(prompt) === withoutNames(written);
 }
 
 /** The storyboard as one prompt, a line for each shot. Mentions stay mentions. */

@@ -1,5 +1,5 @@
 import { nodeIdOfImageKey } from './canvasItems';
-import { boundMentionText, type MentionSpan, parseMentions } from './parseMentions';
+import { boundMentionText, boundPattern, type MentionSpan, parseMentions } from './parseMentions';
 
 /** A library item or a canvas image that a mention can be bound to. */
 export interface MentionBinding {
@@ -84,3 +84,9 @@ function rewriteBound(
   if (ofNode) return boundMentionText(ofNode.name, ofNode.id, alias);
   return isReferenceNumber(name) ? boundMentionText(renumber(name, assetId), assetId, alias) : fullMatch;
 }
+
+/** Words from another place may mention pictures of the canvas that are no references here: they mean what has that name. */
+export const adoptMentions = (text: string, isKnown: (id: string) => boolean): string =>
+  text.replace(boundPattern, (written, name: string, id: string) =>
+    nodeIdOfImageKey(id) === null || isKnown(id) ? written : `@${name}`,
+  );

@@ -47,10 +47,6 @@ export function readablePromptText(prompt: string): string {
   return visiblePromptText(expandCapsules(prompt));
 }
 
-/** Words from another place: a mention of what isn't known here means what has that name. */
-export const adoptMentions = (text: string, isKnown: (id: string) => boolean): string =>
-  text.replace(boundPattern, (written, name: string, id: string) => (isKnown(id) ? written : `@${name}`));
-
 function normalizeAlias(alias: string): string {
   return alias.replace(/^[=＝]+/, '').trim();
 }

@@ -1,6 +1,5 @@
 import type { LibraryItem } from '@/storage/library/records';
 import { findNamedAt } from './bindMentionIds';
-import { nodeIdOfImageKey } from './canvasItems';
 import { boundMentionText, type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
 import type { MentionedAsset, ReferenceMentionItem } from './records';
 
@@ -37,43 +36,48 @@ function canvasWinner(item: ReferenceMentionItem): Winner {
   return { assetId: id, source: 'canvas-node-image', kind, nodeId, imageIndex, imageUrl, displayName };
 }
 
-/** A canvas image that is mentioned already, though the canvas doesn't offer it any more. */
-function rememberedItem(known: MentionedAsset | undefined): ReferenceMentionItem | undefined {
-  if (known?.source !== 'canvas-node-image' || nodeIdOfImageKey(known.assetId) === null) return undefined;
-  const { assetId: id, name, nodeId = '', imageIndex = 0, imageUrl = '', kind = 'image' } = known;
-  const displayName = known.displayName || name;
-  const searchText = `${name} ${displayName}`.toLowerCase();
-  return { id, name, nodeId, imageIndex, imageUrl, displayName, searchText, kind };
+interface Named {
+  id: string;
+  name: string;
 }
 
-interface MentionSources {
-  assets: readonly MentionableAsset[];
+interface MentionSources<Asset, Item> {
+  assets: readonly Asset[];
+  canvasItems?: readonly Item[];
   /** What the prompt has mentioned until now: it may have left the canvas's offer since. */
   known?: readonly MentionedAsset[];
-  canvasItems?: readonly ReferenceMentionItem[];
 }
 
 /**
- * What a mention means: the very item that it was bound to, whatever that is called now. Names decide only where nothing
- * is bound, or where the words have come from another place.
+ * What a mention means, for its chip and for the run alike: the very item that it was bound to, whatever that is called
+ * now. Names decide only where nothing is bound, or where the words have come from another place.
  */
-export function findMentioned(
+export function findMentioned<Asset extends Named, Item extends Named>(
   { name, assetId }: Pick<MentionSpan, 'name' | 'assetId'>,
-  { assets, known = [], canvasItems = [] }: MentionSources,
-): Winner | undefined {
-  function pick(isMeant: (item: { id: string; name: string }) => boolean): Winner | undefined {
+  { assets, canvasItems = [], known = [] }: MentionSources<Asset, Item>,
+): { asset: Asset } | { item: Item } | { left: MentionedAsset } | undefined {
+  function pick(isMeant: (item: Named) => boolean) {
     const asset = assets.find(isMeant);
-    if (asset) return libraryWinner(asset);
+    if (asset) return { asset };
     const item = canvasItems.findLast(isMeant);
-    if (item) return canvasWinner(item);
-    const remembered = known.find(({ assetId: id, name }) => isMeant({ id, name }));
-    const left = rememberedItem(remembered);
-    if (left) return canvasWinner(left);
+    if (item) return { item };
+    const left = known.find(({ assetId: id, name }) => isMeant({ id, name }));
+    if (left?.source === 'canvas-node-image' && left.imageUrl) return { left };
     // A library item may have got another name since.
-    const renamed = remembered && assets.find(({ id }) => id === remembered.assetId);
-    return renamed && libraryWinner(renamed);
+    const renamed = left && assets.find(({ id }) => id === left.assetId);
+    return renamed && { asset: renamed };
   }
   return (assetId ? pick(({ id }) => id === assetId) : undefined) ?? pick(item => item.name === name);
+}
+
+function winnerOf(
+  meant: ReturnType<typeof findMentioned<MentionableAsset, ReferenceMentionItem>>,
+): Winner | undefined {
+  if (!meant) return undefined;
+  if ('asset' in meant) return libraryWinner(meant.asset);
+  if ('item' in meant) return canvasWinner(meant.item);
+  const { name: _, referenceName: __, ...left } = meant.left;
+  return left;
 }
 
 /** The media that a prompt mentions, by at sign or by the plain name of something mentioned elsewhere in it. */
@@ -110,7 +114,7 @@ export function resolveMentions(
   const mentions = parseMentions(text);
   const plainNames = new Map<string, Winner>();
   for (const written of mentions) {
-    const own = findMentioned(written, sources);
+    const own = winnerOf(findMentioned(written, sources));
     const named = own || written.assetId ? undefined : findNamedAt(text, written.start, canvasItems);
     const end = written.start + 1 + (named?.name.length ?? 0);
     const mention = named

@@ -35,8 +35,6 @@ interface Named {
   name: string;
 }
 
-type MentionSources = Parameters<typeof findMentioned>[1];
-
 /** What a prompt can mention. */
 export interface MentionContext {
   assetMentionsEnabled: boolean;
@@ -45,10 +43,12 @@ export interface MentionContext {
   mentionedAssets: readonly MentionedAsset[];
 }
 
-/** By the rule of the run, so that a chip shows what is sent. Ids and names are all that it goes by. */
+/** By the rule of the run, so that a chip shows what is sent. */
 function resolveAssetId(mention: MentionSpan, context: MentionContext): string | undefined {
-  const { mentionableAssets: assets, mentionedAssets: known, canvasMentionItems: canvasItems } = context;
-  return findMentioned(mention, { assets, known, canvasItems } as MentionSources)?.assetId;
+  const { mentionableAssets: assets, canvasMentionItems: canvasItems, mentionedAssets: known } = context;
+  const meant = findMentioned(mention, { assets, canvasItems, known });
+  if (!meant) return undefined;
+  return 'left' in meant ? meant.left.assetId : 'asset' in meant ? meant.asset.id : meant.item.id;
 }
 
 export function plainToken(text: string, start: number): PromptToken[] {

@@ -5,7 +5,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { RunReferences } from '../../plan/record';
 import type { RunWish } from '../../plan/records';
 import { isKlingOmniModel } from '../../rules/modelFlags';
-import { composeStoryboardPrompt } from '../../shots/storyboard';
+import { composeStoryboardPrompt, isStoryboardText } from '../../shots/storyboard';
 import { audioSourceFields, selectAudioModeSources } from './audioSources';
 import { followMentionedImage } from './refreshReferences';
 import { mergeMediaEntries, mergeReferenceImages, resolveStoryboardMentions } from './runReferences';
@@ -27,9 +27,11 @@ export type ReferenceInput = Pick<RunWish, 'activeMode' | 'selectedModelId' | 'p
     >
   >;
 
-/** The console keeps the storyboard while another model is chosen. */
-export const shotsOf = ({ selectedModelId, omniStoryboardShots = [] }: ReferenceInput) =>
-  isKlingOmniModel(selectedModelId) ? omniStoryboardShots : [];
+/** The storyboard stays while another model is chosen, and goes with its text. */
+export const shotsOf = ({ selectedModelId, prompt, omniStoryboardShots = [] }: ReferenceInput) =>
+  isKlingOmniModel(selectedModelId) && isStoryboardText(prompt, omniStoryboardShots)
+    ? omniStoryboardShots
+    : [];
 
 /**
  * What a run sends beside its words, and the words that it is read from: the console shows, counts and prices by the same

@@ -1,11 +1,10 @@
+import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
-import { adoptMentions } from '@/canvas/model/mentions/parseMentions';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
 import { noChoices, type OptionChoices } from '@/console/options/records';
 import { areAssetMentionsAllowed } from '@/console/references/selection/limits';
-import { useCandidates } from '@/console/references/store';
 import { type CatalogModel, getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import {
@@ -27,12 +26,8 @@ export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_
 
 /** Words from another card may mention what isn't connected here: they mean what has that name. */
 export function typePrompt(card: Card, text: string): void {
-  const { prompt, mentionItems, assetRefs } = card.store.getState();
-  const { libraryAssets } = useCandidates.getState();
-  const isKnown = (id: string) =>
-    prompt.includes(id) ||
-    mentionItems.some(item => item.id === id) ||
-    [...assetRefs.map(asset => asset.assetId), ...libraryAssets.map(asset => asset.id)].includes(id);
+  const { prompt, mentionItems } = card.store.getState();
+  const isKnown = (id: string) => prompt.includes(id) || mentionItems.some(item => item.id === id);
   card.type(adoptMentions(expandCapsules(text), isKnown));
 }
 

@@ -5,6 +5,7 @@ import { FocusCropButton, openFocusEditor } from '@/console/references/strip/Foc
 import { MediaFace } from '@/console/references/strip/MediaFace';
 import { LargePreview } from '@/console/references/strip/MediaTip';
 import thumbs from '@/console/references/strip/thumb.module.css';
+import { placesWhenSent } from '@/generation/prompt/referenceTokens';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
@@ -64,6 +65,8 @@ export function CardReferences({ card }: { card: Card }) {
     displayName: displayName ?? `参考图 ${index + 1}`,
   }));
   const [first] = images;
+  const places = placesWhenSent(images.map(({ imageUrl: url }) => ({ kind: 'image', url })));
+  const isFramePair = state.taskType === 'FIRST_LAST_FRAME';
   const focusTarget = {
     target: 'workbench',
     workbenchNodeId: card.nodeId,
@@ -92,6 +95,22 @@ export function CardReferences({ card }: { card: Card }) {
         />
       )}
       <ul aria-label="节点参考">
+        {images.map(({ nodeId, imageUrl, displayName }, index) => {
+          const previewUrl = refs.referencePreviews[nodeId] ?? imageUrl;
+          const peek = <LargePreview item={{ previewUrl, displayName }} />;
+          return (
+            <CardThumb
+              key={nodeId}
+              {...fromNode(nodeId)}
+              name={displayName}
+              badge={isFramePair ? ['首', '尾'][index] : (places[index] ?? index) + 1}
+              peek={peek}
+              isIgnored={sent.image === 0}
+            >
+              <MediaFace item={{ kind: 'image', url: imageUrl, previewUrl }} />
+            </CardThumb>
+          );
+        })}
         {focusCrops.map(({ id, imageUrl }) => (
           <CardThumb
             key={id}
@@ -105,22 +124,6 @@ export function CardReferences({ card }: { card: Card }) {
             <MediaFace item={{ kind: 'image', url: imageUrl, previewUrl: imageUrl }} />
           </CardThumb>
         ))}
-        {images.map(({ nodeId, imageUrl, displayName }, index) => {
-          const previewUrl = refs.referencePreviews[nodeId] ?? imageUrl;
-          const peek = <LargePreview item={{ previewUrl, displayName }} />;
-          return (
-            <CardThumb
-              key={nodeId}
-              {...fromNode(nodeId)}
-              name={displayName}
-              badge={index + 1}
-              peek={peek}
-              isIgnored={sent.image === 0}
-            >
-              <MediaFace item={{ kind: 'image', url: imageUrl, previewUrl }} />
-            </CardThumb>
-          );
-        })}
         {extension && (
           <CardThumb
             name="延长源视频"

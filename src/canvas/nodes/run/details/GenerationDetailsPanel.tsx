@@ -81,12 +81,15 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
             重新生成
           </Button>
         )}
-        <Button
-          size="sm"
-          onClick={() => sendWindowEvent('orvex_reuse_generation', buildReusedRecipe(run, used))}
-        >
-          一键复用
-        </Button>
+        {/* The words of an image tool speak of marks that only the tool can draw. */}
+        {!data.imageToolRun && (
+          <Button
+            size="sm"
+            onClick={() => sendWindowEvent('orvex_reuse_generation', buildReusedRecipe(run, used))}
+          >
+            一键复用
+          </Button>
+        )}
       </footer>
     </section>
   );

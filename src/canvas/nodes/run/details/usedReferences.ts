@@ -85,7 +85,7 @@ export function readUsedReferences(nodeId: string, run: RunRecord, canvas: Canva
 export type UsedReferences = ReturnType<typeof readUsedReferences>;
 
 export function referenceLabel(
-  { taskType, firstFrameIndex, lastFrameIndex }: RunRecord,
+  { taskType, firstFrameIndex = 0, lastFrameIndex = 1 }: RunRecord,
   index: number,
 ): string {
   if (taskType === 'FIRST_FRAME' && index === 0) return '首帧图片';

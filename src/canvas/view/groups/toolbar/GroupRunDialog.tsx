@@ -9,9 +9,12 @@ import { Modal } from '@/kit/overlays/Modal';
 import { zLayers } from '@/kit/zLayers';
 import styles from './toolbar.module.css';
 
-const groupRunScopeLabels: Record<GroupRunScope, { label: string; description: string }> = {
-  pending: { label: '仅未生成', description: '按连线顺序生成还没有结果的节点，已有的结果保持不变。' },
-  all: { label: '全部重新生成', description: '按连线顺序生成全部节点，已有的结果会被新结果替换。' },
+const groupRunScopeLabels: Record<GroupRunScope, { label: string; describe(doneCount: number): string }> = {
+  pending: { label: '仅未生成', describe: () => '按连线顺序生成还没有结果的节点，已有的结果保持不变。' },
+  all: {
+    label: '全部重新生成',
+    describe: doneCount => `按连线顺序生成全部节点，已有的 ${doneCount} 个结果会被新结果替换。`,
+  },
 };
 
 const mostListed = 5;
@@ -27,6 +30,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
   const quote = usePriceQuote(option?.quotes);
   if (!option) return null;
   const { scope, nodeIds, costText, manual } = option;
+  const pendingCount = options.find(each => each.scope === 'pending')?.nodeIds.length ?? 0;
   const decline = () => groupRunStore.resolveConfirm();
   return (
     <Modal
@@ -69,7 +73,9 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
           </b>
           ，是否继续？
         </div>
-        <div className={styles.note}>{groupRunScopeLabels[scope].description}</div>
+        <div className={styles.note}>
+          {groupRunScopeLabels[scope].describe(nodeIds.length - pendingCount)}
+        </div>
         {manual.length > 0 && <ManualNodes entries={manual} />}
       </div>
     </Modal>
