@@ -89,7 +89,7 @@ export function seedanceRequest(platform: 'home' | 'overseas', model: unknown) {
 
 /** Fetches and measures what came along. */
 export async function checkSeedanceMedia(
-  context: SandboxContext,
+  context: Pick<SandboxContext, 'media'>,
   { model, content }: { model: string; content: ArkContent },
 ): Promise<void> {
   const most = { ...atHome, ...overseas }[model]?.referenceSeconds ?? 15;

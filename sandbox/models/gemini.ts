@@ -104,12 +104,22 @@ function questionOf({ contents }: GeminiRequest) {
   };
 }
 
+/** Refusals come with the status of a success, and cost nothing. These words of a prompt ask for them. */
+const refusals: Record<string, object> = {
+  违规提示词: { promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } },
+  违规画面: { candidates: [{ finishReason: 'IMAGE_SAFETY' }] },
+  没有画面: { candidates: [{ finishReason: 'NO_IMAGE' }] },
+};
+const refusalOf = (prompt: string) => Object.entries(refusals).find(([words]) => prompt.includes(words))?.[1];
+
 /** Google's own protocol: the key travels in the address, and one operation serves words and pictures. */
 export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   async function answerWithImage(body: ImageRequest, request: SandboxRequest): Promise<SandboxReply> {
     const { text, attachments } = questionOf(body);
     const { aspectRatio = '1:1', imageSize = '1K' } = body.generationConfig.imageConfig ?? {};
     const prompt = text.replace(/^.*?Visual subject: /s, '');
+    const refusal = refusalOf(prompt);
+    if (refusal) return json(refusal);
     const wish = {
       ...frameOf(imageSize, aspectRatio),
       prompt,
@@ -158,7 +168,10 @@ export function addGeminiRoutes(context: SandboxContext, addSubmission: AddSubmi
   addSubmission<GeminiRequest>('POST /v1beta/models/:call', {
     keyInQuery: true,
     schema: schemaFor,
-    price: body => (isImageRequest(body) ? 0.05 : textPrice),
+    price: body => {
+      if (!isImageRequest(body)) return textPrice;
+      return refusalOf(questionOf(body).text) ? 0 : 0.05;
+    },
     answer: (body, request) =>
       isImageRequest(body) ? answerWithImage(body, request) : answerWithText(body, request),
   });

@@ -49,6 +49,11 @@ describe('Gemini images', () => {
 
   it.each([
     [candidate('STOP', { image: { data: 'AAAA' } }), { imageUrl: 'data:image/png;base64,AAAA' }],
+    // A draft comes first.
+    [
+      candidate('STOP', { thought: true, image: { data: 'BBBB' } }, { image: { data: 'AAAA' } }),
+      { imageUrl: 'data:image/png;base64,AAAA' },
+    ],
     [candidate('STOP', { text: '看 ![x](https://a.test/b.png)' }), { imageUrl: 'https://a.test/b.png' }],
     [candidate('STOP', { text: '我不' }, { text: '会画' }), { textResponse: '我不会画' }],
     [{ data: [{ url: 'https://a.test/c.png' }] }, { imageUrl: 'https://a.test/c.png' }],

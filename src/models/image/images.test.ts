@@ -6,6 +6,7 @@ import { addLogSink } from '@/common/log';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
 import { order } from '../../../tests/builders/paidOrder';
+import { hasTaskFailed } from '../tasks/taskFailedError';
 import { mayBeCharged } from '../transport/failure';
 import { gatewayPost } from '../transport/gateway';
 import { takeRequestId } from '../transport/requestIds';
@@ -180,6 +181,15 @@ it('leaves a Gemini picture with the host, and never asks again for one that may
   await expect(generateGeminiImage(wish)).rejects.toSatisfy(mayBeCharged);
   expect(await gateways.tasks()).toHaveLength(before + 1);
 });
+
+it.each(['违规提示词', '违规画面', '没有画面'])(
+  'a Gemini picture that is held back costs nothing, and nobody is asked about paying twice: %s',
+  async prompt => {
+    const refused = generateGeminiImage(request('gemini-3-pro-image-preview', { prompt }));
+    const error = await refused.catch(given => given);
+    expect([hasTaskFailed(error), mayBeCharged(error)]).toEqual([true, false]);
+  },
+);
 
 it('an order that waits in the queue of the Midjourney relay brings its pictures too', async () => {
   const orders = ['海边的猫', '山上的狗'].map(prompt =>

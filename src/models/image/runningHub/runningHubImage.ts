@@ -10,10 +10,11 @@ import { buildRunningHubImagePayload, routeRunningHubImage, runningHubImageEndpo
 const log = createLog('RunningHub image');
 
 const hosting = {
+  kind: 'image',
   compressImage: true,
   maxBytes: 50 * 1024 * 1024,
   oversizeMessage: '图片不能超过 50M，请压缩后重试',
-};
+} as const;
 
 const or = (absent: string, value: unknown) => value ?? absent;
 

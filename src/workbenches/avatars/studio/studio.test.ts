@@ -95,6 +95,27 @@ test('four portraits of which one fails and one can not be uploaded: each is sto
   ]);
 });
 
+test('nobody waits for a late answer longer than some minutes, and its picture lands all the same', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { store, deps, draw } = studio();
+  let finish = (_url: string) => {};
+  draw.mockReturnValue(
+    new Promise<string>(resolve => {
+      finish = resolve;
+    }),
+  );
+  const outcome = startPortraitBatch(request({ params: { ...request().params, count: 1 } }), deps);
+  if (!outcome.ok) throw new Error(outcome.message);
+  const cell = () => store.batch(outcome.batchId)?.images[0];
+  await vi.advanceTimersByTimeAsync(360_000);
+  expect(cell()).toEqual({ error: expect.stringContaining('生成超时') });
+  expect(store.isRunning(outcome.batchId)).toBe(false);
+  finish('https://gateway.test/late.png');
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(cell()).toEqual({ url: 'https://stored.test/late.png' }), 10_000);
+});
+
 test('a picture whose site is down is fetched as soon as that answers', async () => {
   const { store, deps, services } = studio();
   services.rehost.mockRejectedValueOnce(new RefusedMediaError('HTTP 503', 503));

@@ -4,6 +4,7 @@ import { generateImage } from '@/generation/families/image';
 import type { GenerationTaskState } from '@/generation/records';
 import { taskRecordOf } from '@/generation/runner/taskState';
 import type { StartedTask } from '@/models/contract/generationParams';
+import { runMediaJob } from '@/models/media/runMediaJob';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { classifyDeliveryOutcome } from '@/models/transport/deliveryOutcome';
 import type { PaidOrder } from '@/models/transport/paidOrder';
@@ -71,7 +72,7 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
 
   async function sendSplit({ picture, source = '重绘结果', prompt }: SplitOrder, order: PaidOrder) {
     const access = accessOf(channel);
-    const base = await prepareBaseImage(picture);
+    const base = await prepareBaseImage(await runMediaJob('picture', picture));
     const total = base.isReencoded ? 1 : 2;
 
     async function send(sent: Blob, index: number, reason?: string) {
