@@ -39,7 +39,7 @@ export interface TextCall {
   order: PaidOrder;
   /** The result node for which the gateway's request id is remembered. */
   resultId?: string;
-  /** Hears that the answer's limit came before its end. Without it, half an answer is none. */
+  /** Hears that the limit, or a filter, came before the answer's end. Without it, half an answer is none. */
   onCut?: () => void;
   /** Hears the text so far, and the piece that came last. */
   onUpdate?: (text: string, piece: string) => void;
@@ -151,22 +151,21 @@ async function send(call: TextCall): Promise<string> {
     }
     const text = await readSseText(response, readDelta, call.onUpdate, call.reading);
     const missing = '未收到任何回复内容，请检查端点和模型是否匹配';
-    if (!text && isFiltered(ending)) throw new EmptyAnswerError(missing, ending);
     // A web page at the wrong address also ends well.
-    if (!text) throw new Error(missing);
-    return checkEnd(call, text, ending);
+    if (!text && Object.keys(ending).length === 0) throw new Error(missing);
+    return checkEnd(call, text, ending, missing);
   }
   const reply = JSON.parse(await response.text().catch(throwLostConnection));
-  const text = protocol.readText(reply);
-  const ending = endingOf(reply);
-  if (!text && texts.empty && !isCut(ending)) throw new EmptyAnswerError(texts.empty, ending);
-  return checkEnd(call, text, ending);
+  return checkEnd(call, protocol.readText(reply), endingOf(reply), texts.empty);
 }
 
-function checkEnd({ onCut }: TextCall, text: string, ending: AnswerEnding): string {
-  if (isCut(ending)) {
-    if (!onCut) throw new TaskFailedError(cutText);
+/** The text, if it is one to work with. `missing` is said of an answer without any. */
+function checkEnd({ onCut }: TextCall, text: string, ending: AnswerEnding, missing?: string): string {
+  const isWhole = !isCut(ending) && !isFiltered(ending);
+  if (isWhole && (text || missing === undefined)) return text;
+  if (!isWhole && text && onCut) {
     onCut();
+    return text;
   }
-  return text;
+  throw isCut(ending) ? new TaskFailedError(cutText) : new EmptyAnswerError(missing ?? '', ending);
 }
