@@ -104,8 +104,13 @@ test.each<[string, Omit<RequestFault, 'path'>, accepted: number]>([
     // A question about an earlier task may come in between, and must not meet the fault.
     await setFault(studio, { ...fault, method: 'POST', path: '/', except, times: 1 });
     const failure = await send(wish);
-    expect.soft((await submissions()).length - before, name).toBe(accepted);
-    expect.soft(failure, name).toBeDefined();
-    if (mediaWishes.includes(wish)) expect.soft(mayBeCharged(failure), `${name}: ${failure}`).toBe(true);
+    const sent = (await submissions()).length - before;
+    if (mediaWishes.includes(wish)) {
+      expect.soft(sent, name).toBe(accepted);
+      expect.soft(mayBeCharged(failure), `${name}: ${failure}`).toBe(true);
+    } else {
+      // A text costs next to nothing: it is asked for once more, and then comes.
+      expect.soft(sent, name).toBe(failure === undefined ? accepted + 1 : accepted);
+    }
   }
 });
