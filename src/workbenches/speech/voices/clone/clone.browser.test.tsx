@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { useAuthState } from '@/account/authState';
 import { settingsKeys, writeSetting } from '@/common/settings';
+import { wavFile } from '@/common/wav';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { writePending } from '@/projects/leaving/pendingWrites';
 import { getSpeechDB } from '@/storage/collections/databases';
@@ -62,17 +63,21 @@ test('half a recording outlives the window', async () => {
 
 test('a clone that comes late takes away no voice that was recorded since, and is no other account’s', async () => {
   writeSetting(settingsKeys.accountId, '4');
-  const recorded = (text: string) => ({ blob: new Blob([text]), fileName: 'a.wav', duration: 12 });
+  const [first, second] = [2400, 4800].map(samples => wavFile([new Int16Array(samples)], 24_000)) as [
+    Blob,
+    Blob,
+  ];
+  const recorded = (blob: Blob) => ({ blob, fileName: 'a.wav', duration: 12 });
   const { result } = await renderHook(useCloneSource);
-  result.current.setRecorded(recorded('first'));
+  result.current.setRecorded(recorded(first));
   vi.spyOn(qwenTTSProvider, 'cloneVoice').mockImplementation(async () => {
-    result.current.setRecorded(recorded('second'));
+    result.current.setRecorded(recorded(second));
     return 'qwen-tts-vc-a';
   });
   expect(await cloneVoice(cloneDocument.read().source as CloneSource, 'key')).toBe('qwen-tts-vc-a');
-  expect(await cloneDocument.read().source?.blob.text()).toBe('second');
+  expect(cloneDocument.read().source?.blob).toBe(second);
   expect(cloneDocument.read().shownVoice).toBeNull();
-  expect(await (await (await getSpeechDB()).get('recordings', '4'))?.blob.text()).toBe('second');
+  expect((await (await getSpeechDB()).get('recordings', '4'))?.blob.size).toBe(second.size);
 
   expect(loadMyVoices().map(({ id }) => id)).toEqual(['qwen-tts-vc-a']);
 
