@@ -29,8 +29,10 @@ export async function withFileContent<Given extends Attachment>(
   opensLinks = true,
 ): Promise<Given> {
   const isPicture = attachmentKind(attachment) === 'image';
-  const isLink = isWebAddress(attachment.url);
-  if (isPicture ? isLink && opensLinks : !isAssetReference(attachment.url)) return attachment;
+  const { url } = attachment;
+  // What is embedded already was drawn for this question: there may be dozens of frames.
+  const isReady = /^data:image\/(png|jpeg|webp);/.test(url) || (opensLinks && isWebAddress(url));
+  if (isPicture ? isReady : !isAssetReference(url)) return attachment;
   const file = await (isPicture ? loadModelPicture : loadMediaBlob)(attachment.url);
   if (!file || (!isPicture && file.size > maxInlineBytes)) return attachment;
   return { ...attachment, url: await runMediaJob('dataUrl', file) };

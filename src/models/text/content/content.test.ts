@@ -1,12 +1,9 @@
-import { NodeFileReader } from '@tests/builders/fileReader';
 import { expect, it } from 'vitest';
 import { toAnthropicContent } from '../protocols/anthropic';
 import { attachmentToGeminiPart } from '../protocols/gemini';
 import { toResponsesContent } from '../protocols/responses';
 import type { Attachment } from './attachments';
 import { toChatContent } from './chatContent';
-
-globalThis.FileReader ??= NodeFileReader as never;
 
 const dataUrl = (type: string, bytes: string | Uint8Array = 'x') =>
   `data:${type};base64,${Buffer.from(bytes).toString('base64')}`;

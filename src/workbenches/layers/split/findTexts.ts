@@ -1,5 +1,6 @@
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
+import { runMediaJob } from '@/models/media/runMediaJob';
 import type { OrderKind, OrderPayment } from '@/orders/records';
 import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
@@ -40,7 +41,7 @@ export function findLayerTexts({ id, nodeId, projectId, stack }: Omit<LayerRun, 
   const part = 'texts';
   startNodeWork(layerWork, { nodeId, projectId, part }, async ({ land, signal }) => {
     try {
-      const picture = await blobToDataUrl(await readBitmap(stack.source.image));
+      const picture = await blobToDataUrl(await runMediaJob('picture', await readBitmap(stack.source.image)));
       await orderBook.during({ projectId, id: nodeId, part }, { signal }, async orders => {
         const send = ({ order }: OrderPayment) => detectLayerElements(picture, 16, order);
         const texts = matchTexts(stack, await orders.order(textsOrder, { wish: id, send }));
