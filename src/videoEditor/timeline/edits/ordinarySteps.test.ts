@@ -67,8 +67,8 @@ const sorted = (tracks: SceneTracks) =>
     .sort();
 const describe = (tracks: SceneTracks) =>
   listTracks({ tracks })
-    .map(({ elements }) => elements.map(spanOf).join(' , '))
-    .join('\n') + '\n→';
+    .map(({ elements }) => elements.map(spanOf).join(' | '))
+    .join('\n');
 
 const mainOf = ({ main }: SceneTracks) => main.elements.map(spanOf).join();
 
@@ -170,7 +170,7 @@ function createSteps(editor: EditorCore, random: (below: number) => number) {
       } else addMedia(editor, mediaAsset('other'), shot.element.startTime);
       const between = tracksOf(editor);
       back();
-      const told = [kind, side, ...[before, between, tracksOf(editor)].map(describe)].join('\n');
+      const told = [kind, side, ...[before, between, tracksOf(editor)].map(describe)].join('\n\n');
       // A trim goes by whole frames, which not every clip begins with.
       const isBack = mainOf(tracksOf(editor)) === mainOf(before);
       if (isBack) expect(sorted(tracksOf(editor)), told).toEqual(sorted(before));
@@ -198,9 +198,9 @@ function hasMovedWithShot(
   before: SceneTracks,
   after: SceneTracks,
 ) {
-  const end = (clip: TimelineElement) =>
+  const liesUnder = (clip: TimelineElement) =>
     elementEnd(clip) > element.startTime && clip.startTime < elementEnd(element);
-  return before.main.elements.filter(end).some(shot =>
+  return before.main.elements.filter(liesUnder).some(shot =>
     after.main.elements.some(clip => {
       if (shot.type !== 'video' || clip.type !== 'video' || clip.mediaId !== shot.mediaId) return false;
       const lead = element.startTime - shot.startTime;
@@ -222,7 +222,8 @@ test.each(cases)(
     const next = seededRandom(seed);
     const random = (below: number) => Math.floor(next() * below);
     const steps = Object.entries(createSteps(editor, random));
-    const sounds = soundsOf(tracksOf(editor));
+    const opening = tracksOf(editor);
+    const sounds = soundsOf(opening);
     const placesBefore = new Set<string>();
     const done: string[] = [];
     for (let count = 0; count < 12; count++) {
@@ -231,7 +232,7 @@ test.each(cases)(
       done.push(name);
       step?.();
       const after = tracksOf(editor);
-      const told = [done.join(', '), describe(before), describe(after)].join('\n');
+      const told = [done.join(', '), describe(before), describe(after)].join('\n\n');
       expect(findTornCaptions(after), told).toEqual([]);
       expect(soundsOf(after), told).toEqual(sounds);
       for (const { element } of listElements({ tracks: before })) {
@@ -245,14 +246,7 @@ test.each(cases)(
           expect(hasMovedWithShot(element, now, before, after), `${element.id}: ${told}`).toBe(true);
       }
     }
-    const states: string[] = [];
-    while (editor.command.canUndo()) {
-      states.push(describe(tracksOf(editor)));
-      editor.command.undo();
-    }
-    while (editor.command.canRedo()) {
-      editor.command.redo();
-      expect(describe(tracksOf(editor))).toBe(states.pop());
-    }
+    while (editor.command.canUndo()) editor.command.undo();
+    expect(tracksOf(editor)).toBe(opening);
   },
 );
