@@ -56,21 +56,24 @@ export function followMain(
   const stretchesOf = (clips: readonly TimelineElement[], trace: typeof traceMain) =>
     clips.flatMap(clip => trace(spanOf(clip)).flatMap(part => (part.clip === clip ? part.kept : [])));
 
+  const split = new Set(
+    before.main.elements
+      .filter(clip => stretchesOf([clip], traceMain).some(piece => piece.clip.id !== clip.id))
+      .map(({ id }) => id),
+  );
+
   /** What has become of the clips of a hold since it began, unless one was split: its pieces are known to this edit only. */
   function traceHold({ clips }: Hold) {
-    const isWhole = ({ id }: TimelineElement) =>
-      stretchesOf([clipsBefore.get(id) ?? []].flat(), traceMain).every(piece => piece.clip.id === id);
-    return clips.every(isWhole)
-      ? traceClips(
-          clips,
-          clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
-        )
-      : undefined;
+    if (clips.some(({ id }) => split.has(id))) return undefined;
+    return traceClips(
+      clips,
+      clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
+    );
   }
 
   /** For the next edit, unless a clip has gone or was split. */
   function keepHold(element: TimelineElement, hold: Hold): void {
-    if (traceHold(hold) && hold.clips.every(({ id }) => clipsNow.has(id))) holds.set(element, hold);
+    if (hold.clips.every(({ id }) => clipsNow.has(id) && !split.has(id))) holds.set(element, hold);
   }
 
   function followWords(element: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
