@@ -32,9 +32,12 @@ function cutToLength(text: string, length: number): string {
   return cut;
 }
 
-/** The name that can be made of any text; empty where the rules for names refuse it. */
-export function titleToNodeName(title: string): string {
-  const verdict = validateAssetName(cutToLength(withoutForbiddenCharacters(title), maxNameLength));
+/** The name that can be made of any text; empty where the rules for names refuse it. A long title is cut, its ending isn't. */
+export function titleToNodeName(title: string, ending = ''): string {
+  const end = cutToLength(withoutForbiddenCharacters(ending), maxNameLength);
+  const verdict = validateAssetName(
+    cutToLength(withoutForbiddenCharacters(title), maxNameLength - end.length) + end,
+  );
   return verdict.ok ? verdict.name : '';
 }
 

@@ -1,3 +1,4 @@
+import type { HostResult } from '../results';
 import type { MediaJobAnswer, TimeRange } from './mediaOpsApi';
 
 export interface KouboComposeOverlay extends TimeRange {
@@ -36,6 +37,8 @@ export interface KouboComposeRequest {
 declare module './api' {
   interface HostApi {
     composeKoubo(request: KouboComposeRequest): Promise<MediaJobAnswer<{ outputPath: string }>>;
+    /** Ends what composes the node's film; nothing when that has ended. */
+    cancelKouboCompose(nodeId: string): Promise<HostResult>;
     onKouboComposeProgress(listener: (progress: { nodeId: string; percent: number }) => void): () => void;
   }
 }

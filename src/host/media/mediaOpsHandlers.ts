@@ -1,7 +1,7 @@
 import type { ChannelRegistry } from '../channels';
 import { resultOf } from '../resultOf';
 import { concatAudio, editAudio } from './audioJobs';
-import { composeKoubo } from './koubo/compose';
+import { createKouboComposer } from './koubo/compose';
 import { loopKouboVideo } from './koubo/loop';
 import { createMediaJobs, type MediaServices } from './mediaJobs';
 import { mergeVideos } from './merge';
@@ -20,6 +20,7 @@ import { createVideoTranscoder } from './transcode';
 export function registerMediaOpsHandlers(channels: ChannelRegistry, services: MediaServices): void {
   const run = createMediaJobs(services);
   const transcoder = createVideoTranscoder();
+  const composer = createKouboComposer();
   channels.handleFrom('transcodeVideo', (caller, request) =>
     run(caller, tools =>
       transcoder.transcode(tools, request, progress => caller.push('onVideoTranscodeProgress', progress)),
@@ -45,11 +46,12 @@ export function registerMediaOpsHandlers(channels: ChannelRegistry, services: Me
   );
   channels.handleFrom('composeKoubo', (caller, request) =>
     run(caller, tools =>
-      composeKoubo(tools, request, percent =>
+      composer.compose(tools, request, percent =>
         caller.push('onKouboComposeProgress', { nodeId: request.nodeId, percent }),
       ),
     ),
   );
+  channels.handle('cancelKouboCompose', resultOf(composer.cancel));
   channels.handleFrom('probeVideoMeta', (caller, request) =>
     run(caller, tools => probeVideoMeta(tools, request)),
   );

@@ -111,6 +111,8 @@ export interface KouboOutputs {
     rawSegments: KouboCaption[];
     /** The voice that was recognised. */
     asrAudioUrl: string;
+    /** The user has changed lines or their times. */
+    isCorrected?: true;
     sourceDurationSec?: number;
   };
   final: { videoUrl: string };

@@ -50,6 +50,9 @@ test('a film is cut to its voice, with pictures and subtitles in their places', 
   expect(success).toBe(true);
   expect(outputPath).toMatch(/videos.koubo_a____b_\d{13}\.mp4$/);
   expect(probe(outputPath)).toBe('h264 180x320+aac 2.5s');
+  const stopped = call('composeKoubo', { ...request, nodeId: 'b' });
+  await call('cancelKouboCompose', 'b');
+  expect(await stopped).toMatchObject({ success: false, cancelled: true });
   // Cut at its end alone, it keeps its sound as it is.
   const whole = await call('composeKoubo', { ...plain, videoPath, trimEnd: 1 });
   expect(probe(whole.outputPath)).toBe('h264 180x320+aac 3s');

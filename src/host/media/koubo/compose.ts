@@ -4,7 +4,7 @@ import type { KouboComposeOverlay, KouboComposeRequest } from '@/common/bridge/k
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { type MediaSpec, parseMergeProbe, readSeconds } from '@/common/mediaDescription';
 import { fastStart, localInput, outputAs } from '../ffmpeg';
-import { inWorkFolder, type MediaTools, outputPath, positive, writeOutput } from '../jobFiles';
+import { inWorkFolder, JobFailure, type MediaTools, outputPath, positive, writeOutput } from '../jobFiles';
 import { buildAssSubtitles } from './assSubtitles';
 
 /** A file of fewer bytes holds no picture. */
@@ -161,10 +161,11 @@ async function fileOf({ storage }: MediaTools, address: string, missing: string)
 }
 
 /** Draws pictures and subtitles over the speaking presenter. The file lies in the storage root. */
-export async function composeKoubo(
+async function composeKoubo(
   tools: MediaTools,
   request: KouboComposeRequest,
   report: (percent: number) => void,
+  signal: AbortSignal,
 ): Promise<{ outputPath: string }> {
   const { nodeId, videoPath, rootPath, outputWidth, outputHeight } = request ?? {};
   if (typeof videoPath !== 'string' || !videoPath.trim()) throw new Error('缺少数字人视频，无法合成成片');
@@ -199,6 +200,7 @@ export async function composeKoubo(
     await writeOutput(output, async part => {
       await tools.ffmpeg.run([...args, ...outputAs('mp4', part)], {
         workingFolder: folder,
+        signal,
         onProgress: done => {
           if (Number.isFinite(seconds)) report(Math.min(99, Math.round((done / seconds) * 100)));
         },
@@ -213,4 +215,25 @@ export async function composeKoubo(
   });
   report(100);
   return { outputPath: output };
+}
+
+/** Composes films, each until it is there or its node's is cancelled. */
+export function createKouboComposer() {
+  const jobs = new Map<string, AbortController>();
+  return {
+    async compose(
+      tools: MediaTools,
+      request: KouboComposeRequest,
+      report: (percent: number) => void,
+    ): Promise<{ outputPath: string }> {
+      const job = new AbortController();
+      const nodeId = request?.nodeId;
+      jobs.set(nodeId, job);
+      return composeKoubo(tools, request, report, job.signal).finally(() => {
+        if (jobs.get(nodeId) === job) jobs.delete(nodeId);
+      });
+    },
+    cancel: (nodeId: string): void =>
+      jobs.get(nodeId)?.abort(new JobFailure('已取消合成', { cancelled: true })),
+  };
 }

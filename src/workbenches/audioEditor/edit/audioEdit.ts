@@ -99,7 +99,12 @@ function endWithTool() {
 
 function endWithSound() {
   const { edit } = useAudioEdit.getState();
-  if (edit && openDocument.node(edit.nodeId)?.data.audio !== edit.audioUrl) closeNodeTool();
+  const data = edit && openDocument.node(edit.nodeId)?.data;
+  if (!edit || data?.audio === edit.audioUrl) return;
+  // The file has come for the link that was opened.
+  if (typeof data?.audio === 'string' && data.sourceUrl === edit.audioUrl)
+    patchEdit({ audioUrl: data.audio });
+  else closeNodeTool();
 }
 
 /** Answers how to stop. */

@@ -1,5 +1,6 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
+import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import type { KouboOverlay, KouboState } from '../records';
 import { type KouboRun, runKouboStage } from './runner';
@@ -34,13 +35,21 @@ export function buildKouboComposeRequest(
 
 type FinalServices = Pick<KouboServices, 'keep'> & {
   /** Answers the film's file. */
-  compose(request: Omit<KouboComposeRequest, 'rootPath'>): Promise<string>;
+  compose(request: Omit<KouboComposeRequest, 'rootPath'>, signal: AbortSignal): Promise<string>;
 };
 
 const finalServices: FinalServices = {
   ...kouboServices,
-  compose: async request =>
-    (await askMediaJob('composeKoubo', rootPath => ({ ...request, rootPath }))).outputPath,
+  async compose(request, signal) {
+    const cancel = () => void platformHost.process.cancelKouboCompose(request.nodeId);
+    signal.addEventListener('abort', cancel);
+    try {
+      const describe = (rootPath: string) => ({ ...request, rootPath });
+      return (await askMediaJob('composeKoubo', describe, { signal })).outputPath;
+    } finally {
+      signal.removeEventListener('abort', cancel);
+    }
+  },
 };
 
 /** Composes the finished film on this machine. */
@@ -60,7 +69,7 @@ export function runKouboFinalStage(
     const overlays = await Promise.all(state.materials.overlays.map(fileOf));
     return {
       videoUrl: toAssetUrl(
-        await compose(buildKouboComposeRequest(run.place.id, state, { videoPath, overlays })),
+        await compose(buildKouboComposeRequest(run.place.id, state, { videoPath, overlays }), run.signal),
       ),
     };
   });

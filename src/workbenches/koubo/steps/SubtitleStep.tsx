@@ -1,3 +1,4 @@
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { withStage } from '../model/state';
 import type { KouboCaption } from '../records';
 import { asrModel, heardBefore, subtitlesOf } from '../stages/subtitleStage';
@@ -43,10 +44,18 @@ function Line({
   );
 }
 
+const mayReplace = () =>
+  confirmDialog({
+    title: '重新识别字幕？',
+    message: '手动修改过的字幕会被新的识别结果替换。',
+    confirmLabel: '重新识别',
+  });
+
 /** When each line is shown, and what it says. What stands here is burnt into the film. */
 export function KouboSubtitleStep() {
   const nodeId = useKouboNode();
   const segments = useKoubo(({ stages }) => stages.subtitle.output?.segments) ?? [];
+  const isCorrected = useKoubo(({ stages }) => stages.subtitle.output?.isCorrected);
   const isPaid = useKoubo(({ stages }) => !heardBefore(stages));
 
   const edit = (index: number, change: Partial<KouboCaption>) =>
@@ -55,7 +64,8 @@ export function KouboSubtitleStep() {
       if (!output) return undefined;
       const voiceSec = stages.voice.output?.durationSec ?? 0;
       const edited = clampSubtitleEdit(output.segments, index, change, voiceSec);
-      return { stages: withStage(stages, 'subtitle', { output: { ...output, ...subtitlesOf(edited) } }) };
+      const corrected = { ...output, ...subtitlesOf(edited), isCorrected: true } as const;
+      return { stages: withStage(stages, 'subtitle', { output: corrected }) };
     });
 
   return (
@@ -75,6 +85,7 @@ export function KouboSubtitleStep() {
           label="识别字幕"
           againLabel="重新识别"
           runningLabel="识别中…"
+          mayStart={isCorrected && mayReplace}
           price={isPaid ? { modelId: asrModel, taskType: 'ASR' } : undefined}
         />
       </Section>

@@ -158,6 +158,7 @@ export function StageRun({
   againLabel,
   runningLabel,
   price,
+  mayStart,
 }: {
   stage: KouboStageName;
   label: string;
@@ -166,6 +167,8 @@ export function StageRun({
   runningLabel?: string;
   /** What the run is paid for. */
   price?: PriceTagProps;
+  /** Asks the user, where a run would replace his own work. */
+  mayStart?(): Promise<boolean>;
 }) {
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
@@ -174,13 +177,16 @@ export function StageRun({
   const blocker = kouboStageBlocker(state, stage);
   // Another account's earlier order may wait for ever: that stops nobody.
   const note = blocker || waitsFor;
+  async function start() {
+    if (!mayStart || (await mayStart())) runStage(nodeId, stage);
+  }
   return (
     <div className={styles.run}>
       <KouboRunButton
         running={status === 'running'}
         runningLabel={runningLabel}
         disabled={Boolean(blocker)}
-        onClick={() => runStage(nodeId, stage)}
+        onClick={() => void start()}
       >
         {output && againLabel ? againLabel : label}
       </KouboRunButton>

@@ -5,38 +5,35 @@ import { isUnfinished } from '../model/unfinished';
 
 const log = createLog('music');
 
-/** The runner is large, and most projects open without a song that needs it. */
-async function resumeUnfinished(): Promise<void> {
-  if (!musicSongStore.list().some(isUnfinished)) return;
-  const { musicJobRunner } = await import('./musicJobRunner');
-  await musicJobRunner.resumeAll();
-}
-
-/** Goes on with unfinished songs at each opened project, as soon as the library can be read. Answers how to stop. */
+/**
+ * Goes on with unfinished songs at each opened project, as soon as the library can be read, and with those of other
+ * windows when these are closed. Answers how to stop.
+ */
 export function resumeSongs(): () => void {
-  let isStopped = false;
-  let unsubscribe = () => {};
+  let taken: ReadonlySet<string> = new Set();
 
-  const resume = () => resumeUnfinished().catch(error => log.error('任务续跑失败', error));
-
-  async function start() {
-    unsubscribe();
-    await musicSongStore.hydrate();
-    if (isStopped) return;
-    if (musicSongStore.available) return resume();
-    unsubscribe = musicSongStore.subscribe(() => {
-      if (!musicSongStore.available) return;
-      unsubscribe();
-      void resume();
-    });
+  async function resumeNew() {
+    if (!musicSongStore.available) return;
+    const unfinished = musicSongStore
+      .list()
+      .filter(isUnfinished)
+      .map(({ id }) => id);
+    const isAnyNew = unfinished.some(id => !taken.has(id));
+    taken = new Set(unfinished);
+    if (!isAnyNew) return;
+    // The runner is large, and most projects open without a song that needs it. It waits for what another window makes.
+    const { musicJobRunner } = await import('./musicJobRunner');
+    await musicJobRunner.resumeAll();
   }
+  const resume = () => void resumeNew().catch(error => log.error('任务续跑失败', error));
 
-  const begin = () => void start().catch(error => log.error('音乐库加载失败', error));
+  function begin() {
+    taken = new Set();
+    musicSongStore.hydrate().then(resume, error => log.error('音乐库加载失败', error));
+  }
+  const stops = [musicSongStore.subscribe(resume), onWindowEvent('orvex_canvas_replaced', begin)];
   begin();
-  const stopListening = onWindowEvent('orvex_canvas_replaced', begin);
   return () => {
-    isStopped = true;
-    unsubscribe();
-    stopListening();
+    for (const stop of stops) stop();
   };
 }

@@ -26,7 +26,7 @@ function isRequest(detail: Partial<WindowEvents['music-media-insert']> | null): 
 }
 
 /** Puts a song or its film beside the node that asked for it. Answers whether there is a node now. */
-export function insertOnCanvas(detail: WindowEvents['music-media-insert']): boolean {
+export function insertOnCanvas(detail: WindowEvents['music-media-insert'], nodeName?: string): boolean {
   if (!isRequest(detail) || isCanvasReadonly()) return false;
   const { anchorNodeId, kind, url, name: title = '', localFilePath } = detail;
   const id = createNewNodeId();
@@ -40,7 +40,7 @@ export function insertOnCanvas(detail: WindowEvents['music-media-insert']): bool
   };
   const data = withoutUndefined({
     ...medium,
-    name: uniqueNodeName(titleToNodeName(title), openDocument.nodes) || undefined,
+    name: uniqueNodeName(nodeName ?? titleToNodeName(title), openDocument.nodes) || undefined,
     audioTitle: kind === 'audio' && title ? title : undefined,
     localFilePath: localFilePath || undefined,
     originality: makeOriginality('generated', 'generate', medium, id) ?? undefined,

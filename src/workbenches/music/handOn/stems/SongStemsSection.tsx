@@ -1,5 +1,6 @@
 import { CircleAlert, Music2 } from 'lucide-react';
 import { useState } from 'react';
+import { titleToNodeName } from '@/canvas/model/nodeNames';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { Spinner } from '@/kit/status/Loading';
@@ -120,7 +121,9 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
 
   async function insert(item: StemItem) {
     const audio = await item.store();
-    if (insertSongAudio(nodeId, audio, nameOf(item))) toast.success('已作为音频节点插入画布');
+    // Of a long title, the track is what tells the nodes apart.
+    const nodeName = titleToNodeName(title, ` · ${item.name}`);
+    if (insertSongAudio(nodeId, audio, nameOf(item), nodeName)) toast.success('已作为音频节点插入画布');
     else toast.error(canvasNotReady);
   }
   const actions: StemActions = {
