@@ -148,6 +148,21 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
+test('a second that is repeated at a cut within separated sound is heard twice', () => {
+  const editor = openSeparated();
+  split('b', 15)(editor);
+  const { id: elementId = '' } = tracksOf(editor).main.elements.at(-1) ?? {};
+  editor.timeline.updateElements({
+    updates: [
+      {
+        ...onMain(elementId),
+        patch: { startTime: seconds(14), duration: seconds(6), trimStart: seconds(4) },
+      },
+    ],
+  });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['b 10-15', 'b 15-21']);
+});
+
 test('sound that the user has moved is his own, and sound of a deleted film stays', () => {
   const editor = openSeparated();
   const [sounds] = tracksOf(editor).audio;

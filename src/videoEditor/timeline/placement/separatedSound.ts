@@ -119,6 +119,10 @@ function carry(
   const stretches = joinStretches(kept, films);
   const [first, last] = [stretches[0], stretches.at(-1)];
   const [head, tail] = [parts[0]?.clip, parts.at(-1)?.clip];
+  const isEdge = (side: 'start' | 'end', time: MediaTime) =>
+    time >= start &&
+    time <= end &&
+    parts.some(({ clip }) => (side === 'start' ? clip.startTime : elementEnd(clip)) === time);
   if (!head || !tail) return undefined;
   if (!first || !last) {
     // The film may show another stretch of itself now.
@@ -127,6 +131,16 @@ function carry(
     const { startTime, duration, trimStart, trimEnd } = film;
     return [{ ...sound, startTime, duration, trimStart, trimEnd }];
   }
+  // Where a stretch shares an edge with its film, also between two pieces, a picture that is drawn out takes it along.
+  const edges = new Map(
+    stretches.map(stretch => [
+      stretch,
+      {
+        from: kept.find(({ startTime }) => startTime === stretch.startTime && isEdge('start', startTime)),
+        to: kept.find(({ endTime }) => endTime === stretch.endTime && isEdge('end', endTime)),
+      },
+    ]),
+  );
   // Sound that begins before its picture, or outlasts it, goes on doing so unless that edge was cut.
   if (first.startTime === head.startTime) {
     const lead = Math.min(first.startTime - start, Math.floor(first.newStart / first.factor));
@@ -137,12 +151,10 @@ function carry(
 
   const pieces = stretches.map((stretch, index) => {
     const piece = moveStretch(sound, stretch);
-    // Where the two share an edge, a picture that is drawn out again takes its sound along.
-    const from = stretch === first && start === head.startTime ? kept[0]?.clip.startTime : undefined;
-    const film = stretch === last && end === elementEnd(tail) ? kept.at(-1)?.clip : undefined;
+    const { from, to } = edges.get(stretch) ?? {};
     const drawn = drawOut(piece, {
-      startTime: Math.min(piece.startTime, from ?? Infinity),
-      endTime: Math.max(elementEnd(piece), film ? elementEnd(film) : 0),
+      startTime: Math.min(piece.startTime, from?.clip.startTime ?? Infinity),
+      endTime: Math.max(elementEnd(piece), to ? elementEnd(to.clip) : 0),
     });
     return { ...drawn, id: index === 0 ? sound.id : generateUUID() };
   });
