@@ -44,7 +44,7 @@ const wishes: Wish[] = [
   ...mediaWishes,
   ['a text', 'chatCompletion', { model: 'deepseek-v3.2', messages }],
   ['a Gemini text', 'callGeminiNative', { model: 'gemini-3-flash-preview', messages }],
-  ['a streamed text', 'streamTextCompletion', { model: 'gpt-5.4', messages }],
+  ['a streamed text', 'streamTextCompletion', { model: 'glm-4.7', messages }],
 ];
 
 /** The message of its failure; nothing when it succeeds. */
