@@ -1,12 +1,14 @@
 import '@tests/builders/runPage';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { credentialNames } from '@/common/settings';
-import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { saveCredential } from '@/platform/credentials';
+import { collectTask } from '../families/collectTask';
 import { accessForTask } from './modelAccess';
 import { nodeOrder, withKeyMark } from './nodeOrder';
 
-test('a task that one own key has paid for waits while there is another one, and says so', async () => {
+vi.mock('../families/collectTask', () => ({ collectTask: vi.fn() }));
+
+test('a task that one own key has paid for is brought by another one of the account; any other says what it waits for', async () => {
   await saveCredential(credentialNames.volcengineKey, 'key-of-one-account');
   const task = withKeyMark({
     taskId: 't',
@@ -20,8 +22,16 @@ test('a task that one own key has paid for waits while there is another one, and
   expect(accessForTask(task).apiKey).toBe('key-of-one-account');
   expect(JSON.stringify(task)).not.toContain('key-of');
   await saveCredential(credentialNames.volcengineKey, 'key-of-another');
-  const error: unknown = await nodeOrder('', () => {})
-    .collect?.(task, accessForTask(task) as never)
-    .catch(failure => failure);
-  expect([String(error), hasTaskFailed(error)]).toEqual([expect.stringContaining('另一个密钥'), false]);
+  const collect = () => nodeOrder('', () => {}).collect?.(task, accessForTask(task) as never);
+  const film = { media: { mediaUrl: 'https://film', mediaType: 'video' as const } };
+  vi.mocked(collectTask).mockResolvedValueOnce(film);
+  await expect(collect()).resolves.toBe(film);
+  vi.mocked(collectTask).mockRejectedValueOnce(Object.assign(new Error('task not found'), { status: 404 }));
+  await expect(collect()).rejects.toThrow('另一个密钥');
+  // The service doesn't know it, and the poll goes on.
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.mocked(collectTask).mockReturnValueOnce(new Promise(() => {}));
+  const [answer] = await Promise.allSettled([collect(), vi.advanceTimersByTimeAsync(3 * 60_000)]);
+  expect(String(answer.status === 'rejected' && answer.reason)).toContain('另一个密钥');
 });

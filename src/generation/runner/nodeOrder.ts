@@ -1,9 +1,12 @@
+import { withTimeout } from '@/common/async';
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { OnProgress } from '@/models/contract/generationParams';
+import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { missingKeyText } from '@/models/transport/errors';
 import { neverSent } from '@/models/transport/paidOrder';
+import { isTransientFailure } from '@/models/transport/retry';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { collectTask } from '../families/collectTask';
 import { requestParams } from '../launch/dispatch/requestParams';
@@ -18,13 +21,23 @@ import { runKind } from './runNodes';
 const markOfKey = (task: GenerationTaskState) =>
   isPaidWithOwnKey(task) ? (fnv1a(accessForTask(task).apiKey) >>> 0).toString(36) : undefined;
 
-/** As the book keeps it. To the key of another account at the same service, the task wouldn't exist. */
+/** As the book keeps it: to the key of another account at the same service, the task doesn't exist. */
 export const withKeyMark = (task: GenerationTaskState): GenerationTaskState => ({
   ...task,
   keyMark: markOfKey(task),
 });
 
-const otherKeyText = '这个任务是用另一个密钥下单的。请在设置中换回那个密钥，再取回结果，不会重复扣费';
+const otherKeyText =
+  '这个任务是用另一个密钥下单的，用现在的密钥还取不到。请在设置中换回那个密钥，或稍后再试，不会重复扣费';
+
+/** Some polls take a task that the service doesn't know for one that it doesn't know yet. */
+const otherKeyMs = 2 * 60_000;
+
+/** An account may have several keys, and gets new ones: only the service knows whether this one sees the task. */
+const withOtherKey = (result: Promise<RunResult>): Promise<RunResult> =>
+  withTimeout(result, otherKeyMs, otherKeyText).catch(error => {
+    throw isTransientFailure(error) || hasTaskFailed(error) ? error : new Error(otherKeyText);
+  });
 
 /**
  * What a run of a node has ordered. Its media are shown by their links first, and stored from there.
@@ -41,8 +54,8 @@ export const nodeOrder = (
     onAsked(task);
     const access = accessForTask(task);
     if (!access.apiKey) throw new Error(missingKeyText);
-    if (keyMark && keyMark !== markOfKey(task)) throw new Error(otherKeyText);
-    return collectTask(task.pollType, { ...task, ...access, prompt, onProgress });
+    const result = collectTask(task.pollType, { ...task, ...access, prompt, onProgress });
+    return keyMark && keyMark !== markOfKey(task) ? withOtherKey(result) : result;
   },
 });
 
