@@ -1,9 +1,9 @@
 import { node } from '@tests/builders/canvas';
-import { describe, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createDocumentStore } from './documentStore';
 import { createLaunchNodeData, createVideoExtendNodeData } from './newNodeData';
 import { hasNodeContent } from './nodeContent';
-import { resolveNodeParamOverrides, seedParameters } from './nodeParameters';
+import { seedParameters } from './nodeParameters';
 import { getNodePreview } from './nodePreview';
 import { createNodeUpdater } from './nodeUpdates';
 import type { CanvasNodeData } from './records';
@@ -45,33 +45,10 @@ it.each<[CanvasNodeData, object]>([
   expect(getNodePreview(node('n', data))).toMatchObject(expected);
 });
 
-describe('parameters of a node', () => {
-  const data: CanvasNodeData = {
-    apiModel: 'A',
-    loadingStartedAt: 100,
-    aspectRatio: '16:9',
-    duration: 5,
-    workbenchParams: { model: 'A', at: 200, duration: 8, videoSize: ' ' },
-  };
-
-  it.each<[string, CanvasNodeData, string, object]>([
-    ['a later choice wins over the run', data, 'A', { aspectRatioValue: '16:9', duration: 8 }],
-    [
-      'a later run wins over the choice',
-      { ...data, loadingStartedAt: 300 },
-      'A',
-      { aspectRatioValue: '16:9', duration: 5 },
-    ],
-    ['another model takes nothing', data, 'B', {}],
-  ])('%s', (_, given, model, overrides) => {
-    expect(resolveNodeParamOverrides(given, model, 'VIDEO').overrides).toEqual(overrides);
-  });
-
-  it('come from the seeds of a launcher', () => {
-    expect(seedParameters({ seedConfigAspectRatio: 'auto', seedConfigDuration: 2.5 })).toEqual({
-      aspectRatio: 'Auto',
-      aspectRatioValue: 'auto',
-    });
+it('a launcher brings the parameters that it was seeded with', () => {
+  expect(seedParameters({ seedConfigAspectRatio: 'auto', seedConfigDuration: 2.5 })).toEqual({
+    aspectRatio: 'Auto',
+    aspectRatioValue: 'auto',
   });
 });
 

@@ -80,7 +80,8 @@ export function planRun(shown: RunWish, nodes: readonly CanvasNode[]): RunPlan {
       hasPromptDecorations({ ...wish, ...wish.prefixSuffix }) || isUsableText(wish.functionPrompt),
   });
   const takesMedia = mode === 'IMAGE' || mode === 'VIDEO';
-  const lack = wish.obstacle ?? missingPrompt ?? (takesMedia ? describeLost(lost) : undefined);
+  const lack =
+    wish.obstacle ?? missingPrompt ?? (takesMedia ? describeLost(lost, wish.activeTaskType) : undefined);
   const asShown = buildRunNodeData({ ...run, effectiveTaskType: wish.activeTaskType ?? undefined }, nodes);
   const settled = lack === undefined ? settleTask(asShown, config) : { lacks: [lack] };
   return {

@@ -193,6 +193,7 @@ export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
     ),
     choices,
     quickFunctionId: data.quickFunctionId,
+    missingLooks,
     taskType,
     config,
     /** Of the kinds that the model takes. */

@@ -6,7 +6,9 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
 import { joinToToken, referenceDefaultName } from '../prompt/referenceTokens';
+import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 import type { RunReferences } from './record';
+import { isFromWordsAlone } from './taskOfNode';
 
 /** What models call a run's reference images: as the user named them, else by their numbers. */
 export const referenceNamesOf = (images: readonly ImageReference[], nodes: readonly CanvasNode[]): string[] =>
@@ -60,8 +62,11 @@ export function nameReferences(
 }
 
 /** A mention means its picture: without that, the run would be made, and paid, from something else. */
-export function describeLost([name]: readonly string[]): string | undefined {
-  return name && `提示词中的「@${name}」没有可用的素材，请重新引用它，或从提示词中删去`;
+export function describeLost([name]: readonly string[], taskType?: string | null): string | undefined {
+  if (!name) return undefined;
+  return isFromWordsAlone(taskType)
+    ? `「${getTaskTypeLabel(taskType)}」不使用素材，请从提示词中删去「@${name}」，或换一个功能`
+    : `提示词中的「@${name}」没有可用的素材，请重新引用它，或从提示词中删去`;
 }
 
 interface Medium {

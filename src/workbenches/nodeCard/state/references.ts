@@ -5,35 +5,27 @@ import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/refer
 import { removePromptTokens } from '@/console/prompt/text/edits';
 import { type PromptToken, tokenizePrompt } from '@/console/prompt/text/tokens';
 import { slotsOf } from '@/console/references/selection/limits';
-import { useCandidates } from '@/console/references/store';
 import type { NodeReading } from '@/generation/plan/readNode';
+import type { RunWish } from '@/generation/plan/records';
 import { taskOfNode } from '@/generation/plan/taskOfNode';
 import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
-import type { CardState } from '../records';
 import type { Card } from './card';
 import { kindsTakenBy } from './choices';
 
 export const disconnect = ({ nodeId }: Card, sourceNodeId: string) => disconnectEdge(sourceNodeId, nodeId);
 export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(sourceNodeId, nodeId);
 
-type Mentionable = Pick<CardState, 'assetRefs' | 'mentionItems' | 'mentionsEnabled'>;
-type Named = Pick<PickerAsset, 'id' | 'name'>;
-
-/** A mention whose picture is gone is still a chip, and says so. */
+/** By what the run is made from: a mention whose picture doesn't go along is a chip that says so. */
 export const tokenizeCardPrompt = (
   prompt: string,
-  card: Mentionable,
-  library: readonly Named[] = useCandidates.getState().libraryAssets,
+  { libraryAssets = [], canvasMentionItems = [] }: Pick<RunWish, 'libraryAssets' | 'canvasMentionItems'>,
 ): PromptToken[] =>
   tokenizePrompt({
     prompt,
     assetMentionsEnabled: true,
-    mentionableAssets: [
-      ...card.assetRefs.map(({ assetId: id, displayName: name }) => ({ id, name })),
-      ...library,
-    ],
-    canvasMentionItems: card.mentionsEnabled ? card.mentionItems : [],
+    mentionableAssets: libraryAssets.filter(({ type }) => type !== 'text'),
+    canvasMentionItems,
     mentionedAssets: [],
   });
 
@@ -81,7 +73,7 @@ export function endPicking({ nodeId }: Card): void {
 export function followMentions(card: Card): () => void {
   return card.store.subscribe((now, before) => {
     if (!before.mentionsEnabled || now.mentionsEnabled) return;
-    const mentions = tokenizeCardPrompt(now.prompt, before).filter(token => token.isMention);
+    const mentions = tokenizeCardPrompt(now.prompt, before.wish).filter(token => token.isMention);
     endPicking(card);
     card.type(removePromptTokens(now.prompt, mentions).value);
     card.patchNode({ cardCrops: [] }, { recordHistory: false });

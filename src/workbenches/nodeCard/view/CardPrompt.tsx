@@ -18,7 +18,7 @@ import { findMentionTrigger } from '@/console/prompt/text/triggers';
 import { useCandidates } from '@/console/references/store';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { isComposingKey } from '@/kit/keys';
-import { pickQuickFunction, registerInteraction, typePrompt } from '../state/actions';
+import { pickQuickFunction, registerInteraction, setChoices, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
 import { admitLibraryImage, tokenizeCardPrompt } from '../state/references';
@@ -51,11 +51,12 @@ interface CardPromptProps {
 
 export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker }: CardPromptProps) {
   const state = useStore(card.store);
-  const { prompt, mode, model, taskType, assetRefs, mentionItems, mentionsEnabled } = state;
+  const { prompt, mode, model, taskType, mentionItems, mentionsEnabled, wish, missingLooks } = state;
+  const { libraryAssets, canvasMentionItems } = wish;
   const assets = useLibraryImages(mode);
   const tokens = useMemo(
-    () => tokenizeCardPrompt(prompt, { assetRefs, mentionItems, mentionsEnabled }, assets),
-    [prompt, assetRefs, mentionItems, mentionsEnabled, assets],
+    () => tokenizeCardPrompt(prompt, { libraryAssets, canvasMentionItems }),
+    [prompt, libraryAssets, canvasMentionItems],
   );
   const commands = useConsoleOptionSources(all =>
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
@@ -147,6 +148,16 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         }}
         onRemoveLeading={quickFunction && clearQuickFunction}
       />
+      {wish.obstacle && (
+        <p role="status" className={styles.obstacle}>
+          {wish.obstacle}
+          {missingLooks.length > 0 && (
+            <button type="button" onClick={() => setChoices(card, {})}>
+              清除
+            </button>
+          )}
+        </p>
+      )}
       <div className={styles.notes}>
         {mode !== 'TEXT' && (
           <MentionButton
