@@ -103,7 +103,14 @@ export interface KouboOutputs {
   };
   /** A length of 0 couldn't be measured. */
   voice: { audioUrl: string; origin: KouboVoiceParams['origin']; durationSec: number };
-  avatar: { videoUrl: string; kind: KouboRoute; faceId?: string; videoSec?: number };
+  avatar: {
+    videoUrl: string;
+    kind: KouboRoute;
+    faceId?: string;
+    videoSec?: number;
+    /** What the presenter says in it. Films of earlier versions don't tell. */
+    spoken?: KouboSpoken;
+  };
   subtitle: {
     srt: string;
     segments: KouboCaption[];
@@ -117,6 +124,16 @@ export interface KouboOutputs {
   };
   final: { videoUrl: string };
   cover: { image: string };
+}
+
+/** A voice with what it was made from, and what was heard in it. */
+export interface KouboSpoken {
+  script?: KouboOutputs['script'];
+  voiceParams: KouboVoiceParams;
+  voice: KouboOutputs['voice'];
+  subtitle?: KouboOutputs['subtitle'];
+  /** The script or the parameters were changed after it was spoken. */
+  isOutdated?: true;
 }
 
 interface Ordered {
@@ -164,16 +181,12 @@ export interface KouboStage<Name extends KouboStageName = KouboStageName>
 
 export type KouboStages = { [Name in KouboStageName]: KouboStage<Name> };
 
-export interface KouboAvatarHistoryEntry {
+export type KouboAvatarHistoryEntry = KouboOutputs['avatar'] & {
   id: string;
-  videoUrl: string;
-  kind: KouboRoute;
-  faceId?: string;
-  videoSec?: number;
   /** The avatar stage's at that time. */
   fingerprint: string;
   createdAt: number;
-}
+};
 
 /** Everything about one talking-head film, from its script to the finished file. */
 export interface KouboState {
@@ -188,6 +201,8 @@ export interface KouboState {
   lipsyncMode?: 'serial' | 'parallel';
   /** The newest first. */
   avatarHistory?: KouboAvatarHistoryEntry[];
+  /** What a restored film has taken the place of, where no film says it. */
+  spokenAside?: KouboSpoken;
   /** The digital human that was picked from the library. */
   avatarRef?: { avatarId: string; name: string; coverUrl: string };
 }

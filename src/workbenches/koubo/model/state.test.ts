@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
+import { restoreAvatarFromHistory } from '../stages/avatar/history';
 import { mergeKouboOutcome } from '../stages/outcome';
 import { kouboStageFingerprint } from './fingerprint';
 import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
+import { spokenOf } from './spoken';
 import { changedKoubo, createKouboState, kouboFields, updateKouboState, withStage } from './state';
 import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
 import { titleOfScript } from './title';
@@ -134,4 +136,55 @@ test.each([
   ['The colour of the sea is lovely', 'The colour of the'],
 ])('the title of "%s" breaks no word', (text, title) => {
   expect(titleOfScript(text)).toBe(title);
+});
+
+test('a restored film comes with its own voice and corrected captions, and the newer ones stay to be had', () => {
+  let state: KouboState = {
+    ...createKouboState(),
+    materials: { overlays: [], portraitImage: 'asset://me.png' },
+  };
+  const land = (stage: KouboStageName, output: object) => {
+    const write = { status: 'done', fingerprint: kouboStageFingerprint(state, stage), output };
+    state = changedKoubo(state, mergeKouboOutcome(state, { stage, write } as never));
+  };
+  const speak = (text: string) => {
+    land('script', { ...outputs.script, text });
+    land('voice', { ...outputs.voice, audioUrl: `asset://${text}.wav` });
+    land('subtitle', { ...outputs.subtitle, srt: text, asrAudioUrl: `asset://${text}.wav` });
+  };
+  const film = (name: string) =>
+    land('avatar', { ...outputs.avatar, kind: 'infinitetalk', videoUrl: name, spoken: spokenOf(state) });
+  const restore = (name: string) => {
+    const { id = '' } = state.avatarHistory?.find(({ videoUrl }) => videoUrl === name) ?? {};
+    state = changedKoubo(state, restoreAvatarFromHistory(state, id) ?? {});
+  };
+  const shown = () => {
+    const { script, voice, avatar, subtitle } = state.stages;
+    expect([script, voice, avatar, subtitle].map(({ status }) => status)).toEqual(Array(4).fill('done'));
+    return [
+      script.output?.text,
+      voice.output?.audioUrl,
+      avatar.output?.videoUrl,
+      subtitle.output?.srt,
+    ].join();
+  };
+  const correct = (srt: string) => {
+    const { subtitle } = state.stages;
+    const output = subtitle.output && { ...subtitle.output, srt };
+    state = changedKoubo(state, { stages: withStage(state.stages, 'subtitle', { output }) });
+  };
+  speak('a');
+  film('A');
+  correct('a!');
+  speak('b');
+  film('B');
+  restore('A');
+  expect(shown()).toBe('a,asset://a.wav,A,a!');
+  restore('B');
+  expect(shown()).toBe('b,asset://b.wav,B,b');
+  expect(state.spokenAside).toBeUndefined();
+  speak('c');
+  restore('A');
+  expect(shown()).toBe('a,asset://a.wav,A,a!');
+  expect(state.spokenAside).toMatchObject({ script: { text: 'c' }, subtitle: { srt: 'c' } });
 });

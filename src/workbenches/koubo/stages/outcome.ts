@@ -1,5 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { withCaptionsInHistory } from '../model/spoken';
 import type { KouboPatch } from '../model/state';
 import type {
   KouboFaces,
@@ -63,6 +64,7 @@ export function mergeKouboOutcome(
   let after = changed(before, write ?? {}) as KouboStage;
   if (segment && after.segments) after = { ...after, segments: withSegment(after.segments, segment) };
   patch.stages = { ...state.stages, [stage]: after };
+  if (stage === 'subtitle' && write?.output) patch.avatarHistory = withCaptionsInHistory(state);
   // What a new film replaces is kept, and so is the new one.
   if (stage === 'avatar' && write?.output) {
     patch.avatarHistory = withAvatarInHistory({

@@ -21,7 +21,7 @@ import {
 import { kouboSegmentFailureNote } from '../model/statusTexts';
 import type { KouboRoute, KouboState } from '../records';
 import { useFaceIdentifyStatus } from '../stages/avatar/faces';
-import { restoreAvatarFromHistory } from '../stages/avatar/history';
+import { canRestoreAvatar, restoreAvatarFromHistory } from '../stages/avatar/history';
 import { FinalVideoPlayer } from '../workbench/FinalVideoPlayer';
 import {
   patchKoubo,
@@ -249,7 +249,7 @@ function History({ state }: { state: KouboState }) {
             <Button
               variant="secondary"
               size="sm"
-              disabled={state.stages.avatar.status === 'running'}
+              disabled={!canRestoreAvatar(state)}
               onClick={() => patchKoubo(nodeId, newest => restoreAvatarFromHistory(newest, id))}
             >
               恢复这一版

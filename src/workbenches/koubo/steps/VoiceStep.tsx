@@ -11,8 +11,11 @@ import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { libraryManager } from '@/storage/services';
 import { PlaceButton } from '../canvasExport/PlaceButton';
+import { replaceSpoken } from '../model/spoken';
+import type { KouboState } from '../records';
+import { canRestoreAvatar } from '../stages/avatar/history';
 import { kouboVoiceModel } from '../stages/services';
-import { patchMaterials, patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { patchKoubo, patchMaterials, patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { KouboAudioPlayer } from './MediaPreview';
 import { storeVoice } from './materials';
 import { UnsavedScript, useScriptDraft } from './ScriptStep';
@@ -204,6 +207,32 @@ function OwnVoice() {
   );
 }
 
+/** The words that gave way to those of a restored film. */
+function VoiceAside() {
+  const nodeId = useKouboNode();
+  const aside = useKoubo(({ spokenAside }) => spokenAside);
+  const canChange = useKoubo(canRestoreAvatar);
+  if (!aside) return null;
+  const takeBack = (state: KouboState) =>
+    state.spokenAside && replaceSpoken({ ...state, spokenAside: undefined }, state.spokenAside);
+  return (
+    <Section title="恢复旧版视频前的配音">
+      {aside.script && <small>{aside.script.text}</small>}
+      <KouboAudioPlayer src={aside.voice.audioUrl} />
+      <div className={styles.row}>
+        <Button
+          variant="secondary"
+          size="sm"
+          disabled={!canChange}
+          onClick={() => patchKoubo(nodeId, takeBack)}
+        >
+          换回这段配音
+        </Button>
+      </div>
+    </Section>
+  );
+}
+
 /** The sound of the film: spoken from the script, or the user's own. */
 export function KouboVoiceStep() {
   const nodeId = useKouboNode();
@@ -239,6 +268,7 @@ export function KouboVoiceStep() {
           <KouboAudioPlayer src={output.audioUrl} />
         </Section>
       )}
+      <VoiceAside />
     </>
   );
 }

@@ -41,9 +41,9 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
   }
 
   async function keepAvatarVideo(job: VideoJob, made: KouboState): Promise<void> {
-    const { output } = made.stages.avatar;
     const voice = voiceSnapshotOf(made);
-    if (!output || !voice) return;
+    if (!made.stages.avatar.output || !voice) return;
+    const { spoken: _spoken, ...output } = made.stages.avatar.output;
     const known = sameAvatarVideo(assets.list(), made);
     const { portraitImage, sourceVideo, sourceVideoSec } = made.materials;
     await keep({

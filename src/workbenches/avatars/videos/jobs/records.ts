@@ -4,6 +4,7 @@ import type {
   KouboMaterials,
   KouboOutputs,
   KouboParams,
+  KouboSpoken,
   KouboStageName,
   KouboState,
 } from '../../../koubo/records';
@@ -25,11 +26,8 @@ export interface VideoJob {
 }
 
 /** A voice with all that it was made from. */
-export interface VoiceSnapshot {
+export interface VoiceSnapshot extends KouboSpoken {
   script: KouboOutputs['script'];
-  voiceParams: KouboParams['voice'];
-  voice: KouboOutputs['voice'];
-  subtitle?: KouboOutputs['subtitle'];
 }
 
 interface AssetBase {

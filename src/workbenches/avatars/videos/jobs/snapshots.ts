@@ -1,44 +1,19 @@
 import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
+import { spokenOf, withDone, withSpoken } from '../../../koubo/model/spoken';
 import { changedKoubo } from '../../../koubo/model/state';
 import { titleOfScript } from '../../../koubo/model/title';
-import type { KouboOutputs, KouboStageName, KouboState } from '../../../koubo/records';
+import type { KouboOutputs, KouboState } from '../../../koubo/records';
 import type { AvatarVideoAsset, VideoJobAsset, VoiceAsset, VoiceSnapshot } from './records';
 
-/** The state with a stage done by this output, as if it had just made it. */
-function withDone<Name extends KouboStageName>(
-  state: KouboState,
-  stage: Name,
-  output: KouboOutputs[Name],
-): KouboState {
-  const fingerprint = kouboStageFingerprint(state, stage);
-  const done = { status: 'done', fingerprint, updatedAt: Date.now(), output } as const;
-  // Nothing of an earlier run: neither how long it took nor what it had ordered.
-  return { ...state, stages: { ...state.stages, [stage]: done } };
-}
-
 /** Nothing without a script and a voice. */
-export function voiceSnapshotOf({ params, stages }: KouboState): VoiceSnapshot | undefined {
-  const [script, voice, subtitle] = [stages.script.output, stages.voice.output, stages.subtitle.output];
-  if (!script || !voice) return undefined;
-  return {
-    script,
-    voice,
-    voiceParams: params.voice,
-    ...(subtitle?.asrAudioUrl === voice.audioUrl && { subtitle }),
-  };
+export function voiceSnapshotOf(state: KouboState): VoiceSnapshot | undefined {
+  const spoken = spokenOf(state);
+  return spoken?.script && { ...spoken, script: spoken.script };
 }
 
-export function withVoiceSnapshot(
-  state: KouboState,
-  { script, voice, voiceParams, subtitle }: VoiceSnapshot,
-): KouboState {
-  const { materials, params } = state;
-  let next: KouboState = { ...state, materials, params: { ...params, voice: voiceParams } };
-  next = withDone(withDone(next, 'script', script), 'voice', voice);
-  if (subtitle) next = withDone(next, 'subtitle', subtitle);
-  // What was made with another voice is outdated.
-  return changedKoubo(next, {});
-}
+/** What was made with another voice is outdated. */
+export const withVoiceSnapshot = (state: KouboState, snapshot: VoiceSnapshot): KouboState =>
+  changedKoubo(withSpoken(state, snapshot), {});
 
 /** A film that the presenter has spoken before, with what it was made from. */
 export function withAvatarVideo(state: KouboState, asset: AvatarVideoAsset): KouboState {

@@ -5,6 +5,7 @@ import { mayBeCharged } from '@/models/transport/failure';
 import { wrapError } from '@/models/transport/wrapError';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
 import type { OrderPayment } from '@/orders/records';
+import { kouboStageFingerprint } from '../../model/fingerprint';
 import {
   chosenFace,
   isLongVoice,
@@ -12,6 +13,7 @@ import {
   needsSourceLoop,
   willAutoIdentifyFaces,
 } from '../../model/predicates';
+import { spokenOf } from '../../model/spoken';
 import type { KouboOutputs, KouboState, LipSyncSession } from '../../records';
 import { type KouboRun, runKouboStage, type StageTask } from '../runner';
 import { during, hostVoice, prepareLoopedSession } from './lipSync';
@@ -128,7 +130,11 @@ export function runKouboAvatarStage(
 
   async function body(task: StageTask): Promise<KouboOutputs['avatar']> {
     const film = await make(task);
-    return withoutUndefined({ ...film, videoSec: await services.measure(film.videoUrl, 'video') });
+    const videoSec = await services.measure(film.videoUrl, 'video');
+    // A run that goes on may find another voice than it has begun with.
+    const isBegunWith =
+      !isResumed || state.stages.avatar.fingerprint === kouboStageFingerprint(state, 'avatar');
+    return withoutUndefined({ ...film, videoSec, spoken: isBegunWith ? spokenOf(state) : undefined });
   }
 
   return runKouboStage('avatar', run, body, {

@@ -1,3 +1,4 @@
+import { replaceSpoken } from '../../model/spoken';
 import { type KouboPatch, withStage } from '../../model/state';
 import type { KouboAvatarHistoryEntry, KouboState } from '../../records';
 
@@ -16,21 +17,30 @@ export function withAvatarInHistory({
   return [entry, ...(avatarHistory ?? [])].slice(0, keptFilms);
 }
 
+/** What a restored film brings along isn't replaced while it is being made. */
+export const canRestoreAvatar = ({ stages }: Pick<KouboState, 'stages'>): boolean =>
+  (['script', 'voice', 'avatar', 'subtitle'] as const).every(name => stages[name].status !== 'running');
+
 /**
- * The patch that shows an earlier film again; nothing while another is being made. What it was made from may have changed
- * since: then it turns stale.
+ * The patch that shows an earlier film again, with its script, voice and captions; nothing while another is being made.
+ * What else it was made from may have changed since: then it turns stale.
  */
 export function restoreAvatarFromHistory(
-  { stages, params, avatarHistory }: KouboState,
+  state: KouboState,
   entryId: string,
   now = Date.now(),
 ): KouboPatch | undefined {
-  const entry = avatarHistory?.find(({ id }) => id === entryId);
-  if (!entry || stages.avatar.status === 'running') return undefined;
+  const entry = state.avatarHistory?.find(({ id }) => id === entryId);
+  if (!entry || !canRestoreAvatar(state)) return undefined;
   const { id: _id, fingerprint, createdAt: _createdAt, ...output } = entry;
+  const { spoken } = output;
+  const isSaid = !spoken || spoken.voice.audioUrl === state.stages.voice.output?.audioUrl;
+  const { params, stages, avatarHistory, spokenAside } = isSaid ? state : replaceSpoken(state, spoken);
   const { lipsync } = params.avatar ?? {};
   const faces = lipsync && output.faceId ? { ...lipsync, faceId: output.faceId } : lipsync;
   return {
+    avatarHistory,
+    spokenAside,
     params: { ...params, avatar: { ...params.avatar, route: output.kind, lipsync: faces } },
     stages: withStage(stages, 'avatar', {
       status: 'done',
