@@ -8,6 +8,9 @@ import { flushPendingWrites } from './pendingWrites';
 
 const log = createLog('closeWindow');
 
+/** Who waits for uploads that rest longer, as those to a full cloud do, waits in vain. */
+const soonMs = 60_000;
+
 const countOf = (count: Promise<number>) =>
   count.catch(error => {
     log.warn('关闭前没有数清还在路上的素材:', error);
@@ -19,7 +22,7 @@ async function mayInterruptTransfers(): Promise<boolean> {
   const downloads = await countOf(orderBook.countShown());
   const shown = `${downloads} 个结果已经显示，但文件还没有下载完。现在关闭，下次打开时才会接着下载，那时链接可能已经失效。`;
   if (downloads > 0 && !(await askBeforeClosing('还有结果没有存到本机', shown, '继续等待'))) return false;
-  const uploads = await countOf(platformHost.cloudMedia.pendingCount(readAccountId()));
+  const uploads = await countOf(platformHost.cloudMedia.pendingCount(readAccountId(), Date.now() + soonMs));
   const waiting = `还有 ${uploads} 个素材没有上传完。现在关闭，其他设备要等这台电脑再次打开 Tavrel 后才能看到它们。`;
   return uploads === 0 || askBeforeClosing('还有素材没有上传到云端', waiting, '继续等待');
 }

@@ -36,14 +36,17 @@ async function setUp() {
 test('an upload backs off, rests at a full quota, and is not sent again once it is there', async () => {
   const { rows, state, upload, onQuotaExceeded, media, queue } = await setUp();
   const waits: number[] = [];
+  const soon: number[] = [];
   for (const code of ['NETWORK_ERROR', 'QUOTA_EXCEEDED', 'QUOTA_EXCEEDED', 'COS_503']) {
     upload.mockResolvedValueOnce(refusal(code));
     expect([await media.drainOnce(), await media.drainOnce()]).toEqual([1, 0]);
     const nextAt = (await rows.getUpload('7', 'h1'))?.nextAt ?? 0;
     waits.push(nextAt - state.now);
+    soon.push(await media.pendingCount('7', state.now + 60_000));
     state.now = nextAt;
   }
   expect(waits).toEqual([2000, 3_600_000, 3_600_000, 4000]);
+  expect(soon).toEqual([1, 0, 0, 1]);
   expect(onQuotaExceeded).toHaveBeenCalledOnce();
 
   await media.drainOnce();

@@ -139,7 +139,8 @@ export function createCloudMedia(options: CloudMediaOptions): DesktopCloudMedia 
         return null;
       }),
 
-    pendingCount: async owner => (await db()).pendingUploads(owner),
+    pendingCount: async (owner, dueBy = Number.POSITIVE_INFINITY) =>
+      (await (await db()).dueUploads(owner, dueBy)).length,
 
     async hashForPath(path) {
       const caller = identity();

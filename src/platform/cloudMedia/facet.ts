@@ -13,8 +13,8 @@ interface SharedCloudMedia {
   inCloud(hashes: readonly string[]): Promise<Set<string>>;
   /** False when the medium was on this device already. */
   download(hash: string): Promise<boolean>;
-  /** How many uploads of that account wait. */
-  pendingCount(owner: string): Promise<number>;
+  /** How many uploads of that account wait, or only those that are tried by that time: a full cloud's rest for an hour. */
+  pendingCount(owner: string, dueBy?: number): Promise<number>;
   /** Why the upload was given up. */
   uploadFailed(hash: string): Promise<string | null>;
 }

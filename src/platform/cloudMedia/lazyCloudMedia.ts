@@ -19,7 +19,7 @@ export function lazyCloudMedia(api: CloudMediaApi): DesktopCloudMedia {
     isInCloud: async hash => (await load()).isInCloud(hash),
     inCloud: async hashes => (await load()).inCloud(hashes),
     download: async hash => (await load()).download(hash),
-    pendingCount: async owner => (await load()).pendingCount(owner),
+    pendingCount: async (...asked) => (await load()).pendingCount(...asked),
     uploadFailed: async hash => (await load()).uploadFailed(hash),
     locate: async hash => (await load()).locate(hash),
     hashForPath: async path => (await load()).hashForPath(path),

@@ -122,11 +122,10 @@ export async function openSyncDb(name: string = databases.cloudSync.name, onClos
     getUpload: async (owner: string, hash: string) =>
       (await db.get('uploads', syncRowKey(owner, hash))) ?? null,
     putUpload: async (row: CloudUploadRow) => void (await db.put('uploads', row)),
-    dueUploads: async (owner: string, now: number, limit: number) =>
+    dueUploads: async (owner: string, now: number, limit?: number) =>
       (await db.getAllFromIndex('uploads', 'state', waiting(owner)))
         .filter(row => isUploadDue(row, now))
         .slice(0, limit),
-    pendingUploads: (owner: string) => db.countFromIndex('uploads', 'state', waiting(owner)),
     uploadedHashOfPath: async (owner: string, path: string) =>
       (await uploadsOf(owner)).find(row => row.state === 'uploaded' && row.path === path)?.hash ?? null,
 

@@ -32,7 +32,7 @@ export function createWebCloudMedia(open: () => Promise<WebMediaContext>): Cloud
       await readMedium(await open(), hash);
       return true;
     },
-    pendingCount: async owner => (await open()).store.pendingCount(owner),
+    pendingCount: async (...asked) => (await open()).store.pendingCount(...asked),
     uploadFailed: async hash => (await open()).store.kvGet(rowPrefixes.uploadFailure + hash),
     fileMaxBytes: async () => (await open()).cos.fileMaxBytes(),
   };
