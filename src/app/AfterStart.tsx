@@ -1,4 +1,5 @@
 import { Suspense, useEffect, useState } from 'react';
+import { whenIdle } from '@/common/whenIdle';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 
@@ -7,16 +8,14 @@ const UnaskedScreens = latePart(async () => (await import('./UnaskedScreens')).U
 /** What comes up without being asked for. Its code loads once the home has drawn and has nothing to do. */
 export function AfterStart() {
   const [isIdle, setIdle] = useState(false);
-  useEffect(() => {
-    const idle = requestIdleCallback(
-      () => {
+  useEffect(
+    () =>
+      whenIdle(() => {
         setIdle(true);
         // From then on it stands between the page and the pictures of other sites, at every start.
         navigator.serviceWorker?.register('/pictures.js').catch(() => {});
-      },
-      { timeout: 1000 },
-    );
-    return () => cancelIdleCallback(idle);
-  }, []);
+      }, 1000),
+    [],
+  );
   return <Suspense>{isIdle && <UnaskedScreens />}</Suspense>;
 }

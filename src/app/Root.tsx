@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { userService } from '@/account/userService';
+import { whenIdle } from '@/common/whenIdle';
 import { onWindowEvent } from '@/common/windowEvents';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
@@ -59,7 +60,7 @@ function afterFirstFrame(onDrawn: () => void): () => void {
       timer = setTimeout(() => {
         void Promise.all([loadEditor(), loadLogin()])
           .then(() => import('@/workbenches/startPages'))
-          .then(({ startPages }) => requestIdleCallback(startPages))
+          .then(({ startPages }) => whenIdle(startPages, 5000))
           .catch(() => {});
       }, preloadAfterMs);
     });

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useLayoutEffect } from 'react';
 import { TextEditor } from '@/canvas/nodes/text/TextBody';
+import { whenIdle } from '@/common/whenIdle';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { LibraryFailure } from '@/library/LibraryFailure';
@@ -20,15 +21,11 @@ const BlackScreenDebugOverlay = latePart(
 const isDebugging = () => new URLSearchParams(location.search).get('debug') === 'true';
 
 /** While the page has nothing to do: first what a new node is typed into. What fails is asked for again on use. */
-function warmUp(): () => void {
-  const load = () => Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load()));
-  if (typeof requestIdleCallback === 'function') {
-    const callback = requestIdleCallback(load, { timeout: 5000 });
-    return () => cancelIdleCallback(callback);
-  }
-  const timer = setTimeout(load, 3000);
-  return () => clearTimeout(timer);
-}
+const warmUp = () =>
+  whenIdle(
+    () => void Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load())),
+    5000,
+  );
 
 function takeRequests(): () => void {
   const stops = overlayList.map(overlay => overlay.listen());

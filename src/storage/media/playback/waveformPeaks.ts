@@ -1,5 +1,6 @@
 import { createLimiter, withTimeout } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
+import { whenIdle } from '@/common/whenIdle';
 import { readAddressBlob } from '../assetBytes';
 import { mediaUrlKey } from '../displayUrl';
 
@@ -54,18 +55,11 @@ async function decodeAudioPeaks(src: string): Promise<WaveformPeaks> {
   return { peaks, duration: sound.duration };
 }
 
-const idleMoment = () =>
-  new Promise(resolve =>
-    'requestIdleCallback' in globalThis
-      ? requestIdleCallback(resolve, { timeout: 500 })
-      : setTimeout(resolve, 200),
-  );
-
 export const peekWaveformPeaks = (src: string) => waveformPeaksCache.get(mediaUrlKey(src));
 
 /** Decodes when the page has time for it, and not at all for an asker that has left by then. */
 export async function loadWaveformPeaks(src: string, signal: AbortSignal): Promise<WaveformPeaks> {
-  await idleMoment();
+  await new Promise<void>(resolve => whenIdle(resolve, 500));
   return waveformDecodeSlot(async () => {
     signal.throwIfAborted();
     const found =
