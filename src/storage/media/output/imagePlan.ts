@@ -1,4 +1,5 @@
 import type { PixelSize } from '../naturalSize';
+import { drawFiltered } from './drawFiltered';
 import { type AdjustParams, gradingToCssFilter, paintVignetteAndSoftLight } from './grading';
 
 /** How one picture is made of others, as data: the same job draws the same pixels in a worker and on the page. */
@@ -131,15 +132,15 @@ export async function drawImagePlan(
     context.fillRect(0, 0, job.width, job.height);
   }
   context.setTransform(job.matrix ?? {});
-  if (job.adjust) context.filter = gradingToCssFilter(job.adjust);
-  const [main] = images;
-  if (!job.pieces && main) context.drawImage(main.source, 0, 0, main.width, main.height);
-  for (const piece of job.pieces ?? []) {
-    const image = images[piece.source];
-    if (!image) throw new Error('图片加载失败');
-    drawPiece(context, image, piece);
-  }
-  context.filter = 'none';
+  drawFiltered(context, job.adjust ? gradingToCssFilter(job.adjust) : 'none', target => {
+    const [main] = images;
+    if (!job.pieces && main) target.drawImage(main.source, 0, 0, main.width, main.height);
+    for (const piece of job.pieces ?? []) {
+      const image = images[piece.source];
+      if (!image) throw new Error('图片加载失败');
+      drawPiece(target, image, piece);
+    }
+  });
   context.resetTransform();
   if (job.adjust) paintVignetteAndSoftLight(context, job.adjust);
   let top = 0;

@@ -2,6 +2,7 @@ import type { PixelSize } from '../naturalSize';
 import type { PixelBounds } from '../pixels/geometry';
 import type { RgbaPixels } from '../pixels/masks';
 import { takePixels } from '../pixels/pixelCanvas';
+import { drawFiltered } from './drawFiltered';
 
 /** How a picture lies on a canvas. */
 export interface LayerDrawOp {
@@ -9,7 +10,7 @@ export interface LayerDrawOp {
   rect: PixelBounds;
   /** From 0 to 1. */
   opacity: number;
-  /** A CSS filter. */
+  /** What `gradingToCssFilter` gives. */
   filter?: string;
   /** Clockwise degrees about the middle of `rect`. */
   rotation?: number;
@@ -41,14 +42,13 @@ export function drawLayer(
   const { x, y, width, height } = rect;
   context.save();
   context.globalAlpha = opacity;
-  context.filter = filter;
   // Smoothing what fits pixel by pixel takes as long as the drawing itself.
   const fits =
     natural.width === width && natural.height === height && Number.isInteger(x) && Number.isInteger(y);
   context.imageSmoothingEnabled = !fits || rotation !== 0;
   context.translate(x + width / 2, y + height / 2);
   context.rotate((rotation * Math.PI) / 180);
-  context.drawImage(picture, -width / 2, -height / 2, width, height);
+  drawFiltered(context, filter, target => target.drawImage(picture, -width / 2, -height / 2, width, height));
   context.restore();
 }
 

@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clampAdjustValue, gradingToCssFilter, hasAdjustments, neutralAdjustParams } from './grading';
+import { drawImagePlan } from './imagePlan';
+import { drawLayer } from './layerCanvas';
 import { rasterizeImage, renderImagePlan } from './renderImagePlan';
 
 /** Red above, blue below. */
@@ -71,6 +73,32 @@ test('a graded picture has the colours that its preview shows, with darker edges
     await renderImagePlan(source, { plan: plan({ vignette: -100, softLight: -20 }) }),
   );
   expect(light(20, 19)).toEqual([255, expect.closeTo(89, -0.5), expect.closeTo(89, -0.5), 255]);
+});
+
+test('a canvas without filters, as Safari has it, grades in the same colours', async () => {
+  const source = new OffscreenCanvas(64, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  for (let x = 0; x < 64; x++) {
+    source.fillStyle = `rgb(${(x % 4) * 85} ${(Math.floor(x / 4) % 4) * 85} ${Math.floor(x / 16) * 85})`;
+    source.fillRect(x, 0, 1, 1);
+  }
+  const adjust = { exposure: 20, contrast: 30, saturation: 40, temperature: -60, glow: 10 };
+  const size = { width: 64, height: 1 };
+  async function grade() {
+    const { canvas } = source;
+    const context = new OffscreenCanvas(64, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+    const op = { rect: { x: 0, y: 0, ...size }, opacity: 0.5, filter: gradingToCssFilter(adjust) };
+    drawLayer(context, canvas, size, op);
+    const job = { ...size, adjust, output: 'bitmap' } as const;
+    context.drawImage((await drawImagePlan(job, [{ source: canvas, ...size }])) as ImageBitmap, 0, 0, 32, 1);
+    return [...context.getImageData(0, 0, 64, 1).data];
+  }
+  const expected = await grade();
+  const { prototype } = OffscreenCanvasRenderingContext2D;
+  const filter = Object.getOwnPropertyDescriptor(prototype, 'filter') as PropertyDescriptor;
+  onTestFinished(() => void Object.defineProperty(prototype, 'filter', filter));
+  Reflect.deleteProperty(prototype, 'filter');
+  const differences = (await grade()).map((value, index) => Math.abs(value - (expected[index] ?? 0)));
+  expect(Math.max(...differences)).toBeLessThan(5);
 });
 
 test('a photo that is made much smaller keeps its edges and its proportions', async () => {
