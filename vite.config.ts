@@ -37,7 +37,8 @@ export default defineConfig({
   optimizeDeps: { entries: ['*.html', 'lumaro/index.html'] },
   build: {
     outDir: 'dist/pages',
-    target: 'chrome120',
+    // The desktop's own window, and the browser edition on every iPhone and iPad.
+    target: ['chrome120', 'safari17.4'],
     chunkSizeWarningLimit: 1500,
     rollupOptions: {
       input: { index: 'index.html' },

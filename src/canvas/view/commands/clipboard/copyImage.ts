@@ -38,25 +38,40 @@ async function readPicture(url: string): Promise<Blob> {
   }
 }
 
-async function writePicture(picture: Blob) {
-  const shell: Partial<typeof platformHost.shell> = platformHost.kind === 'desktop' ? platformHost.shell : {};
+async function toPng(picture: Blob, mime: string | undefined): Promise<Blob> {
+  const encoded = await renderImagePlan(picture, {
+    plan: ({ width, height }) => (mime === png ? undefined : { width, height, type: png }),
+  });
+  return new Blob([encoded], { type: png });
+}
+
+const writeToBrowser = (picture: Blob | Promise<Blob>) =>
+  navigator.clipboard.write([new ClipboardItem({ [png]: picture })]);
+
+async function writeOnDesktop(picture: Blob) {
+  const shell: Partial<typeof platformHost.shell> = platformHost.shell;
   const bytes = new Uint8Array(await picture.arrayBuffer());
   const mime = typeByContent(bytes);
   const isWrittenAsItIs = Boolean(mime && (await shell.writeClipboardImageBytes?.({ mime, bytes }))?.success);
   ownJpegClipboardMark.isSet = isWrittenAsItIs && mime !== png;
   if (isWrittenAsItIs) return;
 
-  const encoded = await renderImagePlan(picture, {
-    plan: ({ width, height }) => (mime === png ? undefined : { width, height, type: png }),
-  });
-  if ((await shell.writeClipboardPng?.(await encoded.arrayBuffer()))?.success) return;
-  await navigator.clipboard.write([new ClipboardItem({ [png]: new Blob([encoded], { type: png }) })]);
+  const encoded = await toPng(picture, mime);
+  if (!(await shell.writeClipboardPng?.(await encoded.arrayBuffer()))?.success) await writeToBrowser(encoded);
+}
+
+async function readAsPng(reading: Promise<Blob>): Promise<Blob> {
+  const picture = await reading;
+  return toPng(picture, typeByContent(new Uint8Array(await picture.slice(0, 8).arrayBuffer())));
 }
 
 export async function copyImageToClipboard(address: string): Promise<void> {
   try {
     const url = toDisplayMediaUrl(address);
-    await writePicture(await readPicture((await resolveAssetUrl(url)) ?? url));
+    const reading = resolveAssetUrl(url).then(resolved => readPicture(resolved ?? url));
+    // Safari lets a page write only in the very moment of the click: the picture follows.
+    if (platformHost.kind === 'desktop') await writeOnDesktop(await reading);
+    else await writeToBrowser(readAsPng(reading));
     noteExternalCopy();
     toast.success('图片已复制到剪贴板');
   } catch (error) {

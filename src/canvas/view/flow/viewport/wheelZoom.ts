@@ -37,6 +37,14 @@ function isForContent({ target, deltaX, deltaY }: WheelEvent): boolean {
   return false;
 }
 
+/** Safari has events of its own for fingers on a touchpad. Its scale is that since their start. */
+interface SafariPinch extends Event, Pick<MouseEvent, 'clientX' | 'clientY'> {
+  scale: number;
+}
+
+const isHeldStill = ({ target }: Event) =>
+  target instanceof Element && target.closest('[data-no-zoom]') !== null;
+
 /** Ctrl or Cmd with the wheel, and a pinch, zoom around the pointer, once a frame. Answers how to stop. */
 export function startWheelZoom(canvas: HTMLElement): () => void {
   let corner = { x: 0, y: 0 };
@@ -70,6 +78,13 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     if (Math.abs(next - viewport.zoom) >= 0.0001) canvasViewport.zoomAround(pointer, next);
   }
 
+  function zoomSoon({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) {
+    gate.start();
+    gate.end();
+    pointer = { x: clientX - corner.x, y: clientY - corner.y };
+    frame ||= requestAnimationFrame(zoom);
+  }
+
   function handleWheel(event: WheelEvent) {
     if (!event.ctrlKey && !event.metaKey) {
       // The kit would take it for a pan.
@@ -78,14 +93,24 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     }
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (event.target instanceof Element && event.target.closest('[data-no-zoom]')) return;
-    gate.start();
-    gate.end();
-    pointer = { x: event.clientX - corner.x, y: event.clientY - corner.y };
+    if (isHeldStill(event)) return;
     const isPinch = event.ctrlKey && !isCtrlHeld && event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
     if (isPinch) pinched -= event.deltaY * pinchStep;
     else sum += clamp(-event.deltaY * (steps[event.deltaMode] ?? 0), -mostPerEvent, mostPerEvent);
-    frame ||= requestAnimationFrame(zoom);
+    zoomSoon(event);
+  }
+
+  let lastScale = 1;
+  function handlePinch(event: Event) {
+    // Or the whole page is zoomed.
+    event.preventDefault();
+    const { type, scale, clientX, clientY } = event as SafariPinch;
+    if (type === 'gesturestart') lastScale = scale;
+    // Fingers on the screen are touches too, which the kit follows.
+    if (navigator.maxTouchPoints > 0 || isHeldStill(event)) return;
+    pinched += Math.log(scale / lastScale);
+    lastScale = scale;
+    zoomSoon({ clientX, clientY });
   }
 
   const listening = new AbortController();
@@ -93,6 +118,8 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
   for (const event of ['keydown', 'keyup', 'pointermove'] as const)
     window.addEventListener(event, followCtrl, { capture: true, signal });
   canvas.addEventListener('wheel', handleWheel, { capture: true, passive: false, signal });
+  for (const event of ['gesturestart', 'gesturechange'])
+    canvas.addEventListener(event, handlePinch, { passive: false, signal });
   return () => {
     listening.abort();
     cancelAnimationFrame(frame);
