@@ -10,7 +10,7 @@ import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { isTypingTarget } from '@/kit/keys';
-import { platformHost } from '@/platform/platformHost';
+import { isMacPlatform } from '../commands/keys/chords';
 import { openNodeMenu, openPaneMenu, openQuickMenu } from '../menus/openMenu';
 import { CanvasEdge } from './edges/CanvasEdge';
 import { onConnect, onConnectEnd, onConnectStart } from './edges/connectionHandlers';
@@ -108,7 +108,7 @@ interface CanvasFlowProps {
 /** The node-graph kit, set up for this canvas. */
 export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowProps) {
   const kit = useReactFlowStoreApi();
-  const keys = useSelectionModifierKeys(platformHost.shell.platform === 'darwin' ? 'Meta' : 'Control');
+  const keys = useSelectionModifierKeys(isMacPlatform() ? 'Meta' : 'Control');
   const isReady = useOptionsStore(state => state.panZoom !== null);
 
   useEffect(() => {
