@@ -33,6 +33,7 @@ async function locate(data: CanvasNodeData): Promise<string[]> {
 
 test.each<[string, CanvasNodeData, string]>([
   ['a bare hash', { image: `asset://${hash}` }, cached],
+  ['what was made in a browser', { image: `asset://${hash}`, localFilePath: hash }, cached],
   ['an encoded path', { panoramaSource: 'asset:///root/100%25 猫.png' }, odd],
   [
     'the shown one of several',

@@ -1,6 +1,7 @@
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
+import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { assetExtensions, extensionOf } from '@/common/mediaTypes';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -135,9 +136,10 @@ function whyNoFile({ url, kind }: Medium): string | undefined {
 /** Shows a node's file in the system's file manager. A medium that lives only in the project is saved first. */
 export async function openLocalLocation(nodeId: string, data: CanvasNodeData): Promise<void> {
   const medium = locatedMedium(data);
-  // Of several pictures, the stored path names only one.
+  // Of several pictures, the stored path names only one. The browser edition stores a hash in its place.
   const isOneOfSeveral = (data.images?.length ?? 0) > 1 && isAssetReference(medium?.url ?? '');
-  const storedPath = isOneOfSeveral ? undefined : data.localFilePath;
+  const storedPath =
+    isOneOfSeveral || isContentHash(data.localFilePath ?? '') ? undefined : data.localFilePath;
   if (!medium && !storedPath) return toast.warning('该节点没有媒体文件');
   if (!platformHost.capabilities.localFiles) return promptDesktopOnly('打开文件位置');
   try {

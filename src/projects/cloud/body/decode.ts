@@ -1,6 +1,7 @@
 import { withData } from '@/canvas/model/nodeData';
 import { assetHashOf, toAssetUrl } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
+import { isContentHash } from '@/common/contentHash';
 import type { StudioProject } from '../../records';
 import { collectTexts, mapProjectTexts, ownFileOf } from './addresses';
 
@@ -27,7 +28,9 @@ export async function decodeProject(
   // The path that came along is the other device's.
   const nodes = record.nodes.map(node => {
     const localFilePath = pathOf(ownFileOf(node)?.url ?? '');
-    return localFilePath ? withData(node, { localFilePath }) : node;
+    if (localFilePath) return withData(node, { localFilePath });
+    // The browser edition has no paths, and stores the hash in their place.
+    return isContentHash(`${node.data?.localFilePath}`) ? withData(node, { localFilePath: undefined }) : node;
   });
   const data = await mapProjectTexts({ ...record, nodes }, text => {
     const path = pathOf(text);
