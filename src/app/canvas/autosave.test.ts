@@ -14,7 +14,7 @@ afterEach(() => {
 });
 
 /** An open project with two nodes, as it was loaded, and the times (in s) at which it was saved since. */
-function openCanvas({ mustSave = false, isSaved = true } = {}) {
+function openCanvas({ mustSave = false, isSaved = true, saveMs = 0 } = {}) {
   const document = createDocumentStore({ nodes: [node('a'), node('b')] });
   const baselineOf = (projectId: string, mustSave = false): LoadBaseline => ({
     projectId,
@@ -35,6 +35,7 @@ function openCanvas({ mustSave = false, isSaved = true } = {}) {
     openProject,
     save: async () => {
       saves.push((Date.now() - start) / 1000);
+      if (saveMs > 0) await new Promise(resolve => setTimeout(resolve, saveMs));
       return flags.isSaved;
     },
     isReadonly: () => flags.isReadonly,
@@ -73,6 +74,19 @@ it('saves two seconds after the last of several changes, and then leaves the pro
   canvas.document.setConnections([connect('a', 'b')]);
   await canvas.until(103);
   expect(canvas.saves).toEqual([14, 102]);
+});
+
+it('knows what is saved also when saves overlap', async () => {
+  const canvas = openCanvas({ saveMs: 3500 });
+  canvas.edit();
+  await canvas.until(3);
+  canvas.edit();
+  await canvas.until(6);
+  expect(canvas.autosave.hasUnsavedChanges('p1')).toBe(true);
+  await canvas.until(9);
+  expect(canvas.autosave.hasUnsavedChanges('p1')).toBe(false);
+  await canvas.until(100);
+  expect(canvas.saves).toEqual([2, 5]);
 });
 
 it('saves once what loading has mended', async () => {

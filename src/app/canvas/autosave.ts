@@ -52,6 +52,10 @@ export function startAutosave({
 }: AutosaveOptions): Autosave {
   let seen: (Content & { baseline: LoadBaseline | null }) | undefined;
   let saved: Content | undefined;
+  /** Saves are numbered, since in the browser edition they overlap: each waits for the cloud. */
+  let lastSave = 0;
+  /** An older one tells nothing new about `saved`. */
+  let savedBy = 0;
   /** A change has been seen, and its save has not begun. */
   let isDue = false;
   let cancelSoon: (() => void) | undefined;
@@ -66,12 +70,14 @@ export function startAutosave({
   async function saveNow() {
     const content = currentContent();
     if (!content) return false;
-    const known = saved;
+    const number = ++lastSave;
     // Nothing is stored then, although nothing has failed.
     const wasReadonly = isReadonly();
     const isStored = (await save().catch(() => false)) && !wasReadonly;
-    // When the save itself has changed the canvas, what it left there is known as saved already.
-    if (isStored && saved === known) saved = content;
+    if (isStored && number > savedBy) {
+      saved = content;
+      savedBy = number;
+    }
     return isStored;
   }
 
@@ -103,6 +109,8 @@ export function startAutosave({
       baseline.nodes === content.nodes &&
       baseline.connections === content.connections;
     saved = isAsLoaded ? content : undefined;
+    // Those that run saved what was there before. One that has changed the canvas itself left it as it is saved.
+    savedBy = lastSave;
     isDue = false;
     return !isAsLoaded;
   }
