@@ -86,9 +86,7 @@ export function createCosClient({
     invalidate,
     signedGetUrl,
     putObject: (key: string, body: Blob, contentType: string, { timeoutMs }: { timeoutMs?: number } = {}) =>
-      withFreshRetry(async () =>
-        writeObject(await credential(), key, body, contentType, { timeoutMs, fetchImpl }),
-      ),
+      withFreshRetry(async () => writeObject(await credential(), key, body, contentType, { timeoutMs })),
     getObject: (key: string) =>
       withFreshRetry(async () => readObject((await signedGetUrl(key)).url, readIdleMs, fetchImpl)),
   };

@@ -3,12 +3,41 @@ import type { BucketAccess } from '@/common/storageCredential';
 import { httpFailure } from '../requests/backEnd';
 import { signObjectAddress } from './cosSignature';
 
-/** A minute, and the time that the bytes take at 64 KiB a second. */
-const writeTimeoutMs = (bytes: number) => 60_000 + Math.ceil(bytes / 64);
-
 export interface WriteOptions {
+  /** Of the whole; without one the bytes may take as long as they need while they keep leaving. */
   timeoutMs?: number;
-  fetchImpl?: typeof fetch;
+  idleMs?: number;
+}
+
+/** By the one kind of request that tells how far the bytes of a large film have come. */
+function putSteadily(
+  address: string,
+  body: Blob,
+  contentType: string,
+  { timeoutMs = 0, idleMs = 60_000 }: WriteOptions,
+): Promise<XMLHttpRequest> {
+  const request = new XMLHttpRequest();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const sent = new Promise<XMLHttpRequest>((resolve, reject) => {
+    const giveUp = () => reject(codedError('COS_WRITE_TIMEOUT', '上传超时'));
+    function keepAlive() {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        giveUp();
+        request.abort();
+      }, idleMs);
+    }
+    request.upload.onprogress = keepAlive;
+    request.onload = () => resolve(request);
+    request.onerror = () => reject(new TypeError('Failed to fetch'));
+    request.ontimeout = giveUp;
+    request.open('PUT', address);
+    request.setRequestHeader('Content-Type', contentType);
+    request.timeout = timeoutMs;
+    request.send(body);
+    keepAlive();
+  });
+  return sent.finally(() => clearTimeout(timer));
 }
 
 export async function writeObject(
@@ -16,20 +45,15 @@ export async function writeObject(
   key: string,
   body: Blob,
   contentType: string,
-  { timeoutMs = writeTimeoutMs(body.size), fetchImpl = fetch }: WriteOptions = {},
+  options: WriteOptions = {},
 ): Promise<void> {
   // By the credential's own times: this machine's clock may be wrong.
   const { expiredTime, startTime = expiredTime - 86_400 } = access;
-  const response = await fetchImpl(await signObjectAddress(access, 'PUT', key, [startTime, expiredTime]), {
-    method: 'PUT',
-    headers: { 'Content-Type': contentType },
-    body,
-    credentials: 'omit',
-    signal: AbortSignal.timeout(timeoutMs),
-  });
-  if (response.ok) return;
-  const reason = /<Message>([^<]*)<\/Message>/.exec(await response.text())?.[1];
-  throw httpFailure(reason || `HTTP ${response.status}`, response.status);
+  const address = await signObjectAddress(access, 'PUT', key, [startTime, expiredTime]);
+  const { status, responseText } = await putSteadily(address, body, contentType, options);
+  if (status >= 200 && status < 300) return;
+  const reason = /<Message>([^<]*)<\/Message>/.exec(responseText)?.[1];
+  throw httpFailure(reason || `HTTP ${status}`, status);
 }
 
 /** An answer's bytes. They may take as long as they need while they keep arriving. */
