@@ -4,7 +4,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { LibraryItem } from '@/storage/library/records';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { useArrivals } from '../pane/MediaTile';
@@ -17,8 +17,8 @@ function Unreadable() {
   );
 }
 
-function Film({ src }: { src: string }) {
-  const { effectiveSrc, handleError, failed } = useVideoSource(src);
+function Film({ url }: { url: string }) {
+  const { effectiveSrc, handleError, failed } = useFilmSource(url);
   if (failed) return <Unreadable />;
   // biome-ignore lint/a11y/useMediaCaption: the user's own film has none.
   return <video src={effectiveSrc} controls autoPlay onError={handleError} />;
@@ -32,7 +32,7 @@ function Picture({ src, name }: { src: string; name: string }) {
 function Medium({ name, type, url, mediaState }: LibraryItem) {
   const { src, state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
   if (state !== 'ready') return <MediaSyncPlaceholder state={state} />;
-  return type === 'video' ? <Film src={src} /> : <Picture src={src} name={name} />;
+  return type === 'video' ? <Film url={url} /> : <Picture src={src} name={name} />;
 }
 
 export function MediaPreview({ asset, onClose }: DialogProps) {

@@ -2,6 +2,7 @@ import { Check, Film, Music } from 'lucide-react';
 import { useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { followFetchedMedia, mediaOfChain } from '../chain/chainMedia';
 import type { RecipeChain } from '../chain/records';
 import { modeLabels } from '../formats';
@@ -31,6 +32,7 @@ export function LeavingContent({ chain, nodes, kind }: LeavingContentProps) {
   const root = rootOf(chain)?.data;
   const mode = resolveUploadMode(root);
   const cover = coverOf(root);
+  const shownCover = useDisplayMediaUrl(cover);
   const isBought = buildOrigins(chain, nodes).some(
     origin => origin.node_id === chain.rootNodeId && origin.kind === 'purchased',
   );
@@ -54,7 +56,9 @@ export function LeavingContent({ chain, nodes, kind }: LeavingContentProps) {
         来源校验通过 · {isBought ? '广场购得填入' : '软件内生成'}
       </p>
       <div className={styles.cover}>
-        {mode !== 'prompt' && cover && <CoverMedia mode={mode} src={cover} alt="" compact fit="contain" />}
+        {mode !== 'prompt' && shownCover && (
+          <CoverMedia mode={mode} src={shownCover} alt="" compact fit="contain" />
+        )}
         <span>{modeLabels[mode]}</span>
       </div>
       <p className={styles.note}>生成通道 {modelNameOf(root) || '—'}</p>

@@ -1,6 +1,6 @@
 import { FoldDeckView } from '@/canvas/fold/deck/FoldDeckView';
 import { FoldGroupDecks } from '@/canvas/fold/deck/FoldGroupDecks';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useNodeRegistry } from '../registry/nodeRegistry';
 import { PluggedPart } from '../registry/PluggedPart';
 import type { NodeBodyKind, NodeView } from '../registry/records';
@@ -35,14 +35,13 @@ function PlainBody({
   choice: NodeBodyKind | 'config' | 'loading' | 'text';
   node: NodeView;
 }) {
-  const previous = node.data.status === 'error' && canReconnect(node.data) && previousPictureOf(node.data);
+  const previous =
+    node.data.status === 'error' && canReconnect(node.data) ? previousPictureOf(node.data) : undefined;
+  const shown = useDisplayMediaUrl(previous);
   if (previous) {
     return (
       <>
-        <LodMediaPoster
-          kind={node.data.mode === 'VIDEO' ? 'video' : 'image'}
-          src={toDisplayMediaUrl(previous)}
-        />
+        <LodMediaPoster kind={node.data.mode === 'VIDEO' ? 'video' : 'image'} src={shown} />
         <FetchRestButton nodeId={node.id} label="新结果等待超时 · 重新连接" />
       </>
     );

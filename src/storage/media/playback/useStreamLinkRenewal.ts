@@ -30,16 +30,16 @@ export function useStreamLinkRenewal(address: string, streamRef = '') {
     setReplacement({ of: address, url });
   }
 
-  /** Answers whether the error was one of the link, and so no failure of the film. */
-  function handleStreamError({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>): boolean {
+  /** Answers false for an error that isn't the link's, else whether there will be a new one. */
+  function handleStreamError({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
     if (!applies || !isSignedDirectLink(src)) return false;
     if (Date.now() - renewedAt.current < pauseMs) {
       log.warn(`视频直链刚续签过仍播放失败(code=${video.error?.code ?? '?'})`);
-    } else {
-      renewedAt.current = Date.now();
-      void renew(video);
+      return 'renewed-before';
     }
-    return true;
+    renewedAt.current = Date.now();
+    void renew(video);
+    return 'renewing';
   }
 
   return { src, handleStreamError };

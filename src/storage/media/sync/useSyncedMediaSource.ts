@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { assetHashOf } from '@/common/assetUrl';
-import { peekAssetDisplayUrl, resolveAssetDisplayUrl, toDisplayMediaUrl } from '../displayUrl';
+import { peekAssetDisplayUrl, toDisplayMediaUrl } from '../displayUrl';
+import { resolveCanvasSafeUrl } from '../streamUrl';
 import { isAbsentFromCloud, watchCloudPresence } from './cloudPresence';
 import { type MediaSyncState, needsResolving } from './syncState';
 
@@ -25,7 +26,7 @@ function whenResolved(
   }
 
   async function resolve() {
-    const src = await resolveAssetDisplayUrl(address).catch(() => address);
+    const { url: src } = await resolveCanvasSafeUrl(address).catch(() => ({ url: address }));
     if (isStopped) return;
     if (src === address) return watch();
     stopProbe?.();

@@ -3,7 +3,7 @@ import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { isLongEnough } from '../../clips/clipWindow';
 import { canCut, cutToFile } from '../../clips/cutToFile';
 import { ToolCard } from '../../imageTools/panel/ToolCard';
@@ -43,7 +43,7 @@ interface VideoExtendClipPickerProps {
 
 /** Chooses the piece that a film is to go on from, and cuts it out. */
 export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExtendClipPickerProps) {
-  const source = useVideoSource(videoUrl);
+  const source = useFilmSource(videoUrl);
   const [video, setVideo] = useState<HTMLVideoElement | null>(null);
   const { duration } = useFilmMetadata(video);
   const fps = useFilmRate(videoUrl);

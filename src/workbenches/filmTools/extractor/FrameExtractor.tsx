@@ -6,7 +6,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { takePicture } from '../film/takePicture';
 import { useFilmClock } from '../film/useFilmClock';
 import { useFilmMetadata } from '../film/useFilmMetadata';
@@ -62,7 +62,7 @@ interface FrameExtractorProps {
 /** Finds one frame of a film and takes it as a picture. */
 export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFrame }: FrameExtractorProps) {
   usePanelTracking('tool.frame-extract');
-  const source = useVideoSource(videoUrl);
+  const source = useFilmSource(videoUrl);
   const [video, setVideo] = useState<HTMLVideoElement | null>(null);
   const clock = useFilmClock(video, fps);
   const { duration } = useFilmMetadata(video);

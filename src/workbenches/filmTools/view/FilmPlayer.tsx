@@ -4,7 +4,7 @@ import { DotMatrixCanvas } from '@/canvas/nodes/body/loading/DotMatrixCanvas';
 import { usePlayback, useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
-import type { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import type { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import type { FilmClock } from '../film/filmClock';
 import { ShownTime } from '../film/ShownTime';
 import { formatViewTime, percentOf } from '../logic/times';
@@ -13,7 +13,7 @@ import styles from './editor.module.css';
 const matrixPadding = [8, 10, 8, 10] as const;
 
 interface FilmPlayerProps {
-  source: ReturnType<typeof useVideoSource>;
+  source: ReturnType<typeof useFilmSource>;
   video: HTMLVideoElement | null;
   setVideo: RefCallback<HTMLVideoElement>;
   clock: FilmClock | undefined;

@@ -7,7 +7,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { isLongEnough } from '../../clips/clipWindow';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
@@ -104,7 +104,7 @@ export function VideoEditor({
   onClose,
 }: OverlayProps<WindowEvents['orvex_open_frame_extractor']>) {
   usePanelTracking('tool.video-editor');
-  const source = useVideoSource(videoUrl);
+  const source = useFilmSource(videoUrl);
   const [video, setVideo] = useState<HTMLVideoElement | null>(null);
   const fps = useFilmRate(videoUrl);
   const clock = useFilmClock(video, fps);

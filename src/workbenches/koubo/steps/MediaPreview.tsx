@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { MaterialKind } from './materials';
 import styles from './steps.module.css';
@@ -33,7 +33,7 @@ function Picture({ url, height }: { url: string; height: number }) {
 }
 
 function Film({ url, height, controls }: { url: string; height: number; controls: boolean }) {
-  const { effectiveSrc, handleError, failed } = useVideoSource(url);
+  const { effectiveSrc, handleError, failed } = useFilmSource(url);
   if (failed) return <Broken kind="video" />;
   return (
     <video

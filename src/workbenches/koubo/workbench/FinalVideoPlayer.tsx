@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { createLog } from '@/common/log';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import styles from './workbench.module.css';
 
 const log = createLog('koubo');
@@ -18,7 +18,7 @@ export function FinalVideoPlayer({
   url: string;
   onMeasured?(size: { width: number; height: number }): void;
 }) {
-  const { effectiveSrc, handleError } = useVideoSource(url);
+  const { effectiveSrc, handleError } = useFilmSource(url);
   const [player, setPlayer] = useState<HTMLVideoElement | null>(null);
   const [wasPlaying, setWasPlaying] = useState(false);
   useSoleSound(player);

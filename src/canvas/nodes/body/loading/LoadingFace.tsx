@@ -1,6 +1,6 @@
 import { AudioLines, Image, Type, Video } from 'lucide-react';
 import { pictureOnItsWay } from '@/canvas/view/results/pendingNodes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { NodeView } from '../../registry/records';
 import { mediaKindOf, previousPictureOf } from '../bodyRules';
 import { GatedImage } from '../pictures/GatedImage';
@@ -13,6 +13,7 @@ const importWords = { transcode: '转码', slice: '切分', derive: '保存' };
 
 /** A node while something is being made for it. */
 export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView }) {
+  const shown = useDisplayMediaUrl(pictureOnItsWay(id) ?? previousPictureOf(data));
   const type = data.mode === 'TEXT' ? 'text' : mediaKindOf(data);
   if (lodActive) {
     const Glyph = glyphs[type];
@@ -22,7 +23,6 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
       </div>
     );
   }
-  const shown = pictureOnItsWay(id) ?? previousPictureOf(data);
   return (
     <>
       <NodeLoadingCard
@@ -34,7 +34,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
       />
       {/* Until its successor is there, the old picture stays in sight. */}
-      {shown && <GatedImage src={toDisplayMediaUrl(shown)} className={styles.previous} />}
+      {shown && <GatedImage src={shown} className={styles.previous} />}
     </>
   );
 }

@@ -5,7 +5,7 @@ import { clamp } from '@/common/numbers';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
-import { useVideoSource } from '@/storage/media/playback/useVideoSource';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { setPreviewMedia, useMediaPreview } from './mediaPreview';
 import styles from './preview.module.css';
@@ -18,8 +18,8 @@ export function MediaPreview() {
   return request && <MediaPreviewModal key={request.url} {...request} onClose={close} />;
 }
 
-function Film({ src, ...video }: ComponentProps<'video'> & { src: string }) {
-  const { effectiveSrc, handleError, failed } = useVideoSource(src);
+function Film({ url, ...video }: ComponentProps<'video'> & { url: string }) {
+  const { effectiveSrc, handleError, failed } = useFilmSource(url);
   if (failed) {
     return (
       <p role="alert" className={styles.failure}>
@@ -57,7 +57,7 @@ export function MediaPreviewModal({
   zIndex = zLayers.LIGHTBOX,
   label = '预览',
 }: MediaPreviewModalProps) {
-  const src = useDisplayMediaUrl(url);
+  const picture = useDisplayMediaUrl(isVideo ? undefined : url);
   const [zoom, setZoom] = useState(1);
   const [offset, setOffset] = useState({ x: 0, y: 0 });
   const [grip, setGrip] = useState<{ x: number; y: number }>();
@@ -67,7 +67,6 @@ export function MediaPreviewModal({
 
   const letGo = () => setGrip(undefined);
   const mediaProps = {
-    src,
     className: styles.media,
     style: { transform: `translate(${offset.x}px, ${offset.y}px) scale(${zoom})` },
     onPointerDown: ({ clientX, clientY }: PointerEvent) =>
@@ -91,7 +90,11 @@ export function MediaPreviewModal({
       onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
       onWheel={({ deltaY }) => setZoom(last => clamp(last * (deltaY > 0 ? 0.9 : 1.1), 0.5, 10))}
     >
-      {isVideo ? src && <Film {...mediaProps} src={src} /> : <img {...mediaProps} alt="" draggable={false} />}
+      {isVideo ? (
+        <Film {...mediaProps} url={url} />
+      ) : (
+        <img {...mediaProps} src={picture} alt="" draggable={false} />
+      )}
       <IconButton
         size="lg"
         label="关闭预览 (ESC)"

@@ -1,0 +1,23 @@
+import type { SyntheticEvent } from 'react';
+import { assetHashOf } from '@/common/assetUrl';
+import { toDisplayMediaUrl } from '../displayUrl';
+import { useSyncedMediaSource } from '../sync/useSyncedMediaSource';
+import { useStreamLinkRenewal } from './useStreamLinkRenewal';
+import { useVideoSource } from './useVideoSource';
+
+/** What a video element plays for any stored film. In the browser edition it comes straight from the cloud. */
+export function useFilmSource(stored: string) {
+  const { src, state } = useSyncedMediaSource(toDisplayMediaUrl(stored));
+  // What has no hash will never come from the cloud, and is left to fail.
+  const isOnItsWay = state !== 'ready' && assetHashOf(src) !== undefined;
+  const link = useStreamLinkRenewal(isOnItsWay ? '' : src, stored);
+  const { effectiveSrc, handleError, ...source } = useVideoSource(link.src);
+  return {
+    ...source,
+    effectiveSrc: effectiveSrc || undefined,
+    handleError(event: SyntheticEvent<HTMLVideoElement>) {
+      // A new link that fails too isn't to blame.
+      if (link.handleStreamError(event) !== 'renewing') handleError(event);
+    },
+  };
+}
