@@ -37,6 +37,16 @@ test('a shot that is added after one was dragged to the playhead goes behind it'
   expect(spans(tracksOf(editor).main)).toEqual(['dragged 0-5', 'added 5-10']);
 });
 
+test('a shot that is added where one was just cut goes between its pieces', () => {
+  const editor = openCut({ main: [videoClip('a', { length: 6 })] });
+  editor.timeline.splitElements({
+    elements: [{ trackId: 'main', elementId: 'a' }],
+    splitTime: seconds(2),
+  });
+  addMedia(editor, mediaAsset('added'), seconds(2));
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-2', 'added 2-7', 'a 7-11']);
+});
+
 const tracks = sceneTracks({
   main: [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })],
   audio: [track('sounds', [audioClip('x'), audioClip('y', { at: 5 })])],

@@ -12,7 +12,8 @@ let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
 /**
  * Adds a medium at the playhead, in one step with the commands that come `first`. Shots that are added one after the
  * other keep their order: while the playhead stays, each goes behind the last, since the magnet would put it before the
- * one that begins there. So does what follows a shot that was dragged there, and is still chosen.
+ * one that begins there. So does what follows a shot that was dragged there, and is still chosen. The rest of one that
+ * was cut there is chosen too, but what is added belongs into the cut.
  */
 export function addMedia(
   { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,
@@ -26,7 +27,9 @@ export function addMedia(
   const last =
     (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
     (chosen !== lastAdded?.elementId &&
-      shots.find(({ id, startTime }) => id === chosen && startTime === playhead));
+      shots.find(
+        ({ id, startTime, trimStart }) => id === chosen && startTime === playhead && trimStart === 0,
+      ));
   const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
   const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
   command.execute({ command: new BatchCommand([...first, insert]) });
