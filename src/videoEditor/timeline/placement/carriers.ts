@@ -39,7 +39,7 @@ export const findCarrier = (clips: readonly TimelineElement[], element: Timeline
   clips.find(clip => overlap(clip, element) * 2 > element.duration);
 
 const clipBefore = (main: TimelineTrack, { startTime }: TimelineElement) =>
-  main.elements.find(clip => elementEnd(clip) === startTime)?.id;
+  main.elements.find(clip => elementEnd(clip) === startTime);
 
 /** Whether its clip, which has become these stretches, still shows what an element began with. */
 export function isShown({ element, clips: [clip] }: Hold, stretches: readonly Stretch[]): boolean {
@@ -58,9 +58,17 @@ export function startOn(
   if (!was || !first) return element.startTime;
   const lead = element.startTime - was.startTime;
   if (lead <= 0) {
+    const hasStayed = mainNow.elements.some(
+      ({ id, startTime }) => id === was.id && startTime === was.startTime,
+    );
+    if (hasStayed) return element.startTime;
     // Sound that begins before its picture is heard with it. A title that did so goes on only over the same clip.
-    const leads = element.type === 'audio' || clipBefore(main, was) === clipBefore(mainNow, first.clip);
-    return Math.max(0, first.clip.startTime + (leads ? lead : 0));
+    const start = first.clip.startTime + lead;
+    if (element.type === 'audio') return Math.max(0, start);
+    const [before, now] = [clipBefore(main, was), clipBefore(mainNow, first.clip)];
+    if (before?.id !== now?.id) return first.clip.startTime;
+    const isWithin = before && now && before.startTime <= element.startTime;
+    return Math.max(isWithin ? now.startTime : 0, start);
   }
   const { startTime, endTime, newStart, factor, clip } =
     stretches.find(stretch => stretch.endTime > element.startTime) ?? stretches.at(-1) ?? first;

@@ -251,6 +251,16 @@ test('music and a title that are laid first stay there while the shots are added
   ]);
 });
 
+test('a title that begins before its shot stays there as long as the shot does', () => {
+  const editor = openCut({
+    magnet: false,
+    overlay: [track('titles', [textClip('title', { at: 5, length: 4 })])],
+    main: [videoClip('a', { length: 6 }), videoClip('b', { at: 6, length: 6, mediaId: 'other' })],
+  });
+  editor.timeline.updateElements({ updates: [{ ...onMain('a'), patch: { duration: seconds(5.5) } }] });
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['title 5-9']);
+});
+
 test('a talking clip that is moved to the end of longer music keeps its captions, but not one written by hand', () => {
   const caption = (id: string, at: number, isHandwritten?: boolean) =>
     textClip(id, { name: 'Caption 1', at, length: 1, isHandwritten });
