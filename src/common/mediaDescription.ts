@@ -11,6 +11,9 @@ export function readRotation(description: string): number {
   return Number(/(?:rotate\s*:|rotation of)\s*(-?[\d.]+)/i.exec(description)?.[1] ?? 0);
 }
 
+/** A cover in a sound file is none. */
+export const hasPicture = (description: string) => /\bVideo:(?!.*\(attached pic\))/.test(description);
+
 const pictureStream = /^.*\bVideo:.*?\b(\d{2,5})x(\d{2,5})\b.*$/m;
 
 /** As it is shown: phones store upright videos lying, with a note to turn them. */
@@ -31,7 +34,10 @@ export interface MediaSpec {
 export function parseMergeProbe(description: string): MediaSpec {
   const size = readShownSize(description);
   if (!size) throw new Error('未找到视频流');
-  const fps = Number(/([\d.]+)\s+fps/i.exec(pictureStream.exec(description)?.[0] ?? '')?.[1]);
+  const stream = pictureStream.exec(description)?.[0] ?? '';
+  const [average, rate] = ['fps', 'tbr'].map(unit => Number(stream.match(`([\\d.]+) +${unit}`)?.[1]));
+  // Phones and screen recorders leave frames out: their average says less than the rate that they keep to.
+  const fps = rate && rate <= 60 ? rate : average;
   if (!fps) throw new Error('视频流缺少分辨率或帧率');
   return { ...size, fps };
 }

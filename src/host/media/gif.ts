@@ -5,8 +5,8 @@ import type { MediaTools } from './jobFiles';
 interface GifOptions {
   /** ffmpeg's arguments for the film. */
   input: string[];
-  fps: number;
-  resize: string | undefined;
+  /** The filters that its pictures go through. */
+  pictures: string;
   colours: string;
   folder: string;
   output: string;
@@ -23,10 +23,9 @@ interface Watch {
  */
 export async function encodeGif(
   { ffmpeg }: MediaTools,
-  { input, fps, resize, colours, folder, output }: GifOptions,
+  { input, pictures, colours, folder, output }: GifOptions,
   { signal, onProgress }: Watch,
 ): Promise<void> {
-  const pictures = [`fps=${fps}`, resize].filter(Boolean).join(',');
   const palette = join(folder, 'palette.png');
   let seen = 0;
   await ffmpeg.run(

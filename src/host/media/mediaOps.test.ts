@@ -56,6 +56,8 @@ test('a job that fails or is cancelled leaves the older file of its name, and no
     error: expect.stringMatching(/^moov atom not found/),
   });
   expect(await transcode({ videoUrl: 'https://a.test/v.mp4' })).toMatchObject({ needsBytes: true });
+  const voice = make('voice.mp4', ['sine=d=1']);
+  expect((await transcode({ videoUrl: toAssetUrl(voice) })).error).toBe('文件里只有声音，没有画面');
 
   const early = transcode({});
   await call('cancelVideoTranscode', 'job');
@@ -101,9 +103,18 @@ test('merges clips of other sizes, with silence for one without sound', async ()
   expect(probe((await merge(film, silent)).outputData)).toBe('h264 160x90+aac 3s');
   expect((await merge(film)).error).toBe('至少需要两个视频片段');
   expect((await merge(film, damaged)).error).toBe('无法验证第 2 段视频规格：未找到视频流');
-  const turned =
-    'Video: h264 (avc1 / 0x31637661), 1920x1080, 29.97 fps\n displaymatrix: rotation of -270.00 degrees';
-  expect(parseMergeProbe(turned)).toEqual({ width: 1080, height: 1920, fps: 29.97 });
+});
+
+test.each([
+  [
+    '29.97 fps, 90k tbr\n displaymatrix: rotation of -270.00 degrees',
+    { width: 1080, height: 1920, fps: 29.97 },
+  ],
+  // Phones miss a beat, and screen recorders many.
+  ['60.02 fps, 60 tbr', { width: 1920, height: 1080, fps: 60 }],
+  ['14.85 fps, 30 tbr', { width: 1920, height: 1080, fps: 30 }],
+])('a film of %s', (rate, spec) => {
+  expect(parseMergeProbe(`Video: h264 (avc1 / 0x31637661), 1920x1080, ${rate}`)).toEqual(spec);
 });
 
 test('parts sound from picture, and says when there is none', async () => {

@@ -4,6 +4,7 @@ import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/
 import { errorMessage, failedAt } from '@/common/errors';
 import { type MediaSpec, parseMergeProbe } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
+import { colourTags, filmColours, shownColours } from './colours';
 import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
 import { inputFiles, inWorkFolder, type MediaTools, positive, runToPathOrBytes } from './jobFiles';
 
@@ -17,7 +18,7 @@ const megabytes = (bytes: number) => `${bytes / 1024 / 1024} MB`;
 function checkOutputSpec({ width, height, fps }: MediaSpec, lead = ''): void {
   const { maxWidth, maxHeight, maxPixels, maxFps } = mergeLimits;
   if (width < 2 || height < 2) throw new Error(`${lead}视频输出规格无效`);
-  if (width > maxWidth || height > maxHeight || width * height > maxPixels || fps > maxFps) {
+  if (width > maxWidth || height > maxHeight || width * height > maxPixels || fps > maxFps + 0.5) {
     throw new Error(
       `${lead}视频输出规格超过安全上限（最大 ${maxWidth}×${maxHeight}、${maxPixels} 像素、${maxFps} fps）`,
     );
@@ -64,13 +65,26 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
   const size = [spec.width, spec.height].map(side => side - (side % 2)).join(':');
   const filters = [
     `scale=${size}:force_original_aspect_ratio=decrease`,
+    ...(await shownColours(ffmpeg, await ffmpeg.describe(input))),
+    // What is joined is played as the first clip says.
+    `scale=${filmColours}`,
     `pad=${size}:-1:-1`,
     `fps=${exactRate(spec.fps)}`,
     ...(frames ? ['tpad=stop=-1:stop_mode=clone'] : []),
     'setsar=1',
     'format=yuv420p',
   ];
-  const picture = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
+  const picture = [
+    '-vf',
+    filters.join(','),
+    '-c:v',
+    'libx264',
+    '-preset',
+    'veryfast',
+    '-crf',
+    '20',
+    ...colourTags,
+  ];
   const length = frames ? ['-frames:v', String(frames)] : [];
   const sound = ['-c:a', 'alac', '-sample_fmt', 's16p', '-ar', '48000', '-ac', '2'];
   const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];

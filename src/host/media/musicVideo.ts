@@ -6,7 +6,8 @@ import { isRecordId } from '@/common/recordId';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { HostStorage } from '../storage/hostStorage';
 import { isFile, isInsideFolder } from '../storage/paths';
-import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
+import { stillFilm } from './colours';
+import { fastStart, localInput, outputAs } from './ffmpeg';
 import { inWorkFolder, type MediaTools, outputPath, writeInput, writeOutput } from './jobFiles';
 
 export type SongPlaces = Pick<HostStorage, 'getStorageRoot' | 'assetCacheDir'>;
@@ -47,7 +48,7 @@ export async function composeMusicVideo(
       ...['-abort_on', 'empty_output', ...localInput(picture), ...localInput(song)],
       // A sound file may hold a picture of its own.
       ...['-map', '0:v:0', '-map', '1:a:0'],
-      ...['-vf', `${evenSize},loop=-1:1,setpts=N/25/TB`, '-r', '25'],
+      ...stillFilm,
       ...['-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'stillimage', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'aac', '-b:a', '256k'],
       ...(seconds ? ['-t', seconds.toFixed(3)] : ['-shortest']),

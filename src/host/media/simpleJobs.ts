@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
+import { asJpeg, shownColours, stillFilm } from './colours';
 import { evenSize, fastStart, fromStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
 import {
   inputFile,
@@ -79,8 +80,7 @@ export async function imageToMp4(
   if (!Number.isFinite(duration) || duration <= 0) throw new Error('视频时长需大于 0 秒');
   return inWorkFolder(tools, async folder => {
     const image = localInput(await writeInput(join(folder, 'image.bin'), imageData, '无效的图片数据'));
-    // The filter repeats one decoded frame: reading a damaged picture again and again would never end.
-    const still = ['-vf', `${evenSize},loop=-1:1,setpts=N/25/TB`, '-r', '25', '-t', String(duration)];
+    const still = [...stillFilm, '-t', String(duration)];
     await writeOutput(path, part =>
       tools.ffmpeg.run(['-abort_on', 'empty_output', ...image, ...h264, ...still, ...outputAs('mp4', part)]),
     );
@@ -140,8 +140,11 @@ export async function probeVideoMeta(tools: MediaTools, { filePath }: RequestOf<
 export async function extractVideoThumbnail(tools: MediaTools, pathOrUrl: string) {
   const address = pathOrUrl.trim();
   const isRemote = /^https?:\/\//i.test(address);
-  const input = isRemote ? remoteInput(address) : localInput(await existingFile(tools, pathOrUrl));
-  const args = [...input, '-frames:v', '1', '-vf', "scale='min(800,iw)':-2", '-q:v', '4'];
+  const file = isRemote ? undefined : await existingFile(tools, pathOrUrl);
+  const colours = file ? await shownColours(tools.ffmpeg, await tools.ffmpeg.describe(file)) : [];
+  const input = file ? localInput(file) : remoteInput(address);
+  const filters = [...colours, `scale='min(800,iw)':-2:${asJpeg}`].join(',');
+  const args = [...input, '-frames:v', '1', '-vf', filters, '-q:v', '4'];
   const jpeg = await inWorkFolder(tools, folder =>
     runToBytes(tools, folder, { args, format: 'mjpeg' }, { timeoutMs: isRemote ? 30_000 : undefined }),
   );

@@ -5,6 +5,8 @@ import {
   type TranscodeRequest,
   transcodeFormats,
 } from '@/common/bridge/mediaOpsApi';
+import { hasPicture } from '@/common/mediaDescription';
+import { shownColours } from './colours';
 import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
 import { encodeGif } from './gif';
 import {
@@ -48,6 +50,9 @@ const presets: Record<TranscodeFormat, Preset> = {
     encoder: () => [],
   },
 };
+
+/** A GIF counts hundredths of a second, and what shows a picture for only one of them is played at a tenth of its speed. */
+const fastestGif = 50;
 
 /** What the request says of the picture. */
 function readTarget({ format, quality = 'medium', ...request }: TranscodeRequest) {
@@ -98,18 +103,24 @@ export function createVideoTranscoder() {
       const job = new AbortController();
       jobs.set(jobId, job);
       return inWorkFolder(tools, async folder => {
-        const input = localInput(await inputFile(tools, folder, request));
+        const film = await inputFile(tools, folder, request);
+        const input = localInput(film);
+        const description = await tools.ffmpeg.describe(film);
+        if (/: Audio:/.test(description) && !hasPicture(description))
+          throw new Error('文件里只有声音，没有画面');
         const path = await outputPath(tools, output?.rootPath, 'videos', output?.filename);
         const watch = { signal: job.signal, onProgress };
-        const { level, fps = 15, resize } = readTarget(request);
-        await writeOutput(path, part =>
-          format === 'gif'
-            ? encodeGif(tools, { input, fps, resize, colours: level, folder, output: part }, watch)
-            : tools.ffmpeg.run(
-                [...input, ...buildTranscodeArgs(request), ...outputAs(presets[format].container, part)],
-                watch,
-              ),
-        );
+        await writeOutput(path, async part => {
+          if (format !== 'gif') {
+            const target = [...buildTranscodeArgs(request), ...outputAs(presets[format].container, part)];
+            return tools.ffmpeg.run([...input, ...target], watch);
+          }
+          const { level, fps = 15, resize } = readTarget(request);
+          const colours = await shownColours(tools.ffmpeg, description);
+          const filters = [`fps=${Math.min(fps, fastestGif)}`, resize, ...colours];
+          const pictures = filters.filter(Boolean).join(',');
+          return encodeGif(tools, { input, pictures, colours: level, folder, output: part }, watch);
+        });
         return { path };
       }).finally(() => jobs.delete(jobId));
     },

@@ -80,6 +80,18 @@ export function probeMediaSeconds(url: string, kind: PlayableKind): Promise<numb
   return measureMediaDuration(url, kind).catch(() => undefined);
 }
 
+/** Whether a file for films holds a sound alone, as browsers and phones record voices. */
+export async function isSoundAlone(film: Blob): Promise<boolean> {
+  try {
+    const { ALL_FORMATS, BlobSource, Input } = await import('mediabunny');
+    const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(film) });
+    const [picture, sound] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+    return sound !== null && picture === null;
+  } catch {
+    return false;
+  }
+}
+
 /** The frames of each second, on average; nothing when they can't be counted. */
 export async function probeFrameRate(film: Blob): Promise<number | undefined> {
   try {

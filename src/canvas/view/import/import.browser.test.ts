@@ -1,5 +1,6 @@
 import { group, node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
+import { ffmpeg } from '@tests/builders/films';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -54,6 +55,13 @@ test('a full disk leaves no new node, no undo step, and an old node as it was', 
   await expect(importIntoNode('old', picture)).rejects.toThrow('磁盘空间不足');
   expect(openDocument.node('old')).toEqual(old);
   expect(undoRouter.availability).toEqual({ canUndo: false, canRedo: false });
+});
+
+test('a sound in a file for films becomes a sound, and an unknown one is told to be no known format', async () => {
+  await importFiles([await ffmpeg('-f lavfi -i sine=d=1', '录音.mp4')]);
+  expect(openDocument.nodes[0]?.data).toMatchObject({ audio: expect.stringContaining('asset://') });
+  await importFiles([new File(['#!AMR'], '录音.amr')]);
+  expect(said).toBe('「录音.amr」格式不受支持，无法导入');
 });
 
 test('a large film whose path is unknown crosses in pieces, and its node tells how far it is', async () => {

@@ -2,6 +2,7 @@ import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReverseFrame } from '@/common/bridge/promptReverseApi';
 import { errorMessage, failedAt } from '@/common/errors';
+import { asJpeg, shownColours } from '../colours';
 import { type Ffmpeg, localInput, RunTimeout } from '../ffmpeg';
 import { positive } from '../jobFiles';
 
@@ -24,11 +25,17 @@ interface Opening {
   frames: readonly ReverseFrame[];
 }
 
+interface Look {
+  width: number;
+  /** The filters for the film's colours. */
+  colours: readonly string[];
+}
+
 const seconds = (ms: number) => (ms / 1000).toFixed(3);
 const lastOf = (frames: readonly ReverseFrame[]) => Math.max(...frames.map(({ tsMs }) => tsMs));
 
 /** Takes the first picture from each time on; behind the film's end that is its last one. */
-function buildGraph({ fromMs, frames }: Opening, input: number, width: number): string {
+function buildGraph({ fromMs, frames }: Opening, input: number, { width, colours }: Look): string {
   const latest = lastOf(frames);
   const samples = frames.map((_, index) => `[sample${input}_${index}]`);
   // Pixels that aren't square are stretched, as players do.
@@ -39,12 +46,18 @@ function buildGraph({ fromMs, frames }: Opening, input: number, width: number): 
     ...frames.map(
       ({ tsMs }, index) =>
         `${samples[index]}trim=start=${seconds(tsMs - fromMs)},trim=end_frame=1,` +
-        `scale=w=iw*sar*${scale}:h=ih*${scale},setsar=1,setpts=PTS-STARTPTS[frame${input}_${index}]`,
+        [
+          ...colours,
+          `scale=w=iw*sar*${scale}:h=ih*${scale}:${asJpeg}`,
+          'setsar=1',
+          'setpts=PTS-STARTPTS',
+        ].join(',') +
+        `[frame${input}_${index}]`,
     ),
   ].join(';');
 }
 
-function buildFrameArgs(source: string, openings: readonly Opening[], width: number): string[] {
+function buildFrameArgs(source: string, openings: readonly Opening[], look: Look): string[] {
   return [
     ...openings.flatMap(({ fromMs, frames }) => [
       // With several threads a decoder runs far ahead of the one picture that is wanted.
@@ -53,7 +66,7 @@ function buildFrameArgs(source: string, openings: readonly Opening[], width: num
       ...localInput(source),
     ]),
     ...['-filter_complex_threads', '1'],
-    ...openings.flatMap((opening, input) => ['-filter_complex', buildGraph(opening, input, width)]),
+    ...openings.flatMap((opening, input) => ['-filter_complex', buildGraph(opening, input, look)]),
     ...openings.flatMap(({ frames }, input) =>
       frames.flatMap(({ path }, index) => [
         ...['-map', `[frame${input}_${index}]`, '-frames:v', '1', '-q:v', '2', '-threads:v', '1'],
@@ -93,11 +106,11 @@ interface FrameJob {
   signal: AbortSignal;
 }
 
-async function extractOne({ ffmpeg, source }: FrameJob, frame: ReverseFrame, width: number): Promise<void> {
+async function extractOne({ ffmpeg, source }: FrameJob, frame: ReverseFrame, look: Look): Promise<void> {
   const failed = `抽帧失败（${frame.tsMs}ms）`;
   for (const back of lookBackMs) {
     const fromMs = Math.max(0, frame.tsMs - back);
-    const args = buildFrameArgs(source, [{ fromMs, frames: [frame] }], width);
+    const args = buildFrameArgs(source, [{ fromMs, frames: [frame] }], look);
     await ffmpeg.run(args, { timeoutMs: runLimitMs }).catch(error => {
       throw failedAt(failed, errorMessage(error).trim().slice(-400));
     });
@@ -117,7 +130,10 @@ export async function extractFrames(
     ? timestampsMs.filter(time => Number.isSafeInteger(time) && time >= 0)
     : [];
   if (times.length === 0) throw new Error('没有可抽取的时间点');
-  const width = Math.trunc(positive(scaleMax) ?? 0) || defaultWidth;
+  const look = {
+    width: Math.trunc(positive(scaleMax) ?? 0) || defaultWidth,
+    colours: await shownColours(job.ffmpeg, await job.ffmpeg.describe(job.source)),
+  };
   const folder = join(job.folder, 'frames');
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
@@ -129,7 +145,7 @@ export async function extractFrames(
   let done = 0;
   const runs = planFrameRuns(frames);
   for (let openings = runs.shift(); openings; openings = runs.shift()) {
-    const args = buildFrameArgs(job.source, openings, width);
+    const args = buildFrameArgs(job.source, openings, look);
     const wanted = openings.flatMap(opening => opening.frames);
     const isWhole = openings.every(({ fromMs }) => fromMs === 0);
     const timeoutMs = runLimitMs + (isWhole ? lastOf(wanted) / 3 : 0);
@@ -145,7 +161,7 @@ export async function extractFrames(
     done += wanted.length - missing.length;
     if (done > 0) report(done, frames.length);
     for (const frame of missing) {
-      await extractOne(job, frame, width);
+      await extractOne(job, frame, look);
       report(++done, frames.length);
     }
   }

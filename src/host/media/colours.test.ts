@@ -1,0 +1,114 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { openMediaHost } from '@tests/builders/hostMedia';
+import { chromium } from 'playwright';
+import { afterAll, expect, test } from 'vitest';
+import { toAssetUrl } from '@/common/assetUrl';
+import { findChromium } from '../systemPrograms.mjs';
+import { colourTags } from './colours';
+
+const { call, close, folder, make, rootPath } = openMediaHost();
+// Judged by a player that reads the tags: ffmpeg would take the same wrong colours back.
+const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+const page = await browser.newPage();
+afterAll(async () => {
+  await browser.close();
+  close();
+});
+
+const types: Record<string, string> = { '.mp4': 'video/mp4', '.gif': 'image/gif', '.jpg': 'image/jpeg' };
+
+/** The colour in the middle of a picture, or of a film at a time. */
+function seen(path: string, at = 0.2): Promise<number[]> {
+  const url = `data:${types[extname(path)]};base64,${readFileSync(path).toString('base64')}`;
+  return page.evaluate(
+    async ({ url, at }) => {
+      const blob = await (await fetch(url)).blob();
+      const video = document.createElement('video');
+      const canvas = new OffscreenCanvas(3, 3);
+      const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+      if (blob.type.startsWith('image/')) context.drawImage(await createImageBitmap(blob), 0, 0, 3, 3);
+      else {
+        video.src = URL.createObjectURL(blob);
+        video.currentTime = at;
+        await new Promise((resolve, reject) => {
+          video.requestVideoFrameCallback(resolve);
+          video.onerror = reject;
+        });
+        context.drawImage(video, 0, 0, 3, 3);
+      }
+      return [...context.getImageData(1, 1, 1, 1).data].slice(0, 3);
+    },
+    { url, at },
+  );
+}
+
+async function expectColour(path: string, colour: readonly number[], at?: number) {
+  const shown = await seen(path, at);
+  const error = Math.max(...colour.map((part, place) => Math.abs(part - (shown[place] ?? 999))));
+  expect(error, `${path} shows ${shown}, not ${colour}`).toBeLessThan(14);
+}
+
+const hex = (colour: readonly number[]) => `0x${Buffer.from(colour).toString('hex')}`;
+const plain = (colour: readonly number[], size: string) => `color=${hex(colour)}:s=${size}:r=5:d=1`;
+const green = [0, 192, 64] as const;
+const skin = [224, 160, 128] as const;
+
+/** A film as phones make it by default. */
+function makeHlg(name: string, colour: readonly number[]) {
+  const tags = 'colorspace=bt709:color_primaries=bt709:color_trc=bt709:range=tv';
+  const filters = [
+    `${plain(colour, '320x180')},scale=out_color_matrix=bt709:out_range=tv,format=yuv444p,setparams=${tags}`,
+    'zscale=t=linear:npl=203,format=gbrpf32le',
+    'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203,format=yuv420p10le',
+  ];
+  const codes = 'colorprim=bt2020:transfer=arib-std-b67:colormatrix=bt2020nc';
+  return make(name, [filters.join(',')], `-c:v libx265 -x265-params log-level=none:${codes}`);
+}
+
+const to709 = 'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p';
+const films = [
+  [make('hd.mp4', [`${plain(green, '1280x720')},${to709}`], colourTags.join(' ')), green],
+  [make('untagged.mp4', [`${plain(green, '1280x720')},${to709}`]), green],
+  [make('small.mp4', [plain(green, '320x180')], '-pix_fmt yuv420p'), green],
+  [makeHlg('white.mp4', [255, 255, 255]), [245, 245, 245]],
+  [makeHlg('skin.mp4', skin), skin],
+] as const;
+
+test.each(films.map(([film, colour]) => [basename(film), film, colour] as const))(
+  'pictures from %s have its colours',
+  async (_, film, colour) => {
+    const { thumbnail } = await call('extractVideoThumbnail', film);
+    const poster = join(folder, 'poster.jpg');
+    writeFileSync(poster, Buffer.from(thumbnail.split(',')[1], 'base64'));
+    await expectColour(poster, colour);
+    await call('promptReverseProbe', { jobId: 'job', videoUrl: toAssetUrl(film) });
+    const { frames } = await call('promptReverseExtractFrames', { jobId: 'job', timestampsMs: [500] });
+    await expectColour(frames[0].path, colour);
+    const output = { rootPath, filename: 'a.gif' };
+    const gif = await call('transcodeVideo', {
+      jobId: 'gif',
+      format: 'gif',
+      videoUrl: toAssetUrl(film),
+      output,
+    });
+    await expectColour(gif.path, colour);
+  },
+);
+
+test.each([
+  ['green.png', green, '-pix_fmt rgb24'],
+  ['palette.png', green, '-pix_fmt pal8'],
+  ['skin.jpg', skin, ''],
+  ['skin.webp', skin, ''],
+])('a film made of %s has its colours', async (name, colour, options) => {
+  const imageData = readFileSync(make(name, [plain(colour, '1280x720')], `-frames:v 1 ${options}`));
+  await expectColour((await call('imageToMp4', { imageData, duration: 1, rootPath })).outputPath, colour);
+});
+
+test('each clip keeps its colours when films of several kinds are joined', async () => {
+  const { outputData } = await call('mergeVideos', { videoData: films.map(([path]) => readFileSync(path)) });
+  const joined = join(folder, 'joined.mp4');
+  writeFileSync(joined, outputData);
+  for (const [place, [, colour]] of films.entries()) await expectColour(joined, colour, place + 0.5);
+});

@@ -1,0 +1,44 @@
+import { evenSize, type Ffmpeg } from './ffmpeg';
+
+/** Skin and greys stay as they are; only what is brighter than white paper is pressed together. */
+const toneMapping = [
+  'zscale=t=linear:npl=203',
+  'format=gbrpf32le',
+  'zscale=p=bt709',
+  'tonemap=mobius:param=0.8:desat=0',
+  'zscale=t=bt709:m=bt709:r=tv',
+  'format=yuv420p',
+];
+
+/** Not every ffmpeg has been built with these filters. */
+const canMapTones = (ffmpeg: Ffmpeg) =>
+  ffmpeg
+    .run(['-f', 'lavfi', '-i', 'nullsrc=s=2x2:d=0.04', '-vf', 'zscale=npl=203,tonemap', '-f', 'null', '-'])
+    .then(
+      () => true,
+      error => !/No such filter/i.test(String(error)),
+    );
+
+/** The filters after which a film's pictures have the colours that players show, for whatever is made of them. */
+export async function shownColours(ffmpeg: Ffmpeg, description: string): Promise<string[]> {
+  const stream = /^.*\bVideo:.*$/m.exec(description)?.[0] ?? '';
+  if (/arib-std-b67|smpte2084/.test(stream)) return (await canMapTones(ffmpeg)) ? toneMapping : [];
+  const [, notes = '', height] = /\byuv4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(stream) ?? [];
+  const isNamed = /bt|smpte|fcc/.test(notes);
+  return Number(height) >= 720 && !isNamed ? ['setparams=colorspace=bt709'] : [];
+}
+
+/** For the `scale` filter before a JPEG, which can't say how its colours are written. */
+export const asJpeg = 'out_color_matrix=bt601:out_range=pc';
+
+/** For the `scale` filter before a film that says so, with `colourTags`. */
+export const filmColours = 'out_color_matrix=bt709:out_range=tv';
+export const colourTags = ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'];
+
+/** Makes a film of one picture. It is decoded once: reading a damaged one again and again would never end. */
+export const stillFilm = [
+  '-vf',
+  // A picture with a palette would go its own way, and come out in other colours.
+  `format=gbrap,${evenSize}:${filmColours},format=yuv420p,loop=-1:1,setpts=N/25/TB`,
+  ...['-r', '25', ...colourTags],
+];
