@@ -1,5 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createSingleFlight } from '@/common/async';
 import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -11,6 +12,8 @@ import { platformMedia } from '@/storage/media/platformMedia';
 import { exportProjectJson } from '../bodies/exportJson';
 import { bodyVersion } from '../bodies/storedBody';
 import { currentProject, useOpenProject } from '../open/openProject';
+import { isPackable } from '../packages/mediaSources';
+import { listMediaUrls } from '../packages/nodeMedia';
 import type { ProjectPackages } from '../packages/projectPackages';
 import { packageExtension } from '../packages/records';
 import type { ProjectManager } from '../projectManager';
@@ -69,8 +72,10 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
 
     useOpenProject.setState({ isExporting: true });
     await (await import('../cut/projectCuts')).keepCut(projectId);
-    // What is on the canvas is what the user expects in the package, most of all when it can't be saved.
-    const unsaved = peekCanvasReadonly() || (await save()) ? undefined : canvasRecord();
+    // What is on the canvas is what the user expects in the package, most of all when it can't be saved. The system's
+    // dialog doesn't hold the studio, so by now the canvas may be another project's.
+    const isOpen = currentProject()?.id === projectId;
+    const unsaved = !isOpen || peekCanvasReadonly() || (await save()) ? undefined : canvasRecord();
     if (filePath)
       return (await packages.writeProjectPackage(projectId, openFileSink(filePath), unsaved)).skippedAssets;
     const { blob, skippedAssets } = await packages.exportProjectPackage(projectId, unsaved);
@@ -104,12 +109,21 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
   return () => exporting.run('package', exportOpenProject);
 }
 
-const confirmWithoutCut = () =>
-  confirmDialog({
-    title: 'JSON 文件带不走剪辑',
-    message: 'JSON 只记下剪辑和素材在这台电脑上的位置，在别的设备上会找不到它们。要带走剪辑，请导出项目包。',
+const isFileOfThisComputer = (url: string) => isPackable(url) && !/^(data|blob|https?):/.test(url);
+
+/** Thumbnails travel in the JSON text. */
+const namesFiles = (nodes: readonly CanvasNode[]) =>
+  nodes.some(({ data }) =>
+    listMediaUrls({ ...data, thumbnail: undefined } as CanvasNodeData).some(isFileOfThisComputer),
+  );
+
+function confirmWithoutFiles(files: string) {
+  return confirmDialog({
+    title: `JSON 文件带不走${files}`,
+    message: `JSON 只记下${files}在这台电脑上的位置，在别的设备上会找不到它们。要带走它们，请导出项目包。`,
     confirmLabel: '仍然导出 JSON',
   });
+}
 
 /** Saves the open project as one JSON file. */
 export function createJsonExport({
@@ -118,7 +132,9 @@ export function createJsonExport({
 }: Pick<Collaborators, 'save'> & { manager: Pick<ProjectManager, 'exportProject'> }): () => Promise<void> {
   return async () => {
     const project = currentProject();
-    if (!project || (useOpenProject.getState().cut && !(await confirmWithoutCut()))) return;
+    if (!project) return;
+    const left = useOpenProject.getState().cut ? '剪辑和素材' : namesFiles(openDocument.nodes) && '素材';
+    if (left && !(await confirmWithoutFiles(left))) return;
     try {
       const isSaved = peekCanvasReadonly() || (await save());
       const text = await (isSaved ? manager.exportProject(project.id) : exportProjectJson(canvasRecord()));
