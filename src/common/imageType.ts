@@ -16,13 +16,18 @@ const signatures: readonly [start: string, extension: string, mimeType: string][
   ['????ftypavis', 'avif', 'image/avif'],
 ];
 
+/** The type that the first bytes of a picture say; nothing for any other file. */
+export function imageTypeOf(bytes: Uint8Array): ImageType | undefined {
+  const [, extension, mimeType] = signatures.find(([start]) => startsAs(bytes, start)) ?? [];
+  return extension && mimeType ? { extension, mimeType } : undefined;
+}
+
 /** The type that a picture's bytes say, whatever its address claims. Fails with a text for the user. */
 export function sniffImageType(source: string, bytes: Uint8Array): ImageType {
   const declared = /^\s*data:([^;,]*)/i.exec(source)?.[1]?.trim().toLowerCase();
   if (declared !== undefined && !declared.startsWith('image/'))
     throw new Error('data URL 不是受支持的图片类型');
-  const found = signatures.find(([start]) => startsAs(bytes, start));
+  const found = imageTypeOf(bytes);
   if (!found) throw new Error('来源不是受支持的图片格式');
-  const [, extension, mimeType] = found;
-  return { extension, mimeType };
+  return found;
 }

@@ -60,13 +60,13 @@ const otherNames: Record<string, string> = {
   'application/octet-stream': 'bin',
 };
 
-/** The lower-case extension of a path, URL or file name, without the dot; empty when it has none, as ".hidden". */
+/**
+ * The lower-case extension of a path, URL or file name, without the dot; empty when it has none, as ".hidden". Only an
+ * address with a scheme ends at "?" and "#": in a file's name they are letters.
+ */
 export function extensionOf(path: string): string {
-  const name =
-    path
-      .replace(/[?#].*$/s, '')
-      .split(/[\\/]/)
-      .pop() ?? '';
+  const isAddress = /^[a-z][a-z\d+.-]*:\/\//i.test(path);
+  const name = (isAddress ? path.replace(/[?#].*$/s, '') : path).split(/[\\/]/).pop() ?? '';
   return /.\.([A-Za-z0-9_]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
 }
 

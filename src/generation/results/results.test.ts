@@ -65,8 +65,10 @@ it('knows a picture by its link and by its file, also where files are named by t
   expect(isSamePicture(other, file)).toBe(false);
   expect(isSamePicture(`${file}.png`, link)).toBe(true);
   expect(mediumKey(file)).toBe(mediumKey(link));
-  const named = `asset:///work/1767000000000_node_${mediumKey(link)}.png`;
-  expect(isSamePicture(named, link)).toBe(true);
+  for (const extension of ['png', 'jpg', 'webp']) {
+    const named = `asset:///work/1767000000000_node_${mediumKey(link)}.${extension}`;
+    expect(isSamePicture(named, link)).toBe(true);
+  }
 });
 
 it.each([

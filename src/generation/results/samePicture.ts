@@ -32,7 +32,7 @@ export function rememberLink(link: string, file: string): void {
 /** The same for a result as it came and for the file that it has become; any other address as it is. */
 export function mediumKey(address: string): string {
   if (isWebAddress(address) || address.startsWith('data:')) return markOf(address);
-  const named = /\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|mp4)$/.exec(address)?.[1];
+  const named = /\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|jpg|webp|gif|bmp|avif|mp4)$/.exec(address)?.[1];
   const key = fileKey(address);
   return named ?? (key && marksOfFiles().get(key)) ?? address;
 }

@@ -86,7 +86,6 @@ test('each form of an address finds its file', async () => {
 test('outside the studio’s own stores only media are served, and no address climbs', async () => {
   const { put, read, folder } = await openAssets();
   await put('root/secret.txt');
-  await put('root/images/a..b.png');
   const targets = [
     await put('userData/credentials.json'),
     await put('root/projects/other.json'),
@@ -94,7 +93,6 @@ test('outside the studio’s own stores only media are served, and no address cl
     await put('userData/browser/Default/Cookies'),
     `${folder}/root/images/../secret.txt`,
     `${folder}/root/images/%2e%2e/secret.txt`,
-    `${folder}/root/images/a..b.png`,
     `${folder}/root/secret.txt%00.png`,
     `${folder}/root`,
     '%',
@@ -103,7 +101,8 @@ test('outside the studio’s own stores only media are served, and no address cl
   ];
   const answers = await Promise.all(targets.map(target => read(target)));
   expect(answers.map(({ status }) => status)).toEqual(targets.map(() => 404));
-  expect(await read(await put('root/images/a.b.png'))).toMatchObject({ status: 200 });
+  for (const name of ['a.b.png', 'a..b.png', '素材..新/作品...png'])
+    expect(await read(await put(`root/images/${name}`)), name).toMatchObject({ status: 200 });
 });
 
 test.skipIf(process.getuid?.() === 0)('a file that the host may not read answers 403', async () => {

@@ -52,7 +52,7 @@ export function registerAssetProtocol(
   async function find(given: string) {
     const target = given.replace(/\/$/, '');
     const text = decodePercent(target)?.replace(/^\/+/, '/');
-    if (!text || text.includes('..') || text.includes('\0')) return undefined;
+    if (!text || text.split(/[\\/]/).includes('..') || text.includes('\0')) return undefined;
     const shipped = isShipped(text) && (await fileAt(join(pages, text)));
     if (shipped) return shipped;
     const path = await storage.findLocalFile(`asset://${target}`);

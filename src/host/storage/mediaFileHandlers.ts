@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { createLog } from '@/common/log';
+import { extensionOf } from '@/common/mediaTypes';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../channels';
 import { pathExists } from '../pathExists';
@@ -11,6 +12,7 @@ import { sanitizeDownloadName } from './fileNames';
 import { writeFilePiece } from './filePieces';
 import { importFile, type ReportProgress } from './importFile';
 import { isForeignShare } from './mediaReferences';
+import { pictureName } from './pictureNames';
 import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { createMediaSaver } from './saveMedia';
 import { usableRoot } from './usableRoot';
@@ -101,8 +103,14 @@ export function registerMediaFileHandlers(
       async (caller, { url, fileName }) => {
         const source = await storage.resolveLocalMediaPath(url);
         if (!source) throw new Error(`Asset file not found: ${url}`);
-        const suggestedPath = join(paths.downloads, sanitizeDownloadName(fileName || basename(source)));
-        const target = await desktop.chooseSaveFile(caller, { title: '保存文件', suggestedPath });
+        const name = await pictureName(sanitizeDownloadName(fileName || basename(source)), source);
+        const extension = extensionOf(name);
+        const target = await desktop.chooseSaveFile(caller, {
+          title: '保存文件',
+          suggestedPath: join(paths.downloads, name),
+          // Without a type, a name that is typed anew would stay without an extension.
+          filters: extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : [],
+        });
         if (target) await replaceFile(target, part => copyContent(source, part));
       },
       { report: error => log.error('保存素材失败:', error) },

@@ -103,6 +103,20 @@ test('media without usable bytes are refused by name', async () => {
   ]);
 });
 
+test('a picture is called what its bytes are, however it comes and whatever name it was given', async () => {
+  const { call, root } = await openMediaFiles();
+  const jpeg = await runFfmpeg(['-f', 'lavfi', '-i', 'color=red:s=64x64', '-frames:v', '1'], 'a.jpg');
+  const dataUrl = `data:image/png;base64,${Buffer.from(jpeg).toString('base64')}`;
+  const made = [{ buffer: jpeg }, { dataUrl }, { dataUrl: download('plain/sample.png') }];
+  const saved = await Promise.all(
+    made.map((source, place) => call('saveImage', { filename: `${place}.webp`, ...source })),
+  );
+  expect(saved.map(({ path }) => path)).toEqual(
+    ['0.jpg', '1.jpg', '2.png'].map(name => join(root, 'images', name)),
+  );
+  expect((await readdir(join(root, 'images'))).sort()).toEqual(['0.jpg', '1.jpg', '2.png']);
+});
+
 test.each([
   ['climbs out of its folder', '../../../evil/..\\a.png', 'a.png'],
   ['is as long as a disk allows', `${'夜'.repeat(83)}.png`, `${'夜'.repeat(83)}.png`],

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
@@ -12,6 +12,7 @@ import { parseMediaDataUrl } from './dataUrl';
 import { remuxFaststart } from './faststart';
 import { hashFile } from './fileHash';
 import { plainFileName } from './fileNames';
+import { pictureName } from './pictureNames';
 import { requireReadableMedium } from './readableMedia';
 import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
 import { writeTextFile } from './textFiles';
@@ -55,17 +56,25 @@ export function createMediaSaver({
       rootPath,
       headers,
     }: Request<'saveImage'>): Promise<SavedMedia> {
-      const path = await targetPath('images', filename, rootPath);
+      const given = await targetPath('images', filename, rootPath);
       const bytes = bytesFromPayload(buffer);
-      if (bytes?.length) return { path, ...(await writeFileAndHash(path, bytes)) };
-      const inline = parseMediaDataUrl(dataUrl, 'image');
-      if (inline) return { path, ...(await writeFileAndHash(path, inline.bytes)), mimeType: inline.mimeType };
+      const inline = bytes?.length ? { bytes } : parseMediaDataUrl(dataUrl, 'image');
+      if (inline) {
+        const { bytes, ...type } = inline;
+        const path = await pictureName(given, bytes);
+        return { path, ...(await writeFileAndHash(path, bytes)), ...type };
+      }
       if (!isWebAddress(dataUrl)) return refuseSource(dataUrl, 'Invalid data URL format');
-      const saved = await httpDownloadToFile(dataUrl, path, { headers });
+      const saved = await httpDownloadToFile(dataUrl, given, { headers });
       const isVector = saved.mimeType?.startsWith('image/svg');
-      const bitmap = isVector && (await storage.vectorPictures.find(path));
-      if (!bitmap) return { path, ...saved };
-      return { path, ...(await writeFileAndHash(path, await readFile(bitmap))), mimeType: 'image/png' };
+      const bitmap = isVector && (await storage.vectorPictures.find(given));
+      if (bitmap) {
+        const drawn = await writeFileAndHash(given, await readFile(bitmap));
+        return { path: given, ...drawn, mimeType: 'image/png' };
+      }
+      const path = await pictureName(given, given);
+      if (path !== given) await rename(given, path);
+      return { path, ...saved };
     },
 
     async saveVideo({

@@ -9,23 +9,27 @@ export async function backUpLibrary(): Promise<void> {
   try {
     const backup = new Blob([await handleExportAssets()], { type: 'application/json' });
     downloadBlob(backup, `assets-backup-${new Date().toISOString().slice(0, 10)}.json`);
+    toast.info('备份里只有资产清单，不含图片、视频和音频文件。请另外备份存储文件夹', 8000);
   } catch {
     toast.error('导出失败，请重试');
   }
 }
 
-export function describeImport({ success, failed, errors }: ImportReport): string {
+export function describeImport({ success, failed, errors, missing }: ImportReport): string {
   const summary =
     success > 0 ? `成功导入 ${success} 个资产${failed > 0 ? `，失败 ${failed} 个` : ''}` : '导入失败';
   const more = errors.length > shownErrors ? [`…还有 ${errors.length - shownErrors} 个错误`] : [];
-  return [summary, ...errors.slice(0, shownErrors), ...more].join('\n');
+  const left = missing ? [`其中 ${missing} 个的媒体文件不在这台电脑上，暂时无法显示`] : [];
+  return [summary, ...left, ...errors.slice(0, shownErrors), ...more].join('\n');
 }
 
 export async function restoreLibrary(file: File): Promise<void> {
   try {
     const report = await handleImportAssets(await file.text());
-    if (report.success > 0 && report.errors.length === 0) toast.success(describeImport(report));
-    else toast.error(describeImport(report), 6000);
+    if (report.success > 0 && report.errors.length === 0) {
+      if (report.missing) toast.warning(describeImport(report), 8000);
+      else toast.success(describeImport(report));
+    } else toast.error(describeImport(report), 6000);
   } catch {
     toast.error('导入失败，请重试');
   }

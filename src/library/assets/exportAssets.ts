@@ -1,4 +1,6 @@
 import { errorMessage } from '@/common/errors';
+import { withFileExtension } from '@/common/fileName';
+import { imageTypeOf } from '@/common/imageType';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
@@ -20,13 +22,17 @@ function baseNameOf({ name, type }: LibraryItem): string {
   return given.replace(/[\\/:*?"<>|]/g, '_').trim() || 'asset';
 }
 
-/** A name with an extension keeps it. "v1.2" has none. */
 export function exportFileName(asset: LibraryItem, mimeType = unknownType): string {
-  const base = baseNameOf(asset);
-  if (/\.[a-z][a-z\d]*$/i.test(base)) return base;
   const ofBytes = mimeType === unknownType ? undefined : extensionForMimeType(mimeType);
-  return `${base}.${extensionOf(lastPathSegment(asset.url)) || ofBytes || typeExtensions[asset.type]}`;
+  const named = extensionOf(lastPathSegment(asset.url));
+  // A page gets vector pictures as bitmaps, whatever their address says.
+  const extension = mimeType.startsWith('image/') ? ofBytes || named : named || ofBytes;
+  return withFileExtension(baseNameOf(asset), extension || typeExtensions[asset.type]);
 }
+
+/** Earlier versions called every picture PNG. */
+const typeOf = async (blob: Blob) =>
+  imageTypeOf(new Uint8Array(await blob.slice(0, 16).arrayBuffer()))?.mimeType ?? blob.type;
 
 /** Where the host can't ask for a place, the browser downloads the file. */
 export async function exportAssetFile(
@@ -40,7 +46,8 @@ export async function exportAssetFile(
     ? new Blob([asset.prompt ?? ''], { type: 'text/plain;charset=utf-8' })
     : canWrite && (await readAddressBlob(asset.url, unknownType).catch(() => undefined));
   if (!blob) return (await downloadMediaFile(asset.id, asset.url, baseNameOf(asset))) ? 'saved' : 'failed';
-  const defaultPath = exportFileName(asset, blob.type);
+  const defaultPath = exportFileName(asset, await typeOf(blob));
+  const extension = extensionOf(defaultPath);
   if (!canWrite) {
     downloadBlob(blob, defaultPath);
     return 'saved';
@@ -49,7 +56,11 @@ export async function exportAssetFile(
     const filePath = await selectSaveFile(
       isText
         ? { title: '导出文本资产', defaultPath, filters: [{ name: '文本文件', extensions: ['txt'] }] }
-        : { title: '导出资产', defaultPath },
+        : {
+            title: '导出资产',
+            defaultPath,
+            filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+          },
     );
     if (!filePath) return 'cancelled';
     await sendInPieces(blob, (buffer, piece) => writeBinaryFile({ filePath, buffer, piece }));

@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../services';
 import type { StudioWindow } from '../window/studioWindow';
 import { readClipboardFiles, readClipboardImage, writeClipboardImage } from './clipboard';
-import { findDialogs } from './dialogs';
+import { chooseSaveFile, findDialogs } from './dialogs';
 import { launch } from './run';
 
 /** Hands a file, folder or address to the program that the system has for it. */
@@ -46,7 +46,7 @@ export function createDesktop(getMainWindow: () => StudioWindow | undefined, qui
   }
   return {
     chooseFolder: (_, options) => askOnce(() => findDialogs().chooseFolder(options)),
-    chooseSaveFile: (_, options) => askOnce(() => findDialogs().chooseSaveFile(options)),
+    chooseSaveFile: (_, options) => askOnce(() => chooseSaveFile(findDialogs(), options)),
     openPath: path => openWithSystem(path),
     revealInFolder,
     openAddress: address => openWithSystem(address),

@@ -1,4 +1,6 @@
-import { dirname, join } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { pathExists } from '../../pathExists';
 import type { FileFilter } from '../../services';
 import { findOnPath } from '../../systemPrograms.mjs';
 import { readOutput, runPowerShell } from './run';
@@ -91,6 +93,19 @@ const windowsDialogs: Dialogs = {
       },
     ),
 };
+
+/** A folder that is marked in the list is answered as if it were the file. */
+export async function chooseSaveFile(
+  dialogs: Pick<Dialogs, 'chooseSaveFile'>,
+  options: SaveOptions,
+): Promise<string | undefined> {
+  const answer = await dialogs.chooseSaveFile(options);
+  const isFolder = answer && (await stat(answer).catch(() => undefined))?.isDirectory();
+  if (!isFolder || !options.suggestedPath) return answer;
+  const inside = join(answer, basename(options.suggestedPath));
+  // The user has been asked whether to replace the folder, not this file.
+  return (await pathExists(inside)) ? chooseSaveFile(dialogs, { ...options, suggestedPath: inside }) : inside;
+}
 
 /** The dialogs of this machine. */
 export function findDialogs(): Dialogs {

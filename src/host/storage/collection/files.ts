@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, link, lstat, mkdir, open, readFile, rm } from 'node:fs/promises';
+import { copyFile, link, lstat, mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 export const hasCode = (error: unknown, code: string) =>
@@ -22,6 +22,8 @@ export async function moveFile(from: string, to: string): Promise<void> {
     await link(from, to);
   } catch (error) {
     if (hasCode(error, 'EEXIST')) throw error;
+    // Some disks know no links. A copy would need as much room again.
+    if (!hasCode(error, 'EXDEV') && !(await examine(to))) return rename(from, to);
     await copyFile(from, to, constants.COPYFILE_EXCL);
     const copy = await open(to, 'r+');
     await copy.datasync().finally(() => copy.close());

@@ -1,3 +1,4 @@
+import { withFileExtension } from '@/common/fileName';
 import { createLog } from '@/common/log';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import type { WebMediaContext } from '../context';
@@ -27,10 +28,7 @@ export async function downloadAsset(
     if (!medium) return { success: false };
     const name = fileName.trim() || `tavrel-${hash.slice(0, 8)}`;
     const address = URL.createObjectURL(medium.blob);
-    offer(
-      address,
-      /\.[a-z0-9]{1,5}$/i.test(name) ? name : `${name}.${extensionForMimeType(medium.mime) ?? 'bin'}`,
-    );
+    offer(address, withFileExtension(name, extensionForMimeType(medium.mime) ?? 'bin'));
     setTimeout(() => URL.revokeObjectURL(address), 60_000);
     return { success: true };
   } catch (error) {

@@ -1,4 +1,5 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
+import { withFileExtension } from '@/common/fileName';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
@@ -8,7 +9,7 @@ import { readAddressBlob } from '../assetBytes';
 import { resolveAssetUrl, toDisplayMediaUrl } from '../displayUrl';
 import { findMediaByHash, type StoredMediaKind } from '../findByHash';
 import { platformMedia } from '../platformMedia';
-import { readableFileName, withFileExtension } from './fileNames';
+import { readableFileName } from './fileNames';
 
 const log = createLog('downloadNodeMedia');
 

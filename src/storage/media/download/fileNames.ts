@@ -1,6 +1,5 @@
 import { decodeAssetText } from '@/common/assetUrl';
 import { portableFileName } from '@/common/fileName';
-import { extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
 
 /** The last segment of an address's path; empty for media that are embedded. */
 export function lastPathSegment(address: string): string {
@@ -14,13 +13,6 @@ export function lastPathSegment(address: string): string {
 export function readableFileName(address: string): string | undefined {
   const name = lastPathSegment(address);
   return name && !/^[0-9a-f]{64}(\.[a-z0-9]{1,5})?$/i.test(name) ? name : undefined;
-}
-
-/** A name that ends in a medium's extension keeps it. "v1.2" has none. */
-export function withFileExtension(name: string, extension: string | undefined): string {
-  const own = extensionOf(name.replace(/[?#]/g, '_'));
-  if (!extension || own === extension || mediaKindForExtension(own)) return name;
-  return `${name}.${extension}`;
 }
 
 /** A name that shows as a file's on every system: one that begins with a dot would be hidden. */
