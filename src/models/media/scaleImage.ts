@@ -1,19 +1,30 @@
 import type { Size } from '@/canvas/model/records';
 
-/** An image as an upstream wants it: fitted into an edge length, or stretched to a size. */
+interface Limits {
+  maxEdge: number;
+  maxPixels?: number;
+}
+
+/** Models see no more of a larger picture, and some refuse it. A long strip keeps what can be read in it. */
+export const seenByModels: Limits = { maxEdge: 8000, maxPixels: 2048 ** 2 };
+
+/** The factor that brings an image within the limits; small ones are never enlarged. */
+export const scaleWithin = ({ width, height }: Size, { maxEdge, maxPixels = Infinity }: Limits) =>
+  Math.min(1, maxEdge / Math.max(width, height), Math.sqrt(maxPixels / (width * height)));
+
+/** An image as an upstream wants it: fitted into limits, or stretched to a size. */
 export interface ScaleRequest {
   image: Blob;
-  target: { maxEdge: number } | Size;
+  target: Limits | Size;
   type: 'image/jpeg' | 'image/png';
   quality?: number;
   /** Also encodes an image anew whose size is right already. */
   always?: boolean;
 }
 
-/** Never enlarges what is to be fitted. */
 function outputSize(image: Size, target: ScaleRequest['target']): Size {
   if (!('maxEdge' in target)) return target;
-  const scale = Math.min(1, target.maxEdge / Math.max(image.width, image.height));
+  const scale = scaleWithin(image, target);
   const scaled = (side: number) => Math.max(1, Math.round(side * scale));
   return { width: scaled(image.width), height: scaled(image.height) };
 }

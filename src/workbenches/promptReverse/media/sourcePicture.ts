@@ -1,5 +1,5 @@
 import { errorMessage } from '@/common/errors';
-import { scaleToFit } from '@/storage/media/drawing';
+import { scaleWithin, seenByModels } from '@/models/media/scaleImage';
 import { canvasSafeImageSource } from '@/storage/media/images';
 import { encodeCanvas } from '@/storage/media/pixels/encodeCanvas';
 import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
@@ -13,10 +13,6 @@ export interface SourcePicture {
   height: number;
 }
 
-/** The models see no more of a larger picture, and some refuse it. A long strip keeps what can be read in it. */
-const mostPixels = 2048 ** 2;
-const longestEdge = 8000;
-
 /** The picture at an address, as the models may see it. */
 export async function readSourcePicture(address: string): Promise<SourcePicture> {
   const picture = await canvasSafeImageSource(address).catch(error => {
@@ -29,7 +25,7 @@ export async function readSourcePicture(address: string): Promise<SourcePicture>
   });
   const { source, width, height, release } = picture;
   try {
-    const scale = Math.min(scaleToFit(width, height, longestEdge), Math.sqrt(mostPixels / (width * height)));
+    const scale = scaleWithin({ width, height }, seenByModels);
     const context = openPixelCanvas({ width: width * scale, height: height * scale });
     const { canvas } = context;
     // What is transparent would otherwise turn black.

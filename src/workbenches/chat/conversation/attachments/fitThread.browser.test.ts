@@ -33,8 +33,8 @@ const question = (...attachments: ChatAttachment[]): ChatMessage => ({
 const urlsOf = (messages: ChatMessage[]) =>
   messages.map(({ attachments = [] }) => attachments.map(({ url }) => url.slice(0, url.indexOf(','))));
 
-test('stored files travel as their bytes, pictures no larger than models see', async () => {
-  const canvas = new OffscreenCanvas(4000, 1000);
+test('stored files travel as their bytes, pictures no larger than models see, and long ones readable', async () => {
+  const canvas = new OffscreenCanvas(1080, 12_000);
   canvas.getContext('2d');
   const [message] = await fitThread(
     [
@@ -51,7 +51,7 @@ test('stored files travel as their bytes, pictures no larger than models see', a
     ['data:image/jpeg;base64', 'data:application/pdf;base64', 'data:audio/mpeg;base64', ''],
   ]);
   const picture = await fetch(message?.attachments?.[0]?.url ?? '');
-  expect(await decodeImageBlob(await picture.blob())).toMatchObject({ width: 2048, height: 512 });
+  expect(await decodeImageBlob(await picture.blob())).toMatchObject({ width: 614, height: 6827 });
 });
 
 test('a picture that several questions are about goes with the newest, under its name', async () => {
