@@ -14,10 +14,12 @@ export type LoadedRecipe =
 /** A plaza recipe's mark follows what the plaza answers. */
 export async function loadRecipe(recipe: Recipe, services: RecipeServices): Promise<LoadedRecipe> {
   if (isLocalRecipe(recipe)) {
+    const chain = await services.recipeStore.loadChain(recipe).catch(() => undefined);
+    if (!chain) return { message: '配方内容读取失败，请重启软件后再试', gone: false };
     // The nodes of a longer chain carry their own provenance.
-    const provenance = getPromptOnlyTemplatePrompt(recipe.chain) ? recipe.provenance : undefined;
+    const provenance = getPromptOnlyTemplatePrompt(chain) ? recipe.provenance : undefined;
     return {
-      chain: recipe.chain,
+      chain,
       author: provenance?.templateAuthor ?? null,
       templateId: provenance?.templateId ?? null,
     };

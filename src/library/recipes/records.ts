@@ -33,7 +33,8 @@ export interface RecipeRecord extends RecipeFields {
 
 export interface LocalRecipe extends RecipeFields {
   source: 'local';
-  chain: RecipeChain;
+  /** Earlier versions kept it here. It lies in the database. */
+  chain?: RecipeChain;
   provenance?: { templateId: string; templateAuthor?: string };
 }
 
@@ -45,6 +46,8 @@ export const isLocalRecipe = (recipe: Recipe): recipe is LocalRecipe =>
 /** Announces each of its changes with `orvex_asset_recipes_changed`. */
 export interface RecipeStore {
   list(): readonly Recipe[];
+  /** Nothing for one whose chain is gone. */
+  loadChain(recipe: LocalRecipe): Promise<RecipeChain | undefined>;
   rename(id: string, name: string, pinyinPrefix: string): void;
   setCategory(ids: readonly string[], category: string): void;
   markInvalid(id: string, reason: string): void;

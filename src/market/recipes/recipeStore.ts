@@ -1,13 +1,18 @@
 import { isRecord } from '@/common/isRecord';
+import { createLog } from '@/common/log';
 import { settingsKeys } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
 import {
   type LocalRecipe,
   RECIPE_CATEGORIES,
   type Recipe,
+  type RecipeChain,
   type RecipeRecord,
 } from '@/library/recipes/records';
+import { getToolboxDB, type SharedPersistence, storePersistence } from '@/storage/collections/databases';
 import { createSettingsList } from '@/storage/settingsList';
+
+const log = createLog('recipes');
 
 const isNamed = (value: unknown): value is Record<string, unknown> =>
   isRecord(value) &&
@@ -19,7 +24,9 @@ const isPlazaRecipe = (value: unknown): value is RecipeRecord =>
   isNamed(value) && typeof value.templateId === 'string';
 
 const isStoredLocalRecipe = (value: unknown): value is LocalRecipe =>
-  isNamed(value) && value.source === 'local' && isRecord(value.chain) && Array.isArray(value.chain.nodes);
+  isNamed(value) &&
+  value.source === 'local' &&
+  (value.chain === undefined || (isRecord(value.chain) && Array.isArray(value.chain.nodes)));
 
 /** For showing only: another version may know the category. */
 const withKnownCategory = <Stored extends Recipe>(recipe: Stored): Stored =>
@@ -29,10 +36,19 @@ const newId = (prefix: string, time: number) =>
   `${prefix}${time.toString(36)}_${Math.random().toString(36).slice(2, 8)}`;
 
 type NewPlazaRecipe = Omit<RecipeRecord, 'id' | 'timestamp' | 'invalid'>;
-type NewLocalRecipe = Omit<LocalRecipe, 'id' | 'timestamp' | 'source'>;
+type NewLocalRecipe = Omit<LocalRecipe, 'id' | 'timestamp' | 'source'> & { chain: RecipeChain };
+
+interface StoredChain {
+  id: string;
+  chain: RecipeChain;
+}
+type ChainShelf = Pick<SharedPersistence<StoredChain>, 'put' | 'load' | 'remove'>;
+
+/** A chain has thousands of characters, and the settings store is small. */
+const storedChains = storePersistence<StoredChain>(getToolboxDB, 'recipeChains');
 
 /** The user's recipes: bookmarks of plaza works, and chains that lie on this machine. A change starts from what is stored. */
-export function createRecipeStore({ now = Date.now } = {}) {
+export function createRecipeStore({ now = Date.now, chains = storedChains as ChainShelf | null } = {}) {
   const plaza = createSettingsList(settingsKeys.recipes, isPlazaRecipe);
   const local = createSettingsList(settingsKeys.localRecipes, isStoredLocalRecipe);
   const listPlaza = () => plaza.read().map(withKnownCategory);
@@ -48,6 +64,17 @@ export function createRecipeStore({ now = Date.now } = {}) {
     if (recipes.some(isMeant)) plaza.write(recipes.map(changed));
     if (locals.some(isMeant)) local.write(locals.map(changed));
     if ([...recipes, ...locals].some(isMeant)) announce();
+  }
+
+  /** Those of earlier versions make room in the settings store too. Answers the recipes whose chains are stored. */
+  async function moveChains(recipes: readonly LocalRecipe[]): Promise<Set<string>> {
+    const moved = new Set<string>();
+    for (const { id, chain } of recipes) {
+      if (!chain || !chains) continue;
+      await chains.put({ id, chain });
+      moved.add(id);
+    }
+    return moved;
   }
 
   return {
@@ -69,9 +96,10 @@ export function createRecipeStore({ now = Date.now } = {}) {
       return { recipe, duplicate: false };
     },
 
+    loadChain: async ({ id, chain }: LocalRecipe) => chain ?? (await chains?.load(id))?.chain,
+
     /** Fails when it can't be stored: what the user keeps must outlive the page. */
-    addLocal(fields: NewLocalRecipe): LocalRecipe {
-      const before = local.read();
+    async addLocal(fields: NewLocalRecipe): Promise<LocalRecipe> {
       const timestamp = now();
       const recipe: LocalRecipe = {
         ...fields,
@@ -79,7 +107,12 @@ export function createRecipeStore({ now = Date.now } = {}) {
         id: newId('lrecipe_', timestamp),
         timestamp,
       };
-      if (!local.write([...before, recipe])) {
+      const moved = await moveChains([...local.read(), recipe]).catch(cause => {
+        throw new Error('当前环境无法保存资产配方', { cause });
+      });
+      const withoutMoved = (one: LocalRecipe) => (moved.has(one.id) ? { ...one, chain: undefined } : one);
+      const before = local.read();
+      if (!local.write([...before, recipe].map(withoutMoved))) {
         local.write(before);
         throw new Error('当前环境无法保存资产配方');
       }
@@ -97,6 +130,8 @@ export function createRecipeStore({ now = Date.now } = {}) {
       const [recipes, locals] = [plaza.read(), local.read()];
       if (recipes.some(isGone)) plaza.write(recipes.filter(recipe => !isGone(recipe)));
       if (locals.some(isGone)) local.write(locals.filter(recipe => !isGone(recipe)));
+      for (const { id } of locals.filter(isGone))
+        chains?.remove(id).catch(error => log.warn('配方内容未能删除', error));
       if ([...recipes, ...locals].some(isGone)) announce();
     },
   };

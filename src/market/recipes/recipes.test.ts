@@ -2,6 +2,7 @@ import { connect, node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
+import { isLocalRecipe, type RecipeChain } from '@/library/recipes/records';
 import { useOpenProject } from '@/projects/open/openProject';
 import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -78,6 +79,27 @@ test('a recipe of this machine stores each medium once, not by the link that it 
     '配方媒体落盘失败：链接已过期',
   );
   expect(store.list()).toHaveLength(1);
+});
+
+test('chains lie in the database, those of earlier versions from the next recipe on', async () => {
+  const shelf = new Map<string, { id: string; chain: RecipeChain }>();
+  const chains = {
+    put: async (row: { id: string; chain: RecipeChain }) => shelf.set(row.id, row),
+    load: async (id: string) => shelf.get(id),
+    remove: async (id: string) => shelf.delete(id),
+  };
+  const chain = { rootNodeId: 'a', nodes: [{ id: 'a' }] };
+  const earlier = { ...bookmark, id: 'old', timestamp: 1, source: 'local', chain };
+  const settings = stubSettingsStore();
+  settings.set(settingsKeys.localRecipes, JSON.stringify([earlier]));
+  const store = createRecipeStore({ chains });
+  const chainsOfAll = () => Promise.all(store.list().map(one => isLocalRecipe(one) && store.loadChain(one)));
+  expect(await chainsOfAll()).toEqual([chain]);
+  await store.addLocal({ ...bookmark, chain });
+  expect(settings.get(settingsKeys.localRecipes)).not.toContain('rootNodeId');
+  expect(await chainsOfAll()).toEqual([chain, chain]);
+  store.remove(['old']);
+  expect([...shelf.keys()]).toEqual(store.list().map(({ id }) => id));
 });
 
 test('a project whose changes could not be saved stays open, whatever is to be used elsewhere', async () => {

@@ -2,7 +2,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { failedAt } from '@/common/errors';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
-import type { LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
+import type { RecipeChain as LibraryChain, LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
 import { persistLibraryMedia, type StoredMediaKind } from '@/storage/assets/persistMedia';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { followFetchedMedia, mapChainMedia, mediaOfChain } from '../chain/chainMedia';
@@ -84,12 +84,12 @@ export async function saveNodeAsLocalRecipe(
   const byId = new Map(nodes.map(node => [node.id, node]));
   const marked = { ...serialized, nodes: serialized.nodes.map(one => withProvenance(one, byId.get(one.id))) };
   const chain = await storeMedia(followFetchedMedia(marked, nodes), materialize);
-  const recipe = store.addLocal({
+  const recipe = await store.addLocal({
     name,
     pinyinPrefix,
     category: target.kind === 'category' ? target.id : '其他',
     ...lookOf(chain),
-    chain: chain as unknown as LocalRecipe['chain'],
+    chain: chain as unknown as LibraryChain,
     provenance: readTemplateProvenance(contentOf(root)),
   });
   fileRecipe(recipe.id, target, folders);

@@ -54,6 +54,7 @@ export const getAvatarDB = createOpener('avatarDb', 'getAvatarDB', databases.ava
 ]);
 export const getToolboxDB = createOpener('toolboxStore', 'getToolboxDB', databases.toolboxes.name, [
   'toolboxes',
+  'recipeChains',
 ]);
 export const getNodeWorkDB = createOpener(
   'nodeWork',
