@@ -1,7 +1,9 @@
 import { z } from 'zod';
+import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage, failedAt } from '@/common/errors';
 import { isRecordId, newRecordId } from '@/common/recordId';
 import { persistLibraryMedia } from '../assets/persistMedia';
+import { platformMedia } from '../media/platformMedia';
 import type { LibraryItem } from './records';
 
 export interface ImportReport {
@@ -9,6 +11,8 @@ export interface ImportReport {
   failed: number;
   /** One line for each item that failed. */
   errors: string[];
+  /** How many items have come without their media, which aren't in a backup. */
+  missing?: number;
 }
 
 const text = z.string().catch('');
@@ -45,13 +49,20 @@ export async function importLibrary(
   write: (item: LibraryItem) => Promise<void>,
 ): Promise<ImportReport> {
   const report: ImportReport = { success: 0, failed: 0, errors: [] };
+  const files: string[] = [];
+  const writeAndNote = async (item: LibraryItem) => {
+    await write(item);
+    if (isAssetReference(item.url)) files.push(item.url);
+  };
   for (const element of parseElements(json)) {
-    const refusal = await importElement(element, write);
+    const refusal = await importElement(element, writeAndNote);
     if (refusal) report.errors.push(refusal);
     else report.success += 1;
   }
   report.failed = report.errors.length;
-  return report;
+  const found = files.length > 0 ? await platformMedia().checkAssetFiles?.(files) : [];
+  const missing = found?.filter(isThere => isThere === false).length;
+  return missing ? { ...report, missing } : report;
 }
 
 async function importElement(element: unknown, write: (item: LibraryItem) => Promise<void>) {
