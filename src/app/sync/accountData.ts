@@ -18,6 +18,7 @@ import {
   getToolboxDB,
 } from '@/storage/collections/databases';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
+import { thumbnailManager } from '@/storage/services';
 import { dropUnstoredChanges } from '@/storage/sync/accountSwitch/snapshot';
 import { createAdapters } from '@/storage/sync/adapters/createAdapters';
 import { forgetChat } from '@/workbenches/chat/conversation/forgetChat';
@@ -96,6 +97,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
   if (switching) await Promise.all([forgetChat(), removeCutFiles()]);
   await removeDatabases(removal);
+  await thumbnailManager.clearThumbnailCache();
   await media.clearAccountState({ withWork: switching });
   projects.forgetRevisions();
   await syncDb.pruneOwners('');

@@ -8,19 +8,20 @@ import { drafts } from '@/kit/drafts';
 import { heldRecords } from '@/storage/collections/heldRecords';
 import { countLocked, holdJobLock } from '@/storage/jobLock';
 
-/** Rows that name every file that was ever stored, and so keep none. Any other row counts, also one of a new store. */
-function isIndexRow(database: string, store: string, row: { state?: unknown } | undefined): boolean {
-  if (database === databases.studio.name) return store === 'asset_metadata';
-  return (
-    database === databases.cloudSync.name &&
-    (store === 'hashes' || (store === 'uploads' && row?.state === 'uploaded'))
-  );
-}
+/** Stores that name every file that was ever stored, and so keep none. Any other counts, also a new one. */
+const indexStores: Record<string, string | undefined> = {
+  [databases.studio.name]: 'asset_metadata',
+  [databases.cloudSync.name]: 'hashes',
+};
+
+const isIndexRow = (database: string, store: string, row: { state?: unknown } | undefined) =>
+  database === databases.cloudSync.name && store === 'uploads' && row?.state === 'uploaded';
 
 async function scanDatabaseRefs(name: string, found: Set<string>): Promise<void> {
   const database = await openDB(name);
   try {
     for (const store of database.objectStoreNames) {
+      if (store === indexStores[name]) continue;
       for await (const { value } of database.transaction(store).store) {
         if (!isIndexRow(name, store, value)) collectPathRefs(value, found);
       }

@@ -99,6 +99,14 @@ test('a thumbnail is found by id and by both kinds of asset URL, until thumbnail
     expect(await thumbnails.getThumbnail(key), key).toContain('data:');
   }
   await expect(thumbnails.saveThumbnail(assetId, ' ')).rejects.toThrow('缩略图数据为空');
-  expect(await thumbnails.clearThumbnailCache()).toEqual({ deletedCount: 1, freedSpace: 23 });
+  expect(await thumbnails.clearThumbnailCache()).toEqual({ deletedCount: 1, freedSpace: 31 });
   expect(await thumbnails.getThumbnail(assetId)).toBeNull();
+
+  // As earlier versions have left it.
+  await assets.changeAssetMetadata(assetId, () => ({ thumbnail: 'data:image/jpeg;base64,AAAAAAAA' }));
+  expect([await thumbnails.getThumbnail(assetId), await thumbnails.measureThumbnails()]).toEqual([
+    'data:image/jpeg;base64,AAAAAAAA',
+    23,
+  ]);
+  expect(await thumbnails.clearThumbnailCache()).toEqual({ deletedCount: 1, freedSpace: 23 });
 });

@@ -76,7 +76,7 @@ export async function savePanoramaAsset({
   const hash = await sha256Hex(picture);
   const known = await assetManager.findByHash(hash);
   if (known?.filePath && (await checkFileExists(known.filePath)))
-    return assetAt(known.filePath, hash, known.thumbnail);
+    return assetAt(known.filePath, hash, (await thumbnailManager.getThumbnail(known.id)) ?? undefined);
 
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
   if (!rootPath) throw new Error('本地存储路径不可用');

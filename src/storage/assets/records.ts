@@ -9,7 +9,7 @@ export interface AssetMetadata {
   lastAccessed: number;
   size: number;
   mimeType: string;
-  /** A data URL. */
+  /** The address of a small picture. */
   thumbnail?: string;
 }
 

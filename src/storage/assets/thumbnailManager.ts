@@ -6,18 +6,21 @@ import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { drawJpeg, noCanvas, scaleToFit } from '../media/drawing';
 import { decodeImageBlob } from '../media/images';
+import { openShelf } from '../media/pictureShelf';
 import { extractFrameFromVideo } from '../media/videoFrame';
 import type { AssetManager } from './assetManager';
-import { isAssetMetadata } from './records';
+import { type AssetMetadata, type AudioMetadata, isAssetMetadata } from './records';
 
 const log = createLog('storageService');
 
-/** Small JPEG pictures of stored media, kept as data URLs in the asset's record. */
+/** Small JPEG pictures of stored media, as data URLs. Those that were made long ago are made again when they are wanted. */
 export interface ThumbnailManager {
   generateThumbnail(imageBlob: Blob, maxSize?: number): Promise<string>;
   /** Does nothing for an asset without a record. */
   saveThumbnail(assetId: string, dataUrl: string): Promise<void>;
   getThumbnail(assetIdOrAssetUrl: string): Promise<string | null>;
+  /** In bytes. */
+  measureThumbnails(): Promise<number>;
   clearThumbnailCache(): Promise<{ deletedCount: number; freedSpace: number }>;
   getThumbnailCache(): LruMap<string, string>;
   clearThumbnailCacheMap(): void;
@@ -47,7 +50,14 @@ type Collaborators = Pick<DatabaseManager, 'getDB'> & {
   >;
 };
 
+/** Earlier versions kept them in the records, without an end. */
+const inlineThumbnail = (row: AssetMetadata | AudioMetadata) =>
+  isAssetMetadata(row) && row.thumbnail?.startsWith('data:') ? row.thumbnail : undefined;
+
+const bytesOf = (dataUrl: string) => Math.floor(dataUrl.length * 0.75);
+
 export function createThumbnailManager({ getDB, assets }: Collaborators): ThumbnailManager {
+  const shelf = openShelf({ name: 'asset-thumbnails', mostKept: 2000 });
   const thumbnails = new LruMap<string, string>(200);
   const toFilePath = (assetUrl: string) => toPlatformFilePath(assetUrl, platformHost.shell.platform);
 
@@ -62,15 +72,17 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
     let deletedCount = 0;
     let freedSpace = 0;
     for await (const cursor of store) {
-      const row = cursor.value;
-      if (!isAssetMetadata(row) || !row.thumbnail?.startsWith('data:')) continue;
-      const { thumbnail, ...rest } = row;
+      const thumbnail = inlineThumbnail(cursor.value);
+      if (!thumbnail) continue;
       deletedCount += 1;
-      freedSpace += Math.floor(thumbnail.length * 0.75);
-      await cursor.update(rest);
+      freedSpace += bytesOf(thumbnail);
+      await cursor.update({ ...cursor.value, thumbnail: undefined });
     }
     await done;
-    return { deletedCount, freedSpace };
+    return {
+      deletedCount: deletedCount + (await shelf.count()),
+      freedSpace: freedSpace + (await shelf.clear()),
+    };
   }
 
   return {
@@ -80,18 +92,30 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
 
     async saveThumbnail(assetId, dataUrl) {
       if (!dataUrl.trim()) throw new Error('缩略图数据为空');
-      const saved = await assets.changeAssetMetadata(assetId, () => ({ thumbnail: dataUrl }));
-      if (saved) thumbnails.set(assetId, dataUrl);
+      const isInline = dataUrl.startsWith('data:');
+      const thumbnail = isInline ? undefined : dataUrl;
+      if (!(await assets.changeAssetMetadata(assetId, () => ({ thumbnail })))) return;
+      thumbnails.set(assetId, dataUrl);
+      if (isInline) await shelf.keep(assetId, { picture: dataUrl, version: '' });
     },
 
     async getThumbnail(key) {
       const known = thumbnails.get(key);
       if (known) return known;
       const record = await findRecord(key);
-      if (!record?.thumbnail) return null;
-      thumbnails.set(key, record.thumbnail);
-      thumbnails.set(record.id, record.thumbnail);
-      return record.thumbnail;
+      const thumbnail = record && (record.thumbnail ?? (await shelf.read(record.id))?.picture);
+      if (!thumbnail) return null;
+      thumbnails.set(key, thumbnail);
+      thumbnails.set(record.id, thumbnail);
+      return thumbnail;
+    },
+
+    async measureThumbnails() {
+      let size = await shelf.measure();
+      // One row after the other: together they may be more than a page can hold.
+      for await (const { value } of (await getDB()).transaction('asset_metadata').store)
+        size += bytesOf(inlineThumbnail(value) ?? '');
+      return size;
     },
 
     async clearThumbnailCache() {

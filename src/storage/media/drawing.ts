@@ -19,6 +19,9 @@ export function drawJpeg(
   if (!context) return undefined;
   context.imageSmoothingEnabled = true;
   context.imageSmoothingQuality = 'high';
+  // What is transparent would otherwise turn black.
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/jpeg', quality);
 }

@@ -4,14 +4,12 @@ import { LruMap } from '@/common/lruMap';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from './assetBytes';
 import { generateThumbnail } from './offThreadThumbnail';
+import { openShelf, type ShelfOptions } from './pictureShelf';
 
 /** The longest side in pixels: sharp on a card of a fine display. */
 export const smallPictureSide = 720;
 
-interface Shelf {
-  /** The browser's cache. */
-  name: string;
-  mostKept: number;
+interface Shelf extends ShelfOptions {
   /** The others stand for themselves. */
   takes(address: string): boolean;
   /** Changes with the picture behind the address. */
@@ -87,47 +85,3 @@ export const smallWebPictures = createSmallPictures(generateThumbnail, {
   takes: address => /^https?:/.test(address),
   versionOf: async () => '',
 });
-
-interface KeptPicture {
-  picture: string;
-  version: string;
-}
-
-const keyOf = (address: string) => `/small-pictures/${encodeURIComponent(address)}`;
-
-function openShelf({ name, mostKept }: Shelf) {
-  /** Opened with the page, before there is a list to show: the browser takes a quarter of a second. */
-  const opened = Promise.resolve()
-    .then(() => caches.open(name))
-    .catch(() => undefined);
-
-  async function measure(): Promise<number> {
-    let bytes = 0;
-    for (const kept of (await (await opened)?.matchAll()) ?? []) bytes += (await kept.blob()).size;
-    return bytes;
-  }
-
-  return {
-    measure,
-    /** Answers the bytes that it freed. */
-    async clear(): Promise<number> {
-      const [size, cache] = await Promise.all([measure(), opened]);
-      for (const key of (await cache?.keys()) ?? []) await cache?.delete(key);
-      return size;
-    },
-    async read(address: string): Promise<KeptPicture | undefined> {
-      const kept = await (await opened)?.match(keyOf(address)).catch(() => undefined);
-      return kept && { picture: await kept.text(), version: kept.headers.get('ETag') ?? '' };
-    },
-    /** What can't be kept is made again at the next start. */
-    async keep(address: string, { picture, version }: KeptPicture): Promise<void> {
-      const cache = await opened;
-      if (!cache) return;
-      try {
-        await cache.put(keyOf(address), new Response(picture, { headers: { ETag: version } }));
-        const oldest = (await cache.keys()).slice(0, -mostKept);
-        await Promise.all(oldest.map(key => cache.delete(key)));
-      } catch {}
-    },
-  };
-}

@@ -2,9 +2,8 @@ import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import { isAssetMetadata } from '@/storage/assets/records';
 import { smallPictures, smallWebPictures } from '@/storage/media/smallPictures';
-import { assetManager, thumbnailManager } from '@/storage/services';
+import { thumbnailManager } from '@/storage/services';
 
 const log = createLog('appCache');
 
@@ -28,12 +27,7 @@ const hostCache: AppCache = {
 /** Whatever can be made again from the media. None of them holds a medium itself. */
 const appCacheCleaners = (): Record<string, AppCache> => ({
   缩略图: {
-    measure: async () =>
-      sum(
-        (await assetManager.getAllAssets())
-          .filter(isAssetMetadata)
-          .map(({ thumbnail = '' }) => Math.floor(thumbnail.length * 0.75)),
-      ),
+    measure: thumbnailManager.measureThumbnails,
     clear: async () => (await thumbnailManager.clearThumbnailCache()).freedSpace,
   },
   'blob 残留': smallPictures,

@@ -48,9 +48,8 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
   return stack && stack.layers.length > 0 && drawingKey(stack) !== data?.layersDrawn ? stack : undefined;
 }
 
-/** Drawings that others have taken the place of. Looking for who else names them takes a while. */
+/** Drawings that others have taken the place of. Looking for who else names them takes a while, so that it waits. */
 const outdated: string[] = [];
-const mostOutdated = 20;
 
 /**
  * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work
@@ -145,6 +144,6 @@ export function startComposites(): () => void {
     isStopped = true;
     clearTimeout(timer);
     for (const stop of stops) stop();
-    if (outdated.length >= mostOutdated) void sweepDeletedMedia(outdated.splice(0));
+    if (outdated.length > 0) void sweepDeletedMedia(outdated.splice(0));
   };
 }
