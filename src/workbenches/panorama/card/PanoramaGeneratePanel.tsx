@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
+import { checkPicture } from '@/canvas/view/import/inspectFile';
 import { keysOf } from '@/common/keysOf';
 import { createLog } from '@/common/log';
 import { trimmedText } from '@/common/texts';
@@ -79,11 +80,12 @@ function ReferenceGuide({
   async function importPanoramaReference(file: File) {
     setImporting(true);
     try {
+      await checkPicture(file);
       const { url } = await persistMediaBytes(await file.arrayBuffer(), 'image', file.type, file.name);
       onReference({ url, name: file.name });
     } catch (error) {
       log.error('import reference image failed:', error);
-      toast.error('参考图没能导入');
+      toast.failure('参考图没能导入', error);
     } finally {
       setImporting(false);
     }

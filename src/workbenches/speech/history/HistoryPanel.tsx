@@ -25,7 +25,8 @@ const reportSilence = (error: unknown) =>
 export function HistoryPanel({ page, onApplied }: SpeechPanelProps) {
   const all = useTtsHistory();
   const names = useVoiceNames();
-  const [folded, setFolded] = useState<readonly string[]>([]);
+  /** The days that are no longer as they were at first. */
+  const [turned, setTurned] = useState<readonly string[]>([]);
   const player = useVoicePreview(id => ttsHistoryStore.get(id)?.audioUrl, true, reportSilence);
   const entries = all.filter(entry => entry.page === page);
   if (entries.length === 0) {
@@ -36,20 +37,19 @@ export function HistoryPanel({ page, onApplied }: SpeechPanelProps) {
       <EmptyState size="sm" icon={<History />} title={all.length ? '本页暂无生成记录' : '暂无生成记录'} />
     );
   }
-  const fold = (day: string) =>
-    setFolded(folded.includes(day) ? folded.filter(other => other !== day) : [...folded, day]);
-  return [...groupBy(entries, ({ createdAt }) => formatDayLabel(createdAt / 1000))].map(([day, ofDay]) => (
+  const turn = (day: string) =>
+    setTurned(turned.includes(day) ? turned.filter(other => other !== day) : [...turned, day]);
+  const days = [...groupBy(entries, ({ createdAt }) => formatDayLabel(createdAt / 1000))];
+  // A year of them would take seconds to draw.
+  const isOpen = (day: string) =>
+    turned.includes(day) !== (day === days[0]?.[0] || ['今天', '昨天'].includes(day));
+  return days.map(([day, ofDay]) => (
     <section key={day} aria-label={day}>
-      <button
-        type="button"
-        className={styles.day}
-        aria-expanded={!folded.includes(day)}
-        onClick={() => fold(day)}
-      >
+      <button type="button" className={styles.day} aria-expanded={isOpen(day)} onClick={() => turn(day)}>
         <ChevronDown size={14} aria-hidden />
         {day}
       </button>
-      {!folded.includes(day) &&
+      {isOpen(day) &&
         ofDay.map(entry => (
           <HistoryItem
             key={entry.id}

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { checkPicture } from '@/canvas/view/import/inspectFile';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { drafts, useDraft } from '@/kit/drafts';
@@ -66,7 +67,11 @@ export function usePortraitForm(initial: PortraitForm) {
     change,
     /** What was ordered is in the history, and the next opening begins anew. */
     sent: () => drafts.remove(place),
-    uploadReference: (file: File) => takeReference(uploadAvatarLocalFile(file, 'image'), '上传失败'),
+    uploadReference: (file: File) =>
+      takeReference(
+        checkPicture(file).then(() => uploadAvatarLocalFile(file, 'image')),
+        '上传失败',
+      ),
     pickReference(address: string, studioImageId?: string) {
       if (isWebAddress(address)) change({ refUrl: address }, studioImageId);
       else void takeReference(hostReference(address), '参考图上传失败');
