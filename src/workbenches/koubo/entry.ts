@@ -7,6 +7,7 @@ import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
 import { createKouboNodeData } from './model/nodeData';
+import { followPortraits } from './portraitFiles';
 import { listenForRequests } from './requests';
 import { kouboWork } from './work';
 
@@ -40,6 +41,7 @@ export const kouboEntry: WorkbenchEntry = {
         },
       }),
       listenForRequests(),
+      followPortraits(),
     ];
     return () => {
       for (const stop of stops) stop();

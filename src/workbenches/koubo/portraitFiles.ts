@@ -1,0 +1,30 @@
+import { openDocument } from '@/canvas/model/openDocument';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import type { CanvasNode } from '@/canvas/model/records';
+import { isAssetReference } from '@/common/assetUrl';
+import { isWebAddress } from '@/models/media/loadMedia';
+import { readKoubo, withPresentFingerprints } from './model/state';
+import { patchKoubo } from './workbench/kouboState';
+
+function takeFile({ id, data }: CanvasNode): void {
+  const link = data.nodeKind === 'koubo' && readKoubo(data).materials.portraitImage;
+  if (!link || !isWebAddress(link)) return;
+  const picture = openDocument.nodes.find(node => node.data.sourceUrl === link)?.data.image;
+  if (typeof picture !== 'string' || !isAssetReference(picture)) return;
+  // It is the same picture: what was made from it stays as it is.
+  patchKoubo(id, state =>
+    withPresentFingerprints({ ...state, materials: { ...state.materials, portraitImage: picture } }),
+  );
+}
+
+/**
+ * A production that was made from a picture in its first seconds has only the maker's link, which runs out. It gets the
+ * picture's file as soon as that is there. Answers how to stop.
+ */
+export function followPortraits(): () => void {
+  const takeFiles = () => {
+    if (!isCanvasReadonly()) for (const node of openDocument.nodes) takeFile(node);
+  };
+  takeFiles();
+  return openDocument.subscribe('nodes', takeFiles);
+}
