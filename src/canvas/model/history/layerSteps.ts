@@ -36,10 +36,12 @@ export function createLayerSteps(document: Pick<DocumentStore, 'node' | 'setNode
     document.setNodes(nodes => mapList(nodes, node => (node.id === nodeId ? withData(node, patch) : node)));
   }
 
-  return function stepLayers(nodeId: string, direction: Direction, layerHistory: LayerHistory): void {
-    if (offerWindowEvent('orvex_layer_history', { nodeId, type: direction })) return;
+  /** False when the step has to wait for a model that is at work on a layer. */
+  return function stepLayers(nodeId: string, direction: Direction, layerHistory: LayerHistory): boolean {
+    if (offerWindowEvent('orvex_layer_history', { nodeId, type: direction })) return true;
     const stack = document.node(nodeId)?.data.layerStack as LayerStackView | undefined;
     const next = stack && layerHistory.step(nodeId, direction, stack);
     if (next) patchNode(nodeId, { layerStack: next, ...layerHistory.nodeDataOf(next) });
+    return next !== undefined;
   };
 }

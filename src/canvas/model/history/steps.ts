@@ -48,6 +48,9 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
 const isUnderWay = ({ data }: CanvasNode) =>
   (data.status === 'loading' || Boolean(data.slotsPending)) && !isImporting(data as CanvasNodeData);
 
+/** What the user reads when a step has to wait for that. */
+export const runIsUnderWay = '正在生成的结果已经下单，完成后可以撤销';
+
 export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
 
 /**

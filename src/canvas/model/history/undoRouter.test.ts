@@ -130,6 +130,17 @@ describe('undo in a layers node', () => {
     expect(layerHistory.step).not.toHaveBeenCalled();
   });
 
+  it('waits while a model is at work on the layer, and takes no other step in its place', () => {
+    const { document, router, rename, layerHistory } = open();
+    rename('one');
+    sendWindowEvent('orvex_layer_history_focus', { nodeId: 'layers' });
+    vi.mocked(layerHistory.step).mockReturnValueOnce(undefined);
+    router.handleUndo();
+    router.handleUndo();
+    expect(document.node('layers')?.data.layerStack).toEqual({ layers: ['earlier'] });
+    expect(document.node('a')?.data.name).toBe('one');
+  });
+
   it('falls to the canvas when the node is gone or being split', () => {
     const { document, router, rename } = open();
     rename('one');

@@ -8,7 +8,7 @@ import type { HistoryAction } from './burstHistory';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
 import { createStepOrder, type StepPlace } from './stepOrder';
-import type { Direction } from './steps';
+import { type Direction, runIsUnderWay } from './steps';
 
 /** What the router takes from later rooms while the canvas is open. */
 export interface UndoNeighbours {
@@ -112,14 +112,11 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       sendWindowEvent(direction === 'undo' ? 'orvex_control_history_undo' : 'orvex_control_history_redo');
       return true;
     }
-    if (place !== 'canvas') {
-      if (neighbours.layerHistory) stepLayers(place, direction, neighbours.layerHistory);
-      return true;
-    }
+    if (place !== 'canvas')
+      return !neighbours.layerHistory || stepLayers(place, direction, neighbours.layerHistory);
     const selected = new Set(document.selectedNodeIds);
     const isTaken = direction === 'redo' || history.handleUndo();
     if (direction === 'redo') history.handleRedo();
-    if (!isTaken) toast.info('正在生成的结果已经下单，完成后可以撤销');
     syncSelection(selected);
     return isTaken;
   }
@@ -130,6 +127,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     isStepping = true;
     try {
       if (stepIn(place, direction)) order.take(place, direction);
+      else toast.info(runIsUnderWay);
     } finally {
       isStepping = false;
     }

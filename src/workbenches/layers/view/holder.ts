@@ -1,4 +1,6 @@
+import { runIsUnderWay } from '@/canvas/model/history/steps';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { toast } from '@/kit/dialogs/toast';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { changeLayers, layerStackOf } from '../stack/changeLayers';
 import { layerHistoryStore } from '../stack/history';
@@ -28,7 +30,7 @@ export const layersOfNode = (nodeId: string): LayerHolder => ({
 export function stepLayers(nodeId: string, direction: 'undo' | 'redo'): void {
   const stack = layerStackOf(nodeId);
   const next = stack && layerHistoryStore.step(nodeId, direction, stack);
-  if (!next) return;
+  if (!next) return void toast.info(runIsUnderWay);
   changeWorkbench(nodeId, () => layersNodeData(next));
   sendWindowEvent('orvex_layer_history_focus', { nodeId, action: direction });
 }
