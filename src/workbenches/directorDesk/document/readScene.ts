@@ -7,6 +7,7 @@ import type {
   DirectorObject,
   DirectorProject,
   DirectorRecycleEntry,
+  DirectorSceneSettings,
   DirectorTransform,
   Vec3,
 } from '../records';
@@ -83,10 +84,21 @@ const isProject = (value: unknown): value is Stored & { scene: Stored } =>
   isRecord(value.scene) &&
   isText(value.scene.backgroundColor);
 
+/** All that is seen or placed goes through them, so each must be of its kind. */
+function readSettings(stored: Stored): DirectorSceneSettings {
+  const defaults = createDefaultSceneSettings();
+  const isUsable = ([key, value]: [string, unknown]) => {
+    const usual = defaults[key as keyof DirectorSceneSettings];
+    if (Array.isArray(usual)) return isVector(value);
+    return usual === undefined || (typeof value === typeof usual && !(key === 'scale' && value === 0));
+  };
+  return { ...defaults, ...Object.fromEntries(Object.entries(stored).filter(isUsable)) };
+}
+
 /** A scene as the desk can work with it, whatever was stored in it. */
 export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorProject => ({
   version: 1,
-  scene: { ...createDefaultSceneSettings(), ...stored.scene },
+  scene: readSettings(stored.scene),
   assets: readAssets(stored.assets),
   objects: readObjects(stored.objects),
   cameras: readCameras(stored.cameras),

@@ -1,6 +1,6 @@
 import { deskWith } from '@tests/builders/directorDesk';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createDefaultDirectorProject, showProject } from '../document/defaults';
+import { createDefaultDirectorProject, createDefaultSceneSettings, showProject } from '../document/defaults';
 import { readDirectorScene } from '../document/readScene';
 import type { DirectorAsset } from '../records';
 import { addCameraShot } from '../scene/adding';
@@ -40,6 +40,12 @@ test('only an opening without a scene writes one', () => {
   again.openScopedScene('node');
   again.releaseScopedScene();
   expect(write).not.toHaveBeenCalled();
+});
+
+test('a scene whose settings were damaged still has room for something new', () => {
+  const scene = { scale: 0, position: null, rotation: [0, null, 0], backgroundColor: '#123456' };
+  const read = readDirectorScene(JSON.stringify({ ...createDefaultDirectorProject(), scene }));
+  expect(read?.project.scene).toEqual({ ...createDefaultSceneSettings(), backgroundColor: '#123456' });
 });
 
 test("the user's models show in every scene, and only what a scene uses is stored in it", () => {
