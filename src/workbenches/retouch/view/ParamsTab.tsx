@@ -54,13 +54,15 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture, la
 
   const screenshot = usePictureUrl(capturing ? capturing.preview : shot?.screenshot);
   const changed = usePictureUrl(shot && cleanImageOf(shot));
+  // What was marked since this canvas was captured is sent too.
+  const hasAnnotations = shot?.taken ? hasMarkup : shot?.screenshotClean !== undefined;
   const price = useImageToolQuote({
     modelId,
     image: changed,
     isPending: shot !== undefined,
     outputCrop: shot?.screenshotPhoto ? undefined : shot?.screenshotCrop,
     imageSize: resolution,
-    imageCount: 1 + (shot?.screenshotClean ? 1 : 0) + referenceImages.length,
+    imageCount: 1 + (hasAnnotations ? 1 : 0) + referenceImages.length,
   });
 
   async function generate() {
