@@ -1,5 +1,5 @@
 import { nodeDisplaySize } from './geometry';
-import type { CanvasNodeData, ContentNode, Size } from './records';
+import type { ContentNode, Size } from './records';
 
 const shortSide = 300;
 const longestSide = 640;
@@ -29,8 +29,14 @@ export function sizeLikeMediumOf(node: ContentNode | undefined): Size | undefine
   return fitMediaNodeSize(width, height);
 }
 
+interface Ordered {
+  aspectRatio?: string;
+  width?: unknown;
+  height?: unknown;
+}
+
 /** The size for the result of a run that was told its shape; nothing where that is left to the model. */
-export function sizeOrdered({ aspectRatio = '', width, height }: CanvasNodeData): Size | undefined {
+export function sizeOrdered({ aspectRatio = '', width, height }: Ordered): Size | undefined {
   const given = [Number(width), Number(height)];
   const [across = 0, down = 0] = given.every(side => side > 0) ? given : aspectRatio.split(':').map(Number);
   return across > 0 && down > 0 ? fitMediaNodeSize(across, down) : undefined;

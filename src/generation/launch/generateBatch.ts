@@ -1,7 +1,7 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
-import { fitMediaNodeSize, sizeLikeMediumOf } from '@/canvas/model/mediaSize';
+import { fitMediaNodeSize, sizeLikeMediumOf, sizeOrdered } from '@/canvas/model/mediaSize';
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
@@ -38,9 +38,10 @@ export const batchOf = (sourceId: string, resultIds: string[], imageCount: numbe
 });
 
 /** A node that waits has the shape of what it waits for, so that nothing jumps when that arrives. */
-function resultSize({ mode, aspectRatio = '', width, height }: RunNodeData, anchorId?: string): Size {
-  const [across = 0, down = 0] = width && height ? [width, height] : aspectRatio.split(':').map(Number);
-  if (across > 0 && down > 0) return fitMediaNodeSize(across, down);
+function resultSize(record: RunNodeData, anchorId?: string): Size {
+  const { mode } = record;
+  const ordered = sizeOrdered(record);
+  if (ordered) return ordered;
   if (mode !== 'IMAGE' && mode !== 'VIDEO') return newNodeSize;
   // Left to the model, a result follows what it is made from, and a film made of words is wide.
   const anchor = anchorId ? openDocument.node(anchorId) : undefined;
