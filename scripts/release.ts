@@ -12,9 +12,12 @@ import {
 import { isBuiltin } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { errorMessage } from '@/common/errors';
+import { subtitleFontFile } from '@/host/media/koubo/assSubtitles';
 import { feedPath } from '@/host/update/feed';
 import { name, version } from '../package.json';
 import { packRelease } from './packRelease';
+import { addPrograms } from './releasePrograms';
 
 const project = join(import.meta.dirname, '..');
 const feed = join(resolve(process.argv[2] ?? join(project, 'release')), feedPath);
@@ -52,18 +55,12 @@ function packageFolders(names: string[], from = '.', found = new Set<string>()):
 
 function layOut(folder: string) {
   const filter = (path: string) => !/\.(map|d\.[cm]?ts)$/.test(path);
-  for (const path of ['dist', ...packageFolders(importedPackages())]) {
+  for (const path of ['dist', subtitleFontFile, ...packageFolders(importedPackages())]) {
     cpSync(join(project, path), join(folder, 'app', path), { recursive: true, filter });
   }
-  const externals = join(project, 'build', 'externals');
-  if (existsSync(externals)) cpSync(externals, join(folder, 'externals'), { recursive: true });
   writeFileSync(join(folder, 'app', 'package.json'), JSON.stringify({ name, version, type: 'module' }));
-  if (process.platform === 'win32') {
-    writeFileSync(join(folder, 'Tavrel.cmd'), '@node "%~dp0app\\dist\\host\\launcher.js" %*\r\n');
-  } else {
-    const script = '#!/bin/sh\nexec node "$(dirname "$0")/app/dist/host/launcher.js" "$@"\n';
-    writeFileSync(join(folder, 'tavrel'), script, { mode: 0o755 });
-  }
+  const { platform, arch, execPath: node } = process;
+  addPrograms(folder, { platform, arch, node, externals: join(project, 'build', 'externals') });
 }
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-release-'));
@@ -74,6 +71,9 @@ try {
   writeFileSync(join(dirname(feed), entry.file), archive);
   writeFileSync(feed, `${JSON.stringify(entry, null, 2)}\n`);
   console.log(join(dirname(feed), entry.file));
+} catch (error) {
+  console.error(`No release was made: ${errorMessage(error)}`);
+  process.exitCode = 1;
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

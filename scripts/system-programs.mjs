@@ -1,5 +1,6 @@
 // Plain JavaScript: this runs before anything is installed.
 import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { findChromium, findOnPath } from '../src/host/systemPrograms.mjs';
 
 export { findChromium };
@@ -13,6 +14,13 @@ const programs = [
   ...(process.platform === 'linux' ? [{ names: ['zenity', 'kdialog', 'yad'], package: 'yad' }] : []),
 ];
 
+/** What Homebrew calls them. Its plain ffmpeg burns no subtitles. @type {Record<string, string>} */
+const macPackages = { chromium: 'google-chrome', ffmpeg: 'ffmpeg-full', 'yt-dlp': 'yt-dlp' };
+
+/** Where a release takes them from, too. @param {string} name */
+const isInExternals = name =>
+  ['', '.exe'].some(ending => existsSync(new URL(`../build/externals/${name}${ending}`, import.meta.url)));
+
 /** @param {string} pattern */
 function hasFont(pattern) {
   if (process.platform !== 'linux') return true;
@@ -24,7 +32,8 @@ function missingPackages() {
   const missing = new Set();
   // Debian keeps the browser's own words in Chinese apart.
   if (!findChromium()) missing.add('chromium').add('chromium-l10n');
-  for (const program of programs) if (!program.names.some(findOnPath)) missing.add(program.package);
+  for (const program of programs)
+    if (!program.names.some(name => findOnPath(name) || isInExternals(name))) missing.add(program.package);
   if (!hasFont(':lang=zh')) missing.add('fontconfig').add('fonts-noto-cjk');
   if (!hasFont(':charset=1f4e2')) missing.add('fonts-noto-color-emoji');
   return [...missing];
@@ -48,9 +57,12 @@ export function installSystemPackages(packages) {
     console.log(`Installing system programs: ${packages.join(', ')}`);
     if (runApt(apt, 'update', '-q') && runApt(apt, ...words)) return true;
   }
+  const brewed = packages.flatMap(name => macPackages[name] ?? []);
   const advice = apt
     ? `sudo apt-get ${words.join(' ')}`
-    : `Install with your package manager: ${packages.join(', ')}`;
+    : process.platform === 'darwin'
+      ? `brew install ${brewed.join(' ')}`
+      : `Install with your package manager: ${packages.join(', ')}`;
   console.error(`Some programs are missing (${packages.join(', ')}). Type:\n\n  ${advice}\n`);
   return false;
 }

@@ -1,4 +1,3 @@
-import sharp from 'sharp';
 import type { SandboxContext } from '../context';
 import { searchCode } from '../referral/codes';
 import { forUser, refuse, succeed } from '../site/access';
@@ -49,6 +48,8 @@ export function addCodeRoutes({ router, site }: SandboxContext): void {
     return { result: 'rewards', message: '', rewards: [{ title: '新人礼包', ...reward }] };
   }
   router.on('POST /api/user/secret_code/search', async request => {
+    // Loaded when it draws: where the system blocks its library, all else still works.
+    const { default: sharp } = await import('sharp');
     const poster = await sharp(Buffer.from(posterDrawing)).png().toBuffer();
     const { code } = request.json<{ code?: string }>();
     return forUser(site, user => succeed(search(user, code, poster)))(request);

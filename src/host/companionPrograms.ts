@@ -10,14 +10,14 @@ const external = (name: string) => resourcesPath && join(resourcesPath, 'externa
 
 const firstExisting = (...paths: (string | undefined)[]) => paths.find(path => path && existsSync(path));
 
+/** Whoever works on the studio puts them where a release takes them from, or has them on the PATH. */
+const find = (name: string) =>
+  firstExisting(external(name), join(installFolder, 'build', 'externals', fileOf(name))) ?? findOnPath(name);
+
 export function getFfmpegPath(): string {
-  const path = firstExisting(external('ffmpeg')) ?? findOnPath('ffmpeg');
+  const path = find('ffmpeg');
   if (path) return path;
   throw new Error(`FFmpeg binary not found for ${process.platform}-${process.arch}`);
 }
 
-/** The editions for Windows and macOS bring it along. */
-export function getYtDlpPath(): string | undefined {
-  if (!['win32', 'darwin'].includes(process.platform)) return findOnPath('yt-dlp');
-  return firstExisting(external('yt-dlp'), join(installFolder, 'build', 'externals', fileOf('yt-dlp')));
-}
+export const getYtDlpPath = (): string | undefined => find('yt-dlp');

@@ -1,4 +1,3 @@
-import sharp from 'sharp';
 import type { Attachment } from '../../models/textAnswer';
 
 export const bytesOf = ({ url }: Attachment): Buffer =>
@@ -34,6 +33,7 @@ type Area = readonly [number, number, number, number];
 
 /** The colours of some areas. The pixels count as they were sent: a note on how to turn them is not read. */
 export async function coloursOf(picture: Buffer, areas: readonly Area[]): Promise<string[]> {
+  const { default: sharp } = await import('sharp');
   const { data, info } = await sharp(picture, { autoOrient: false })
     .removeAlpha()
     .toColourspace('srgb')

@@ -2,12 +2,11 @@ import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
 import { piecesOf } from '@/common/speechText';
 import { subtitleStyleMetrics, subtitleStyleOf } from '@/common/subtitleStyles';
 
-/** Fonts with Chinese characters that a system has, and how high their lines are: a style's size means lines. */
-const fonts: Partial<Record<NodeJS.Platform, { name: string; lineHeight: number }>> = {
-  win32: { name: 'Microsoft YaHei', lineHeight: 1.32 },
-  darwin: { name: 'PingFang SC', lineHeight: 1.4 },
-};
-const usualFont = { name: 'Noto Sans CJK SC', lineHeight: 1.448 };
+/** Comes along: ffmpeg can't read the Chinese fonts of every system. Seen from the application's folder. */
+export const subtitleFontFile = 'node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf';
+
+/** Its name in the file, and how high its lines are: a style's size means lines. */
+const font = { name: 'Noto Sans S Chinese Regular', lineHeight: 1.386 };
 
 const wide = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3000-\u303f\uff00-\uffef—…“”‘’]/u;
 /** Never begin a line. */
@@ -61,11 +60,13 @@ type SubtitleRequest = Pick<
 >;
 
 /** The subtitles as a file that ffmpeg burns into a film. */
-export function buildAssSubtitles(
-  { subtitles, subtitleStyleId, subtitleColor, outputWidth, outputHeight }: SubtitleRequest,
-  platform: NodeJS.Platform = process.platform,
-): string {
-  const font = fonts[platform] ?? usualFont;
+export function buildAssSubtitles({
+  subtitles,
+  subtitleStyleId,
+  subtitleColor,
+  outputWidth,
+  outputHeight,
+}: SubtitleRequest): string {
   const { fontSize, outline, marginLR, marginV } = subtitleStyleMetrics(subtitleStyleOf(subtitleStyleId), {
     width: outputWidth,
     height: outputHeight,

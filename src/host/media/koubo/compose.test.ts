@@ -1,6 +1,7 @@
-import { readdirSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { openMediaHost, readColour } from '@tests/builders/hostMedia';
-import { afterAll, afterEach, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
 import { buildAssSubtitles, wrapSubtitle } from './assSubtitles';
@@ -56,6 +57,22 @@ test('a film is cut to its voice, with pictures and subtitles in their places', 
   // Cut at its end alone, it keeps its sound as it is.
   const whole = await call('composeKoubo', { ...plain, videoPath, trimEnd: 1 });
   expect(probe(whole.outputPath)).toBe('h264 180x320+aac 3s');
+});
+
+test('subtitles are Chinese characters also where the system has no font for them', async () => {
+  vi.stubEnv('FONTCONFIG_FILE', make('fonts.conf', ['color=black:s=8x8:d=0.04'], '-frames:v 1 -f rawvideo'));
+  writeFileSync(process.env.FONTCONFIG_FILE ?? '', '<fontconfig/>');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const videoPath = toAssetUrl(make('black.mp4', ['color=black:s=180x320:r=25:d=1']));
+  async function pictureOf(text: string) {
+    const subtitles = [{ start: 0, end: 1, text }];
+    const { outputPath } = await call('composeKoubo', { ...plain, videoPath, subtitles });
+    return execFileSync('ffmpeg', ['-v', 'error', '-i', outputPath, '-frames:v', '1', '-f', 'md5', '-'], {
+      encoding: 'utf8',
+    });
+  }
+  // Boxes would be the same for both.
+  expect(await pictureOf('国')).not.toBe(await pictureOf('一'));
 });
 
 test('a picture in the picture changes no colour of the film, and has its own', async () => {

@@ -1,11 +1,12 @@
-import { stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { KouboComposeOverlay, KouboComposeRequest } from '@/common/bridge/kouboApi';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { type MediaSpec, parseMergeProbe, readSeconds } from '@/common/mediaDescription';
+import { installFolder } from '../../folders';
 import { fastStart, localInput, outputAs } from '../ffmpeg';
 import { inWorkFolder, JobFailure, type MediaTools, outputPath, positive, writeOutput } from '../jobFiles';
-import { buildAssSubtitles } from './assSubtitles';
+import { buildAssSubtitles, subtitleFontFile } from './assSubtitles';
 
 /** A file of fewer bytes holds no picture. */
 const smallestFile = 1024;
@@ -135,7 +136,7 @@ export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm
 
   const subtitles = request.subtitles.map(line => inWindow(line, window, seconds)).filter(isShown);
   if (subtitles.length > 0) {
-    parts.push(`[${shown}]subtitles=sub.ass[vout]`);
+    parts.push(`[${shown}]subtitles=sub.ass:fontsdir=fonts[vout]`);
     shown = 'vout';
   }
   return {
@@ -190,6 +191,9 @@ async function composeKoubo(
   await inWorkFolder(tools, async folder => {
     if (subtitles.length > 0) {
       await writeFile(join(folder, 'sub.ass'), buildAssSubtitles({ ...request, subtitles }));
+      // Here its path needs no escapes, which differ between the systems.
+      await mkdir(join(folder, 'fonts'));
+      await copyFile(join(installFolder, subtitleFontFile), join(folder, 'fonts', 'subtitles.otf'));
     }
     const args = [
       ...[film, ...overlays].flatMap(localInput),
