@@ -16,8 +16,25 @@ export interface Application {
   fail(text: string): void;
 }
 
+/**
+ * An ordinary end waits for each file that is being copied, and for disks that don't answer. So the host tells its exit
+ * code to the launcher, where that listens, and kills itself.
+ */
+export function endProcess(): void {
+  if (!process.connected) process.exit();
+  process.send?.(Number(process.exitCode ?? 0), undefined, undefined, (error: Error | null) => {
+    if (!error) process.once('exit', () => process.kill(process.pid, 'SIGKILL'));
+    process.exit();
+  });
+}
+
+interface ApplicationParts {
+  tellUser(text: string): Promise<void>;
+  end(): void;
+}
+
 /** The life of this process, from its start to the second request to quit. */
-export function createApplication(tellUser: (text: string) => Promise<void>): Application {
+export function createApplication({ tellUser, end }: ApplicationParts): Application {
   const stops: (() => unknown)[] = [];
   let isClosing = false;
   let fault: string | undefined;
@@ -34,8 +51,8 @@ export function createApplication(tellUser: (text: string) => Promise<void>): Ap
     mainLog('info', 'lifecycle', 'before-quit');
     if (onBeforeQuit()) return;
     mainLog('info', 'lifecycle', 'will-quit');
-    if (fault === undefined) process.exit();
-    void tellUser(fault).finally(() => process.exit());
+    if (fault === undefined) end();
+    else void tellUser(fault).finally(end);
   }
   process.on('exit', code => mainLog('info', 'lifecycle', `quit exitCode=${code}`));
 

@@ -5,37 +5,55 @@
  */
 import './earlyCrashLog';
 import { quietenConsole } from '@/common/log';
-import { createApplication } from './application';
+import { createApplication, endProcess } from './application';
 import { markBootMilestone } from './bootMilestones';
-import { findHostPaths } from './folders';
+import { findHostPaths, isPackaged } from './folders';
 import { logFolder, writeLogsTo } from './mainLog';
 import { isOpenAlready } from './openHost.mjs';
 import { installProcessErrorHandlers } from './processErrors';
 import { isHeadless } from './shell/browser/browserProcess';
-import { showErrorBox } from './shell/desktop/errorBox';
+import { findStudioBrowser } from './shell/browser/studioBrowser';
+import { hasSystemMessages, showErrorBox } from './shell/desktop/errorBox';
+import { openAddress } from './shell/desktop/openWithSystem';
 import { openEntrance } from './shell/entrance';
 import { claimUserData } from './singleInstance';
-import { findChromium } from './systemPrograms.mjs';
+import { relaunchExitCode } from './update/releases';
 
 /** The port is part of the pages' origin, and so of where a browser keeps their databases. */
 const usualPort = 47810;
 const webPort = process.argv.includes('--web') ? Number(process.env.TAVREL_WEB_PORT) || 47811 : undefined;
 
-function chooseBrowser(): string | undefined {
-  if (process.argv.includes('--no-window')) return undefined;
-  const hasDisplay =
-    process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY || isHeadless();
-  const program = findChromium();
-  if (hasDisplay && program) return program;
-  console.log(hasDisplay ? 'No Chromium-family browser was found.' : 'This machine has no display.');
+const wantsWindow = !process.argv.includes('--no-window');
+let program: string | undefined;
+let giveBackUserData = () => {};
+
+async function chooseBrowser(profile: string): Promise<string | undefined> {
+  const found = await findStudioBrowser(profile);
+  if (found && hasDisplay()) return found;
+  if (hasSystemMessages)
+    throw new Error('没有找到能显示窗口的浏览器。请安装 Google Chrome 或 Microsoft Edge，再打开工作室');
+  console.log(hasDisplay() ? 'No Chromium-family browser was found.' : 'This machine has no display.');
   return undefined;
 }
 
-const program = chooseBrowser();
+const hasDisplay = () =>
+  process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY || isHeadless();
 
 /** Who started the studio from an icon sees no terminal. */
 async function tellUser(text: string): Promise<void> {
-  if (program && !isHeadless()) await showErrorBox(program, 'Tavrel', text).catch(() => {});
+  if (wantsWindow && !isHeadless()) await showErrorBox(program, 'Tavrel', text).catch(() => {});
+}
+
+function end(): void {
+  // The process may go on for a while, and the user open the studio again.
+  giveBackUserData();
+  endProcess();
+}
+
+/** The last words of a studio that can't go on. The user may open it again before they are closed. */
+function tellFault(text: string): Promise<void> {
+  giveBackUserData();
+  return tellUser(text);
 }
 
 async function start() {
@@ -44,35 +62,48 @@ async function start() {
   writeLogsTo(paths.userData);
   let endByFault: () => void = () => process.exit(1);
   installProcessErrorHandlers(() => endByFault());
-  let focusWindow = () => {};
-  const release = await claimUserData(paths.userData, () => focusWindow());
+  let onSecondStart = () => {};
+  const release = await claimUserData(paths.userData, () => onSecondStart());
   if (!release) {
     console.log(isOpenAlready);
     if (webPort) console.log('Close it first: the browser edition starts together with the studio.');
     return;
   }
+  giveBackUserData = release;
   markBootMilestone('app-ready');
 
-  const application = createApplication(text => {
-    // The user may open the studio again before this text is closed.
-    release();
-    return tellUser(text);
-  });
+  const application = createApplication({ tellUser: tellFault, end });
   endByFault = () =>
     application.fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`);
+  if (wantsWindow) program = await chooseBrowser(paths.browserProfile);
   const port = Number(process.env.TAVREL_PORT) || usualPort;
-  const entrance = await openEntrance({ program, profile: paths.browserProfile, port });
-  application.onQuit(entrance.stop);
+  const opening = openEntrance({ program, profile: paths.browserProfile, port });
+  // Who waits for it hears of its failure.
+  opening.catch(() => {});
+  application.onQuit(async () => (await opening).stop());
 
   // The rest loads while the browser starts.
   const { openStudio } = await import('./studio');
-  const { getMainWindow } = await openStudio({ application, paths, entrance, program, webPort });
-  focusWindow = () => void getMainWindow()?.main.focus();
+  const { getMainWindow } = await openStudio({ application, paths, opening, program, webPort });
+  const { access, silence } = await opening;
+  const showStudio = async () => {
+    const window = getMainWindow();
+    if (window) await window.main.focus();
+    else if (silence) await openAddress(access.address, program);
+  };
+  onSecondStart = () => {
+    if (!application.isClosing()) void showStudio().catch(() => {});
+    // Too late for this window: the launcher opens a new one.
+    else if (isPackaged) process.exitCode ??= relaunchExitCode;
+  };
   console.log(
-    program
+    program && !silence
       ? 'The studio opens in its own window.'
-      : `Open the studio in a browser on this machine: ${entrance.access.address}`,
+      : `Open the studio in a browser on this machine: ${access.address}`,
   );
+  if (!silence) return;
+  await showStudio().catch(error => console.error(error));
+  await tellUser(`浏览器没有打开工作室的窗口（${silence}）。工作室改在您平时用的浏览器里打开。`);
 }
 
 start().catch(async error => {
@@ -80,6 +111,7 @@ start().catch(async error => {
   const variable = error?.port === webPort ? 'TAVREL_WEB_PORT' : 'TAVREL_PORT';
   const reason = isTaken ? `port ${error.port} is in use. ${variable} sets another one` : error?.message;
   console.error(`The studio could not start: ${reason ?? error}`);
-  await tellUser(`工作室无法启动：${reason ?? error}`);
-  process.exit(1);
+  await tellFault(`工作室无法启动：${reason ?? error}`);
+  process.exitCode = 1;
+  end();
 });

@@ -53,6 +53,8 @@ export interface Desktop {
    */
   openGuestWindow(options: GuestWindowOptions): Promise<GuestWindow>;
   /** Rejects without a window. */
+  emptyBrowserCache(): Promise<void>;
+  /** Rejects without a window. */
   describeBrowser(): Promise<BrowserFacts>;
   quit(): void;
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { registerQelHandlers } from './agent/family';
 import { readOrMakePageKey } from './agent/pageKey';
 import type { Application } from './application';
@@ -39,8 +39,8 @@ import { registerUpdateHandlers } from './update/updateHandlers';
 export interface StudioOptions {
   application: Application;
   paths: HostPaths;
-  entrance: Entrance;
-  /** The browser that shows the window, if there is one. */
+  opening: Promise<Entrance>;
+  /** The browser that is to show the window, if there is one. */
   program: string | undefined;
   /** Where the browser edition is served beside the studio, if it is. */
   webPort: number | undefined;
@@ -67,26 +67,40 @@ async function findInstallation({
   return practice.installation;
 }
 
+const weekMs = 7 * 86_400_000;
+
+/** Other folders there may belong to other machines, or to this one: a Mac's name changes with its network. */
+async function removeJobFiles(jobs: string): Promise<void> {
+  await rm(jobs, { recursive: true, force: true });
+  for (const name of await readdir(dirname(jobs)).catch(() => [])) {
+    const folder = join(dirname(jobs), name);
+    if ((await stat(folder)).mtimeMs < Date.now() - weekMs)
+      await rm(folder, { recursive: true, force: true });
+  }
+}
+
 /** Makes the host's services in their order, and lets the pages in once every handler family is there. */
 export async function openStudio(options: StudioOptions): Promise<StudioShell> {
-  const { application, paths, entrance, program } = options;
+  const { application, paths, program } = options;
   await runBootResourceCheck(
     { resourcesPath: resourcesPath ?? '', platform: process.platform, isPackaged, exists: existsSync },
     {
       log: mainLog,
-      showErrorBox: async (title, text) => void (program && (await showErrorBox(program, title, text))),
+      showErrorBox: (title, text) => showErrorBox(program, title, text),
     },
   );
+  const [entrance, installation] = await Promise.all([options.opening, findInstallation(options)]);
+  const hasWindow = entrance.browser !== undefined;
   const version = getAppVersion();
   mainLog('info', 'Version', `${version} (${paths.install})`);
   const releases = openReleases(paths.userData);
-  const endTrial = startTrial({ releases, version, hasWindow: program !== undefined, application });
+  const endTrial = startTrial({ releases, version, hasWindow, application });
   const mediaGc = createMediaGc({
     places: () => storage.places(),
     presenceOf: root => storage.presenceOf(root),
     paths,
     version,
-    hasWindow: program !== undefined,
+    hasWindow,
     getInstallId: createInstallId(paths.userData),
   });
   const storage: HostStorage = createHostStorage(paths, mediaGc);
@@ -95,10 +109,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   markBootMilestone('storage-config-loaded');
 
   // What jobs left behind when the last host was killed.
-  const jobsEmptied = rm(paths.jobs, { recursive: true, force: true }).catch(error =>
-    mainLog('warn', 'jobs', String(error)),
-  );
-  const installation = await findInstallation(options);
+  const jobsEmptied = removeJobFiles(paths.jobs).catch(error => mainLog('warn', 'jobs', String(error)));
   await jobsEmptied;
   const channels = createChannels();
   let shell: StudioShell | undefined;
@@ -110,7 +121,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
     version,
     account: createCurrentAccount(),
     adminApi: createSignedAdminApi({ installation, userData: paths.userData }),
-    desktop: createDesktop(getMainWindow, application.quit),
+    desktop: createDesktop(getMainWindow, program, application.quit),
     getFfmpegPath,
     getYtDlpPath,
     openPages: () => shell?.pages.all() ?? [],

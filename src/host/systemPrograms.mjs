@@ -1,14 +1,14 @@
 // Plain JavaScript: the scripts that install what lacks use it before anything is installed.
 import { accessSync, constants, existsSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 const browserNames = ['chromium', 'google-chrome', 'chromium-browser', 'microsoft-edge'];
 
-const macBrowsers = [
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-];
+/** Where macOS keeps those that show a window. */
+export const macBrowsers = ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap(name =>
+  ['/', homedir()].map(folder => join(folder, 'Applications', `${name}.app`, 'Contents', 'MacOS', name)),
+);
 
 const windowsBrowsers = [
   'Google\\Chrome\\Application\\chrome.exe',
@@ -28,7 +28,7 @@ export function findOnPath(name) {
   return undefined;
 }
 
-/** Windows and macOS don't put browsers on the PATH. */
+/** Windows and macOS don't put browsers on the PATH. What a package manager for the Mac puts there is blocked. */
 function usualPlaces() {
   if (process.platform === 'darwin') return macBrowsers;
   if (process.platform !== 'win32') return [];
@@ -39,6 +39,7 @@ function usualPlaces() {
 
 /** The browser that shows the studio's window and runs its page tests. */
 export function findChromium() {
-  const found = process.env.TAVREL_BROWSER || browserNames.map(findOnPath).find(Boolean);
-  return found ?? usualPlaces().find(path => existsSync(path));
+  const installed = () => usualPlaces().find(path => existsSync(path));
+  const named = process.env.TAVREL_BROWSER || (process.platform === 'darwin' ? installed() : undefined);
+  return named ?? browserNames.map(findOnPath).find(Boolean) ?? installed();
 }

@@ -59,7 +59,8 @@ export async function unpackRelease(path: string, folder: string): Promise<void>
     }
     for (const file of files) {
       const mode = file.executable ? 0o755 : 0o644;
-      await writeFile(join(folder, file.filename), await contentOf(archive, file), { mode });
+      // On the disk before the folder gets its name: an empty file would look like a release after a power cut.
+      await writeFile(join(folder, file.filename), await contentOf(archive, file), { mode, flush: true });
     }
   } finally {
     await archive.close();

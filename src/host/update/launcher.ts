@@ -6,10 +6,23 @@ import { dirname, join } from 'node:path';
 import { installFolder } from '../folders';
 import { userDataFolder } from '../openHost.mjs';
 import { getAppVersion } from './appVersion';
+import { isSentToHost, leavesConsole, nodeOf } from './launching';
 import { gpuRelaunch, hostScript, openReleases, relaunchExitCode } from './releases';
 
+const { TAVREL_IN_BACKGROUND: isInBackground, ...inherited } = process.env;
+const hostArguments = process.argv.slice(2);
+if (!isInBackground && leavesConsole(hostArguments)) {
+  spawn(process.execPath, process.argv.slice(1), {
+    env: { ...inherited, TAVREL_IN_BACKGROUND: '1' },
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+  }).unref();
+  process.exit();
+}
+
 const shipped = dirname(installFolder);
-const environment: NodeJS.ProcessEnv = { ...process.env, TAVREL_RESOURCES: shipped };
+const environment: NodeJS.ProcessEnv = { ...inherited, TAVREL_RESOURCES: shipped };
 // A disk that doesn't answer holds a thread for each question. Node's usual four are soon gone.
 environment.UV_THREADPOOL_SIZE ??= '16';
 // A downloaded release has no configuration of its own, and would start the practice services.
@@ -19,25 +32,36 @@ const installation = [shipped, installFolder]
 if (installation) environment.TAVREL_INSTALLATION ??= installation;
 const releases = openReleases(userDataFolder(environment));
 
-const hostArguments = process.argv.slice(2);
 let host: ChildProcess | undefined;
 let isEnding = false;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {
     isEnding = true;
-    host?.kill(signal);
+    if (isSentToHost()) host?.kill(signal);
   });
 }
 
 async function run(resources: string): Promise<number> {
-  host = spawn(process.execPath, [join(resources, hostScript), ...hostArguments], {
+  const output = isInBackground ? 'ignore' : 'inherit';
+  host = spawn(nodeOf(resources), [join(resources, hostScript), ...hostArguments], {
     env: { ...environment, TAVREL_RESOURCES: resources },
-    stdio: 'inherit',
+    // By the last one the host tells its exit code before it kills itself.
+    stdio: [output, output, output, 'ipc'],
+    windowsHide: true,
     // Else Ctrl+C reaches it twice, and it takes the second for "don't wait for the page to save".
     detached: process.platform !== 'win32',
   });
-  const [code] = await once(host, 'exit');
-  return code ?? 1;
+  let told: number | undefined;
+  host.on('message', code => {
+    told = Number(code);
+  });
+  try {
+    const [code] = await once(host, 'exit');
+    return told ?? code ?? 1;
+  } catch (error) {
+    console.error(error);
+    return 1;
+  }
 }
 
 for (;;) {

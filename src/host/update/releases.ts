@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { readdirSync, rmSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { compareVersions, isVersion } from '@/common/versions';
@@ -22,7 +22,8 @@ export function openReleases(userData: string) {
   const folder = join(userData, 'releases');
   const pointer = join(folder, 'current');
   const folderOf = (version: string) => join(folder, version);
-  const has = (version: string) => existsSync(join(folderOf(version), hostScript));
+  const has = (version: string) =>
+    (statSync(join(folderOf(version), hostScript), { throwIfNoEntry: false })?.size ?? 0) > 0;
 
   function isOnTrial(version: string): boolean {
     const current = readRecordFile(pointer);

@@ -12,7 +12,7 @@ import { type Feed, type FeedEntry, openFeed } from './feed';
 import { openReleases } from './releases';
 import { createUpdater } from './updater';
 
-const soundFiles = { 'app/package.json': '{"version":"2.0.0"}', 'app/dist/host/main.js': '' };
+const soundFiles = { 'app/package.json': '{"version":"2.0.0"}', 'app/dist/host/main.js': '0;' };
 
 interface Served {
   files?: Record<string, string>;
@@ -63,6 +63,9 @@ test('a sound release is unpacked, and runs only once it is pointed at', async (
   expect(releases.newerThan('1.0.0')).toBeUndefined();
   releases.pointAt('2.0.0', '1.0.0');
   expect([releases.newerThan('1.0.0'), releases.newerThan('2.1.0')]).toEqual(['2.0.0', undefined]);
+  // What a power cut may leave would end at once, as if the user had closed it.
+  writeFileSync(join(releases.folderOf('2.0.0'), 'app/dist/host/main.js'), '');
+  expect(releases.newerThan('1.0.0')).toBeUndefined();
 });
 
 test.each<[string, Served, string]>([

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
 import { errorCode, errorMessage } from '@/common/errors';
 import { compareVersions } from '@/common/versions';
+import { renamePatiently } from '../storage/replaceFile';
 import { manifestVersion } from './appVersion';
 import { damagedArchive, type Feed, type FeedEntry } from './feed';
 import { hostScript, type Releases } from './releases';
@@ -66,7 +67,10 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
       });
       await unpack(archive, join(work, 'release'), entry.version);
       await remove(releases.folderOf(entry.version));
-      await rename(join(work, 'release'), releases.folderOf(entry.version));
+      await renamePatiently(join(work, 'release'), releases.folderOf(entry.version)).catch(error => {
+        isToGoOn = true;
+        throw error;
+      });
     } finally {
       if (!isToGoOn) await remove(work);
     }

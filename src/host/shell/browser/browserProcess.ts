@@ -23,12 +23,21 @@ const drawingSwitches = () => [
   ...(process.platform === 'linux' && !cardDevices.some(existsSync) ? ['--disable-gpu'] : []),
 ];
 
+/** In one switch, since the last such switch counts alone. */
+const absentFeatures = () => [
+  // Edge would log the profile in with the user's account, and others ask about devices in the local network.
+  'msImplicitSignin',
+  'MediaRouter',
+  'DialMediaRouteProvider',
+  // A new way to draw, which fails on the graphics of Intel Macs, and where such a build is translated.
+  ...(process.platform === 'darwin' && process.arch === 'x64' ? ['SkiaGraphite'] : []),
+];
+
 /** What the browser is told about how pages may run, over its own defaults. */
 export function pageSwitches(): string[] {
   return [
     '--enable-features=SharedArrayBuffer',
-    // Its new way to draw fails on the graphics of Intel Macs, and where such a build is translated.
-    ...(process.platform === 'darwin' && process.arch === 'x64' ? ['--disable-features=SkiaGraphite'] : []),
+    `--disable-features=${absentFeatures().join(',')}`,
     '--disable-accelerated-2d-canvas',
     ...drawingSwitches(),
     '--autoplay-policy=no-user-gesture-required',
@@ -51,6 +60,11 @@ const quietSwitches = [
   '--disable-domain-reliability',
   '--disable-search-engine-choice-screen',
   '--hide-crash-restore-bubble',
+  '--disable-extensions',
+  '--no-service-autorun',
+  // On Windows it would start itself anew, without the pipes.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
   // The host keeps the secrets; the browser's own store would ask for the user's key ring.
   '--password-store=basic',
   '--use-mock-keychain',

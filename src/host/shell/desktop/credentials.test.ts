@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { type Caller, createChannels } from '../../channels';
-import { fileStore, registerCredentialHandlers, takeOverFile } from './credentials';
+import { fileStore, inParts, registerCredentialHandlers, takeOverFile } from './credentials';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-credentials-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -40,6 +40,25 @@ test.each([
     remove: async name => void entries.delete(name),
   });
   expect([Object.fromEntries(entries), existsSync(file)]).toEqual([expected, false]);
+});
+
+test('a store with short entries keeps long secrets too, and nothing of them after a logout', async () => {
+  const entries = new Map<string, string>();
+  const store = inParts({
+    read: async name => entries.get(name) ?? null,
+    async save(name, value) {
+      if (value.length > 1280) throw new Error('too long');
+      entries.set(name, value);
+    },
+    remove: async name => void entries.delete(name),
+  });
+  const long = Array.from({ length: 900 }, (_, at) => `c${at}=1`).join('; ');
+  for (const value of ['a=1', long, `${long}; b=2`, 'a=2', long]) {
+    await store.save('corvane_cookies', value);
+    expect(await store.read('corvane_cookies')).toBe(value);
+  }
+  await store.remove('corvane_cookies');
+  expect([await store.read('corvane_cookies'), entries.size]).toEqual([null, 0]);
 });
 
 test('every other page hears of a change, in the order of the store', async () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { createSerialQueue, withTimeout } from '@/common/async';
@@ -16,15 +17,56 @@ interface CredentialStore {
   remove(name: CredentialName): Promise<void>;
 }
 
+interface TextStore {
+  read(name: string): Promise<string | null>;
+  save(name: string, value: string): Promise<void>;
+  remove(name: string): Promise<void>;
+}
+
+const longestEntry = 1000;
+const partsMark = 'tavrel-parts:';
+
+/** Keeps long values in several entries: Windows takes no more than 1,280 characters in one. */
+export function inParts(store: TextStore): CredentialStore {
+  const partsOf = (value: string | null) =>
+    value?.startsWith(partsMark) ? value.slice(partsMark.length).split(',') : [];
+  async function replace(name: CredentialName, change: () => Promise<void>) {
+    const earlier = partsOf(await store.read(name));
+    await change();
+    for (const part of earlier) await store.remove(part);
+  }
+  return {
+    async read(name) {
+      const value = await store.read(name);
+      const parts = partsOf(value);
+      if (parts.length === 0) return value;
+      const texts = await Promise.all(parts.map(store.read));
+      return texts.includes(null) ? null : texts.join('');
+    },
+    save: (name, value) =>
+      replace(name, async () => {
+        if (value.length <= longestEntry) return store.save(name, value);
+        const texts = value.match(new RegExp(`[^]{1,${longestEntry}}`, 'gu')) ?? [];
+        // Named anew each time: until the last step the earlier value stays whole.
+        const id = randomUUID().slice(0, 8);
+        const parts = texts.map((_, at) => `${name}.${id}.${at}`);
+        for (const [at, part] of parts.entries()) await store.save(part, texts[at] ?? '');
+        await store.save(name, partsMark + parts.join(','));
+      }),
+    remove: name => replace(name, () => store.remove(name)),
+  };
+}
+
 /** The system's own store. On Linux the key ring of the kernel would lose everything when the machine restarts. */
 async function systemStore(service: string): Promise<CredentialStore> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
   const entry = (name: string) => new AsyncEntry(service, name, { linux: { store: 'secret-service' } });
-  return {
+  const store: TextStore = {
     read: async name => (await entry(name).getPassword()) ?? null,
     save: (name, value) => entry(name).setPassword(value),
     remove: async name => void (await entry(name).deleteCredential()),
   };
+  return process.platform === 'win32' ? inParts(store) : store;
 }
 
 interface FileEntries {

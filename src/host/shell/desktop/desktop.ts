@@ -1,33 +1,15 @@
-import { dirname } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../services';
 import type { StudioWindow } from '../window/studioWindow';
 import { readClipboardFiles, readClipboardImage, writeClipboardImage } from './clipboard';
 import { chooseSaveFile, findDialogs } from './dialogs';
-import { launch } from './run';
-
-/** Hands a file, folder or address to the program that the system has for it. */
-function openWithSystem(...args: string[]): Promise<void> {
-  if (process.platform === 'darwin') return launch('open', args);
-  // The explorer answers 1 also when all went well.
-  if (process.platform === 'win32') return launch('explorer.exe', args, { ignoreExitCode: true });
-  return launch('xdg-open', args);
-}
-
-async function revealInFolder(path: string): Promise<void> {
-  if (process.platform === 'darwin') return openWithSystem('-R', path);
-  if (process.platform === 'win32') return openWithSystem(`/select,${path}`);
-  const fileManager = ['--session', '--print-reply', '--dest=org.freedesktop.FileManager1'];
-  const showItems = ['/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1.ShowItems'];
-  const items = [`array:string:${pathToFileURL(path).href}`, 'string:'];
-  // A desktop whose file manager can't select a file still shows its folder.
-  await launch('dbus-send', [...fileManager, ...showItems, ...items]).catch(() =>
-    openWithSystem(dirname(path)),
-  );
-}
+import { openAddress, openPath, revealInFolder } from './openWithSystem';
 
 /** Without a window there is nobody to answer a dialog, so each counts as cancelled. */
-export function createDesktop(getMainWindow: () => StudioWindow | undefined, quit: () => void): Desktop {
+export function createDesktop(
+  getMainWindow: () => StudioWindow | undefined,
+  studioBrowser: string | undefined,
+  quit: () => void,
+): Desktop {
   async function window() {
     const current = getMainWindow();
     if (!current) throw new Error('窗口不存在');
@@ -47,13 +29,15 @@ export function createDesktop(getMainWindow: () => StudioWindow | undefined, qui
   return {
     chooseFolder: (_, options) => askOnce(() => findDialogs().chooseFolder(options)),
     chooseSaveFile: (_, options) => askOnce(() => chooseSaveFile(findDialogs(), options)),
-    openPath: path => openWithSystem(path),
+    openPath,
     revealInFolder,
-    openAddress: address => openWithSystem(address),
+    openAddress: address => openAddress(address, studioBrowser),
     readClipboardImage: async () => readClipboardImage(await (await window()).main.page),
     writeClipboardImage: async png => writeClipboardImage(await (await window()).main.page, png),
     readClipboardFiles,
     openGuestWindow: async options => (await window()).guests.openGuest(options),
+    emptyBrowserCache: async () =>
+      void (await (await (await window()).main.page).send('Network.clearBrowserCache')),
     describeBrowser: async () => (await window()).main.describeBrowser(),
     quit,
   };

@@ -69,23 +69,31 @@ const macDialogs: Dialogs = {
     ),
 };
 
-function runAppleScript(expression: string, ...values: (string | undefined)[]) {
+/** Comes to the front first: what is typed would go to the studio. */
+export function runAppleScript(expression: string, ...values: (string | undefined)[]) {
   const given = values.filter(value => value !== undefined);
-  return readOutput('osascript', ['-e', 'on run argv', '-e', expression, '-e', 'end run', ...given]);
+  const lines = ['on run argv', 'activate', expression, 'end run'].flatMap(line => ['-e', line]);
+  return readOutput('osascript', [...lines, ...given]);
 }
 
-const loadForms = 'Add-Type -AssemblyName System.Windows.Forms; ';
-const printWhenChosen = (value: string) => ` if ($d.ShowDialog() -eq 'OK') { $d.${value} } else { exit 1 }`;
+/** Runs a script that shows a window over `$o`. Without an owner it would open behind the studio. */
+export function runWithOwner(script: string, values: Record<string, string>) {
+  const owner =
+    'Add-Type -AssemblyName System.Windows.Forms; $o = New-Object System.Windows.Forms.Form -Property @{TopMost=$true; ShowInTaskbar=$false; Opacity=0}; $o.Show(); $o.Activate(); ';
+  return runPowerShell(owner + script, values);
+}
+
+const printWhenChosen = (value: string) => ` if ($d.ShowDialog($o) -eq 'OK') { $d.${value} } else { exit 1 }`;
 
 const windowsDialogs: Dialogs = {
   chooseFolder: ({ title = '', startAt = '' }) =>
-    runPowerShell(
-      `${loadForms}$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:TITLE; $d.SelectedPath = $env:START;${printWhenChosen('SelectedPath')}`,
+    runWithOwner(
+      `$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:TITLE; $d.SelectedPath = $env:START;${printWhenChosen('SelectedPath')}`,
       { TITLE: title, START: startAt },
     ),
   chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) =>
-    runPowerShell(
-      `${loadForms}$d = New-Object System.Windows.Forms.SaveFileDialog; $d.Title = $env:TITLE; $d.Filter = $env:TYPES; if ($env:START) { $d.InitialDirectory = Split-Path $env:START; $d.FileName = Split-Path $env:START -Leaf };${printWhenChosen('FileName')}`,
+    runWithOwner(
+      `$d = New-Object System.Windows.Forms.SaveFileDialog; $d.Title = $env:TITLE; $d.Filter = $env:TYPES; if ($env:START) { $d.InitialDirectory = Split-Path $env:START; $d.FileName = Split-Path $env:START -Leaf };${printWhenChosen('FileName')}`,
       {
         TITLE: title,
         START: suggestedPath,

@@ -40,9 +40,14 @@ export async function readOutput(
 const startedAfterMs = 3000;
 
 /** Starts a program that the user goes on using. */
-export function launch(program: string, args: string[], { ignoreExitCode = false } = {}): Promise<void> {
+export function launch(
+  program: string,
+  args: string[],
+  { ignoreExitCode = false, isVerbatim = false } = {},
+): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { detached: true, stdio: 'ignore' });
+    const options = { detached: true, windowsVerbatimArguments: isVerbatim };
+    const child = spawn(program, args, { ...options, stdio: 'ignore' });
     child.unref();
     const timer = setTimeout(resolve, startedAfterMs);
     timer.unref();

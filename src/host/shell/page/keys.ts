@@ -27,14 +27,18 @@ export function listenToMenuKeys(host: HostConnection): void {
 }
 
 const commandKeys = [...'dfghjnopstu'];
+/** There "h" hides the window, as in every program. */
+const macCommandKeys = [...'dfgjnopstuy,'];
 const plainKeys = ['F1', 'F3', 'F7'];
 
 /** New tabs, history, downloads, printing and what else a browser opens beside its page: no part of a studio. */
 export function silenceBrowserKeys(): void {
+  const isMac = tavrelFacts.platform === 'darwin';
+  const letters = isMac ? macCommandKeys : commandKeys;
   onUnhandledKey((event, isCommand) => {
     const { key, shiftKey } = event;
     const isBrowsers = isCommand
-      ? commandKeys.includes(key.toLowerCase()) || (shiftKey && key === 'Delete')
+      ? letters.includes(key.toLowerCase()) || (shiftKey && key === (isMac ? 'Backspace' : 'Delete'))
       : plainKeys.includes(key) || (shiftKey && key === 'Escape');
     if (isBrowsers) event.preventDefault();
   });

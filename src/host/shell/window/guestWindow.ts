@@ -43,7 +43,9 @@ export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>
     const over = await opener.getBounds();
     const left = Math.round(over.left + (over.width - width) / 2);
     const top = Math.round(over.top + (over.height - height) / 2);
-    await guest.setBounds({ left, top, width, height });
+    // Over a main window that fills the screen macOS gives it the same size, and the browser no other.
+    await guest.setBounds({ windowState: 'normal' }).catch(() => {});
+    await guest.setBounds({ left, top, width, height }).catch(() => {});
     await guest.send('Page.enable');
     await guest.send('Page.addScriptToEvaluateOnNewDocument', { source: stayInWindow });
     return guest;
@@ -64,7 +66,7 @@ export function createGuestWindows(pipe: BrowserPipe, main: Promise<BrowserPage>
 
     async openGuest(options: GuestWindowOptions): Promise<GuestWindow> {
       const guest = await open(options);
-      await guest.setBounds({ windowState: 'minimized' });
+      await guest.setBounds({ windowState: 'minimized' }).catch(() => {});
       await controlNavigation(pipe, guest, options);
       return {
         load: address => load(guest, address),

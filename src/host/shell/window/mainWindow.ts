@@ -4,6 +4,7 @@ import { mainLog } from '../../mainLog';
 import type { BrowserFacts } from '../../services';
 import { attachToPage, type BrowserPage, type TargetInfo } from '../browser/browserPage';
 import type { BrowserPipe } from '../browser/browserPipe';
+import { isHeadless } from '../browser/browserProcess';
 import { cookieName } from '../server/access';
 
 export interface MainWindow {
@@ -132,6 +133,22 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
     await send('Page.setLifecycleEventsEnabled', { enabled: true });
   }
   void watch().catch(() => {});
+
+  /** Notebooks have fewer points than the size that the browser was asked for. */
+  async function fitOnScreen() {
+    const { send, getBounds, setBounds } = await page;
+    const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
+    const { result } = await send<{ result: { value: [number, number, number, number] } }>(
+      'Runtime.evaluate',
+      { expression, returnByValue: true },
+    );
+    const [left, top, width, height] = result.value;
+    const bounds = await getBounds();
+    if (bounds.windowState !== 'normal' || (bounds.width <= width && bounds.height <= height)) return;
+    const size = { width: Math.min(bounds.width, width), height: Math.min(bounds.height, height) };
+    await setBounds({ left, top, ...size });
+  }
+  if (!isHeadless()) void fitOnScreen().catch(() => {});
 
   const isMaximized = async () => (await (await page).getBounds()).windowState === 'maximized';
 
