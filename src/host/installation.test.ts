@@ -31,7 +31,8 @@ test('half a configuration is refused, with the names of what lacks', () => {
 
 test('the environment stands over the file', () => {
   const file = join(folder, 'installation.json');
-  writeFileSync(file, JSON.stringify(complete));
+  // Older editors of Windows put a mark in front.
+  writeFileSync(file, `\ufeff${JSON.stringify(complete)}`);
   const installation = readInstallation(folder, { TAVREL_ADMIN_SITE: 'https://other.example' });
   expect(installation).toMatchObject({
     accountSite: 'https://site.example',

@@ -79,7 +79,9 @@ const variableOf = (field: string) => `TAVREL_${field.replace(/[A-Z]/g, '_$&').t
 export function readInstallation(install: string, environment = process.env): Installation | undefined {
   const file = environment.TAVREL_INSTALLATION ?? join(install, 'installation.json');
   const isGiven = environment.TAVREL_INSTALLATION !== undefined || existsSync(file);
-  const settings: Record<string, unknown> = isGiven ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  const settings: Record<string, unknown> = isGiven
+    ? JSON.parse(readFileSync(file, 'utf8').replace(/^\ufeff/, ''))
+    : {};
   for (const field of Object.keys(configuration.shape)) {
     const value = environment[variableOf(field)];
     if (value) settings[field] = value;

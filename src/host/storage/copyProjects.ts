@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { goesBackOn, type ProjectVersion } from '@/common/projectVersions';
-import { examine, readJson, whenMissing } from './collection/files';
+import { examine, isMacNote, readJson, whenMissing } from './collection/files';
 import { ignoreDamaged } from './collection/sharedRoot';
 import { indexName } from './projectFileHandlers';
 import { copyContent, replaceFile } from './replaceFile';
@@ -43,7 +43,7 @@ export async function copyProjects(from: string, to: string): Promise<boolean> {
   };
   const names = await readdir(join(from, 'projects')).catch(whenMissing).catch(note);
   for (const name of names ?? [])
-    if (name.endsWith('.json'))
+    if (name.endsWith('.json') && !isMacNote(name))
       await copyNewer(join(from, 'projects', name), join(to, 'projects', name)).catch(note);
   return isWhole;
 }

@@ -1,8 +1,11 @@
+import { realpath as slowRealpath } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { promisify } from 'node:util';
 import { codedError } from '@/common/errors';
 import { mediaFolders } from '@/common/mediaFolders';
 import { mediaKindForExtension } from '@/common/mediaTypes';
+import { hasCode } from './collection/files';
 import { isForeignShare, type MediaPlaces } from './mediaReferences';
 
 /** Media that the store doesn't keep as they are, but that users bring along to have them converted. */
@@ -15,7 +18,11 @@ function isMediumName(path: string): boolean {
   return (mediaKindForExtension(extension) ?? 'other') !== 'other' || foreignMedia.has(extension);
 }
 
-const realPathOf = (path: string) => realpath(path).catch(() => undefined);
+/** Windows can't answer for some RAM disks, where Node finds out by itself. */
+const realPathOf = (path: string) =>
+  realpath(path)
+    .catch(error => (hasCode(error, 'ENOENT') ? undefined : promisify(slowRealpath)(path)))
+    .catch(() => undefined);
 
 /**
  * Whether a file that a document names may be read. Documents come from other people too, and what they name is

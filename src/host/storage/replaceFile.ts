@@ -8,7 +8,7 @@ import { wait } from '@/common/async';
  * A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. It
  * begins like the target; the whole name could become longer than a disk allows.
  */
-function partPath(target: string): string {
+export function partPath(target: string): string {
   const start = basename(target).slice(0, 60);
   return join(dirname(target), `.${start}.${randomBytes(4).toString('hex')}.part`);
 }

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { withTimeout } from '@/common/async';
 import { mediaFolders } from '@/common/mediaFolders';
 import { isFile } from './paths';
@@ -14,8 +16,13 @@ export const markerOf = (root: string) => join(root, '.tavrel-storage');
  * Left in a storage root when it is chosen. Where a disk appears below the user's own folders, its place is still there
  * while it is away, and empty: what is written there can't be found once the disk is back.
  */
-export const markRoot = (root: string) =>
-  writeWholeFile(markerOf(root), 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
+export async function markRoot(root: string): Promise<void> {
+  const marker = markerOf(root);
+  await writeWholeFile(marker, 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
+  // Elsewhere its name hides it from whoever tidies up.
+  if (process.platform === 'win32')
+    await promisify(execFile)('attrib', ['+h', marker], { windowsHide: true }).catch(() => {});
+}
 
 /** Roots that were chosen before there were markers show by their content that they are there. */
 async function holdsStoredFiles(root: string): Promise<boolean> {

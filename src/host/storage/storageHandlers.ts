@@ -8,6 +8,7 @@ import { pathExists } from '../pathExists';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { whenMissing } from './collection/files';
+import { firstStorageFolders } from './firstStorageFolders';
 import { measureFolder, measureFolders } from './folderSize';
 import { permittedRoot, requireRootDisk } from './usableRoot';
 
@@ -98,15 +99,19 @@ export function registerStorageHandlers(
   channels.handle(
     'getDefaultStoragePath',
     resultOf(async () => {
-      const folders = [
-        join(paths.documents, 'Tavrel'),
-        // The studio itself may have been unpacked there, or straight into the documents.
-        join(paths.documents, 'Tavrel 作品'),
-        join(paths.userData, 'storage'),
-      ];
-      const defaultPath = folders.find(folder => !storage.isInsideInstallDir(folder)) ?? '';
-      await mkdir(defaultPath, { recursive: true });
-      return { defaultPath };
+      const folders = await firstStorageFolders(paths);
+      const fit = folders.filter(folder => !storage.isInsideInstallDir(folder));
+      let failure: unknown;
+      for (const defaultPath of fit) {
+        try {
+          await mkdir(defaultPath, { recursive: true });
+          await assertWritable(defaultPath);
+          return { defaultPath };
+        } catch (error) {
+          failure ??= error;
+        }
+      }
+      throw failure;
     }),
   );
 
@@ -143,7 +148,10 @@ export function registerStorageHandlers(
         rm(path, { recursive: true, force: true }).catch(error =>
           errors.push(`${basename(folder)}: ${errorMessage(error)}`),
         );
-      for (const folder of browserCaches) await remove(folder);
+      // Windows deletes no file that the browser holds. Without a window none does.
+      await desktop.emptyBrowserCache().catch(async () => {
+        for (const folder of browserCaches) await remove(folder);
+      });
       for (const path of await filesOfEarlierStarts(temporary)) await remove(path, temporary);
       const after = await measureFolders(caches);
       const freedSpace = Math.max(0, before.size - after.size);

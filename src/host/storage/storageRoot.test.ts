@@ -15,7 +15,8 @@ import { registerStorageHandlers } from './storageHandlers';
 
 async function openStorage() {
   const openPath = vi.fn();
-  const files = await openHostFiles({ openPath });
+  const emptyBrowserCache = () => Promise.reject(new Error('no window'));
+  const files = await openHostFiles({ openPath, emptyBrowserCache });
   const call = callHost(channels => {
     registerStorageHandlers(channels, files.services);
     registerAssetStoreHandlers(channels, files.services);

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { createSerialQueue, mapWithLimit, wait } from '@/common/async';
 import { projectFileChanged } from '@/common/bridge/projectFileApi';
 import type { Log } from '@/common/log';
-import { whenMissing } from './collection/files';
+import { isMacNote, whenMissing } from './collection/files';
 import { replaceFile } from './replaceFile';
 
 /** Requests for the same file run in the order in which they came. */
@@ -94,7 +94,9 @@ export interface TextFileEntry {
 
 /** The JSON files of a folder, which may be missing, in the order of the system. */
 export async function listJsonFiles(folder: string): Promise<TextFileEntry[]> {
-  const names = ((await readdir(folder).catch(whenMissing)) ?? []).filter(name => name.endsWith('.json'));
+  const names = ((await readdir(folder).catch(whenMissing)) ?? []).filter(
+    name => name.endsWith('.json') && !isMacNote(name),
+  );
   const entries = await mapWithLimit(names, 16, async name => {
     const path = join(folder, name);
     // One that was deleted in the meantime is no longer on the list.

@@ -1,7 +1,12 @@
-/** Markup, or packed markup. */
-const isVector = (bytes: Uint8Array) =>
-  (bytes[0] === 0x1f && bytes[1] === 0x8b) ||
-  /^(\xef\xbb\xbf)?\s*</.test(Buffer.from(bytes.slice(0, 256)).toString('latin1'));
+const byteOrderMark = [0xef, 0xbb, 0xbf];
+
+/** Markup after any number of blanks, or packed markup. */
+function isVector(bytes: Uint8Array): boolean {
+  if (bytes[0] === 0x1f && bytes[1] === 0x8b) return true;
+  const start = byteOrderMark.every((byte, at) => bytes[at] === byte) ? byteOrderMark.length : 0;
+  const first = bytes.find((byte, at) => at >= start && !/\s/.test(String.fromCharCode(byte)));
+  return first === '<'.charCodeAt(0);
+}
 
 /** A data URL of the picture, scaled down to fit `maxSize`; a smaller one keeps its bytes. */
 export async function makeThumbnail(bytes: Uint8Array, maxSize = 800, mime = 'image/png'): Promise<string> {

@@ -5,12 +5,14 @@ import { extname, join } from 'node:path';
 import { errorMessage } from '@/common/errors';
 import type { ChannelRegistry } from '../channels';
 import { fetchBytes } from '../http/fetchBytes';
+import { pathExists } from '../pathExists';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
 import { hashFile } from '../storage/fileHash';
 import { isFile, isInsideFolder } from '../storage/paths';
 import { requireReadableMedium } from '../storage/readableMedia';
 import { writeTextFile } from '../storage/textFiles';
+import { requireRootDisk } from '../storage/usableRoot';
 import { isTranslated } from './isTranslated';
 import { openOutside } from './openOutside';
 
@@ -108,8 +110,10 @@ export function registerSystemHandlers(
     'findFileByHash',
     resultOf(async (baseFolder, subfolder, wanted) => {
       const folder = join(baseFolder, subfolder);
-      if (!existsSync(folder) || !isInsideFolder(baseFolder, folder))
-        throw new Error(`目录不存在: ${folder}`);
+      const missing = `目录不存在: ${folder}`;
+      if (!isInsideFolder(baseFolder, folder)) throw new Error(missing);
+      await requireRootDisk(baseFolder, storage);
+      if (!(await pathExists(folder))) throw new Error(missing);
       for (const entry of await readdir(folder, { withFileTypes: true })) {
         if (entry.isDirectory()) continue;
         const path = join(folder, entry.name);

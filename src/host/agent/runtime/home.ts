@@ -1,5 +1,5 @@
 import { lstat, mkdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, win32 } from 'node:path';
 import { parseDocument } from 'yaml';
 import { errorMessage } from '@/common/errors';
 import { pathExists } from '@/host/pathExists';
@@ -69,6 +69,12 @@ async function ensureLink(
 
 const reinstall = '运行时可能下载不全，请重新安装TavrelAgent 运行时。';
 
+/** Seen from the script: the system reads its text in an older encoding than paths are written in. */
+function quoteForShim(script: string, program: string): string {
+  const path = win32.relative(win32.dirname(script), program);
+  return win32.isAbsolute(path) ? `"${path}"` : `"%~dp0${path}"`;
+}
+
 /** Puts the runtime's own interpreter and package manager first on the way to any other. Answers why it can't. */
 export async function ensureCommandShims(
   homeDir: string,
@@ -80,7 +86,9 @@ export async function ensureCommandShims(
     if (!(await pathExists(target))) return failed(`运行时闭包里找不到 ${target}。${reinstall}`);
     const path = join(shimFolder(homeDir), name);
     if (platform === 'win32') {
-      const command = [interpreter, target].flatMap(part => (part ? [`"${part}"`] : [])).join(' ');
+      const command = [interpreter, target]
+        .flatMap(part => (part ? [quoteForShim(path, part)] : []))
+        .join(' ');
       const script = `@echo off\r\n${command} %*\r\n`;
       if ((await readFile(path, 'utf8').catch(() => undefined)) === script) continue;
       try {

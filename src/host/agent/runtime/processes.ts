@@ -3,7 +3,12 @@ import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:chil
 /** Asks a program to end, or ends it; with all that it has started, where it leads a group of its own. */
 export function terminate(pid: number, { isForced = false, isGroup = true } = {}): void {
   if (process.platform === 'win32') {
-    execFile('taskkill', ['/pid', String(pid), '/t', ...(isForced ? ['/f'] : [])], () => {});
+    execFile(
+      'taskkill',
+      ['/pid', String(pid), '/t', ...(isForced ? ['/f'] : [])],
+      { windowsHide: true },
+      () => {},
+    );
     return;
   }
   try {

@@ -31,7 +31,7 @@ const windowsCommandLine = (pid: number) =>
 
 /** What the process runs, and whether it leads its group. */
 async function identify(pid: number): Promise<{ command: string; groupId: number } | undefined> {
-  const options = { timeout: 10_000, encoding: 'utf8' } as const;
+  const options = { timeout: 10_000, encoding: 'utf8', windowsHide: true } as const;
   if (process.platform === 'win32') {
     const [program, args] = windowsCommandLine(pid);
     const answer = await run(program, [...args], options).catch(() => undefined);

@@ -1,11 +1,11 @@
-import { mkdir, readdir, rename, rm, statfs } from 'node:fs/promises';
+import { mkdir, readdir, rm, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extract } from 'tar';
 import type { QelStartParams, RuntimeInstallProgress } from '@/common/agent/records';
 import { errorCode, errorMessage } from '@/common/errors';
 import { pathExists } from '@/host/pathExists';
 import { downloadArtifact } from '../../http/downloadArtifact';
-import { writeWholeFile } from '../../storage/replaceFile';
+import { renamePatiently, writeWholeFile } from '../../storage/replaceFile';
 import {
   pathsOfRelease,
   pointerFile,
@@ -55,11 +55,11 @@ async function hasSpace(folder: string, bytes: number): Promise<boolean> {
 async function replaceRelease(folder: string, version: string): Promise<void> {
   const [release, old] = [join(folder, version), join(folder, replacedName(version))];
   await rm(old, { recursive: true, force: true });
-  await rename(release, old);
+  await renamePatiently(release, old);
   try {
-    await rename(join(folder, stagingName(version)), release);
+    await renamePatiently(join(folder, stagingName(version)), release);
   } catch (error) {
-    await rename(old, release);
+    await renamePatiently(old, release);
     throw error;
   }
   await rm(old, { recursive: true, force: true }).catch(() => {});
@@ -70,7 +70,7 @@ export async function recoverRelease(userData: string): Promise<void> {
   const version = await readInstalledVersion(userData);
   const folder = runtimeFolder(userData);
   if (version && !(await pathExists(join(folder, version))))
-    await rename(join(folder, replacedName(version)), join(folder, version)).catch(() => {});
+    await renamePatiently(join(folder, replacedName(version)), join(folder, version)).catch(() => {});
 }
 
 /** Waits for all of them, also when one fails: what goes on would write into a folder that is being removed. */
@@ -222,7 +222,7 @@ export async function installRuntime(
 
     const release = join(folder, releaseVersion);
     const replace = () => replaceRelease(folder, releaseVersion);
-    if (!(await pathExists(release))) await rename(staging, release);
+    if (!(await pathExists(release))) await renamePatiently(staging, release);
     else if ([null, releaseVersion].includes(options.runningVersion())) await options.whileStopped(replace);
     else await replace();
     await rm(downloads, { recursive: true, force: true }).catch(() => {});

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { cp, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { z } from 'zod';
@@ -7,6 +7,7 @@ import { errorMessage, failedAt } from '@/common/errors';
 import { pathExists } from '@/host/pathExists';
 import { checkAddress } from '../../http/downloadArtifact';
 import { requestWithRedirects } from '../../http/requestWithRedirects';
+import { renamePatiently } from '../../storage/replaceFile';
 import { StrayEntry, unpackRelease } from '../../update/archive';
 import { distributionAddress } from './distribution';
 import { type SyncOptions, type SyncOutcome, syncList } from './publishedList';
@@ -139,7 +140,7 @@ export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOpti
   const folder = join(homeDir, 'tavrel', 'skills', 'remote');
   const old = join(dirname(folder), 'remote.old');
   // A host that ended between the two renames below has left it there.
-  if (!(await pathExists(folder))) await rename(old, folder).catch(() => {});
+  if (!(await pathExists(folder))) await renamePatiently(old, folder).catch(() => {});
   const local = await readLocalSkillsManifest(join(folder, 'manifest.json'));
   const url = distributionAddress(baseUrl, '/api/qel/skills', { appVersion });
   return syncList('skills', { url, etag: local?.etag, schema: answer, log }, async ({ etag, skills }) => {
@@ -166,13 +167,13 @@ export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOpti
 
       if (await pathExists(folder)) {
         await rm(old, { recursive: true, force: true });
-        await rename(folder, old);
+        await renamePatiently(folder, old);
       }
-      await rename(made, folder);
+      await renamePatiently(made, folder);
     } catch (error) {
       const reason = errorMessage(error);
       if ((await pathExists(old)) && !(await pathExists(folder)))
-        await rename(old, folder).catch(rollback => {
+        await renamePatiently(old, folder).catch(rollback => {
           throw failedAt(`${reason}；回滚 remote.old 也失败`, rollback);
         });
       await rm(made, { recursive: true, force: true }).catch(() => {});

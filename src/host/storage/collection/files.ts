@@ -1,9 +1,13 @@
-import { constants } from 'node:fs';
 import { copyFile, link, lstat, mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { codedError } from '@/common/errors';
+import { partPath, renamePatiently } from '../replaceFile';
 
 export const hasCode = (error: unknown, code: string) =>
   (error as NodeJS.ErrnoException | undefined)?.code === code;
+
+/** macOS puts such a file beside each other one, on disks that can't hold what it notes about it. */
+export const isMacNote = (name: string) => name.startsWith('._');
 
 /** For `catch`: what isn't there is nothing, and every other failure stays one. */
 export function whenMissing(error: unknown): undefined {
@@ -15,6 +19,24 @@ export const readJson = async (path: string): Promise<unknown> => JSON.parse(awa
 /** Nothing when there is no such file. Links aren't followed. */
 export const examine = (path: string) => lstat(path).catch(whenMissing);
 
+/** A process that ends in between leaves no half of the file in its place. */
+async function copyWhole(from: string, to: string): Promise<void> {
+  const part = partPath(to);
+  try {
+    await copyFile(from, part);
+    const copy = await open(part, 'r+');
+    await copy.datasync().finally(() => copy.close());
+    await link(part, to).catch(async error => {
+      if (await examine(to)) throw codedError('EEXIST', `${to} is there`);
+      if (hasCode(error, 'EEXIST')) throw error;
+      // Some disks know no links.
+      await renamePatiently(part, to);
+    });
+  } finally {
+    await rm(part, { force: true });
+  }
+}
+
 /** Never replaces a file, as a rename would, and also reaches another disk. Fails with "EEXIST" when the place is taken. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await mkdir(dirname(to), { recursive: true });
@@ -24,9 +46,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
     if (hasCode(error, 'EEXIST')) throw error;
     // Some disks know no links. A copy would need as much room again.
     if (!hasCode(error, 'EXDEV') && !(await examine(to))) return rename(from, to);
-    await copyFile(from, to, constants.COPYFILE_EXCL);
-    const copy = await open(to, 'r+');
-    await copy.datasync().finally(() => copy.close());
+    await copyWhole(from, to);
   }
   await rm(from, { force: true }).catch(async error => {
     await rm(to);

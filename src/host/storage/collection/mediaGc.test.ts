@@ -58,9 +58,10 @@ test('only what nothing names goes, with its sidecar; what comes back stays unti
     `${sound}.json`,
     `../cache/${'b'.repeat(64)}.mp4`,
   ];
-  const { gc, collect, there, at } = setUp(
+  const { gc, collect, there, at, write } = setUp(
     Object.fromEntries([...all, 'images/.DS_Store'].map(name => [name, name])),
   );
+  write('projects/._p.json', 'a note of macOS');
   expect(await collect([`asset://${hash}.png`])).toMatchObject({ moved: 4, failed: [] });
   expect(there(...all)).toEqual([true, true, true, false, false, false, false]);
   expect(await gc.restore('all')).toEqual({ restored: 4, skipped: 0, failed: 0 });

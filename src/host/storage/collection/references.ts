@@ -12,7 +12,7 @@ import {
 } from '../mediaReferences';
 import { comparablePath } from '../paths';
 import type { RootPresence } from '../rootPresence';
-import { readJson, whenMissing } from './files';
+import { isMacNote, readJson, whenMissing } from './files';
 
 /** Every place at which a reference may find its file, whether one is there or not. */
 function candidatePathsForReference(reference: string, places: MediaPlaces): string[] {
@@ -50,7 +50,7 @@ export async function scanReferenceFolder(
   for (const name of names ?? []) {
     if (/\.json\.icloud$/i.test(name)) return refuse(`有${label}文件尚未从 iCloud 下载完成（${name}）`);
     if (/\.json\.(tmp|part)$/i.test(name)) return refuse(`有${label}文件正在写入（${name}）`);
-    if (!/\.json$/i.test(name)) continue;
+    if (isMacNote(name) || !/\.json$/i.test(name)) continue;
     const content = await readJson(join(folder, name)).catch(() => refuse(`${label}文件 ${name} 无法读取`));
     try {
       collectPathRefs(content, found);

@@ -14,11 +14,10 @@ const profileNames = ['Tavrel', 'Tavrel Development'];
 /** An installation that stayed away for so long is taken for gone. */
 export const forgottenAfterMs = 180 * 86_400_000;
 
-export function isICloudSyncedPath(path: string): boolean {
-  const drive = join(homedir(), 'Library', 'Mobile Documents', 'com~apple~CloudDocs');
-  const isSynced = (name: string) =>
-    isInsideFolder(join(homedir(), name), path) && existsSync(join(drive, name));
-  return process.platform === 'darwin' && ['Documents', 'Desktop'].some(isSynced);
+export function isICloudSyncedPath(path: string, platform = process.platform, home = homedir()): boolean {
+  const drive = join(home, 'Library', 'Mobile Documents', 'com~apple~CloudDocs');
+  const isSynced = (name: string) => isInsideFolder(join(home, name), path) && existsSync(join(drive, name));
+  return platform === 'darwin' && ['Documents', 'Desktop'].some(isSynced);
 }
 
 export function writeInstallRecord(

@@ -1,4 +1,5 @@
 import { toPcm16, wavFile } from '@/common/wav';
+import { platformHost } from '@/platform/platformHost';
 import gatherBlocks from './gatherBlocks.worklet?worker&url';
 
 /** The voice services take it as it is, and every device can give it. */
@@ -86,6 +87,9 @@ const failures: [names: string[], text: string][] = [
 
 export function microphoneFailure(error: unknown): string {
   const { name = '', message = '' } = error instanceof Error ? error : {};
+  // macOS lists the program from which the studio was started.
+  if (name === 'NotAllowedError' && platformHost.shell.platform === 'darwin')
+    return '麦克风被拒绝，请在系统设置的“隐私与安全性 › 麦克风”里允许“终端”，再重新打开工作室';
   const known = failures.find(([names]) => names.includes(name));
   return known?.[1] ?? (message ? `录音启动失败：${message}` : '录音启动失败，请重试');
 }
