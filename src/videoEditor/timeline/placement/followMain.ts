@@ -123,7 +123,13 @@ export function followMain(
       const gone = [...known].flatMap(([caption, hold]) =>
         hold.goneFrom && traceHold(hold) ? { caption, goneFrom: hold.goneFrom } : [],
       );
-      const lost = gone.filter(({ goneFrom }) => tracks.every(({ id }) => id !== goneFrom.id));
+      const goneIds = new Set(gone.map(({ caption }) => caption.id));
+      // A track comes back only if it went since all on it had gone. Any other was deleted by hand.
+      const lost = gone.filter(
+        ({ goneFrom }) =>
+          tracks.every(({ id }) => id !== goneFrom.id) &&
+          goneFrom.elements.every(({ id }) => goneIds.has(id)),
+      );
       const emptied = new Map(lost.map(({ goneFrom }) => [goneFrom.id, { ...goneFrom, elements: [] }]));
       return [...emptied.values(), ...tracks].map(track => {
         const back = gone.flatMap(({ caption, goneFrom }) => (goneFrom.id === track.id ? caption : []));

@@ -22,6 +22,10 @@ const trimHead = (elementId: string, at: number, by: number, length: number) => 
       },
     ],
   });
+const trimTail = (elementId: string, length: number) => (editor: EditorCore) =>
+  editor.timeline.updateElements({
+    updates: [{ ...onMain(elementId), patch: { duration: seconds(length) } }],
+  });
 const slip = (elementId: string, by: number) => (editor: EditorCore) =>
   editor.timeline.updateElements({
     updates: [{ ...onMain(elementId), patch: { trimStart: seconds(by) } }],
@@ -225,6 +229,21 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
 });
 
+test.each<[string, string[], (editor: EditorCore) => void]>([
+  ['all had gone', ['Caption 1 1-2', 'Caption 2 4-5'], trimTail('a', 0.5)],
+  ['their track was deleted', [], editor => editor.timeline.removeTrack({ trackId: 'captions' })],
+])('what a shot that is drawn out again brings back of its captions when %s', (_name, expected, edit) => {
+  const captions = [1, 4].map((at, index) =>
+    textClip(`${index}`, { name: `Caption ${index + 1}`, at, length: 1 }),
+  );
+  const editor = openCut({
+    overlay: [track('captions', captions)],
+    main: [videoClip('a', { length: 6 }), videoClip('b', { at: 6, length: 6, mediaId: 'other' })],
+  });
+  for (const step of [trimTail('a', 3), edit, trimTail('a', 6)]) step(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
+});
+
 test('captions that were recognised during an edit go where their words are now', () => {
   const editor = openCut({
     main: [videoClip('a', { length: 10 }), videoClip('b', { at: 10, length: 10, mediaId: 'other' })],
@@ -257,7 +276,7 @@ test('a title that begins before its shot stays there as long as the shot does',
     overlay: [track('titles', [textClip('title', { at: 5, length: 4 })])],
     main: [videoClip('a', { length: 6 }), videoClip('b', { at: 6, length: 6, mediaId: 'other' })],
   });
-  editor.timeline.updateElements({ updates: [{ ...onMain('a'), patch: { duration: seconds(5.5) } }] });
+  trimTail('a', 5.5)(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['title 5-9']);
 });
 
