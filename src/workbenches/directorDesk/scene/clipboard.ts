@@ -34,6 +34,9 @@ export function copySelection(desk: Desk): DirectorClipboardEntry[] {
   });
 }
 
+/** What copies have behind their names. A name may also be a number, or end with a longer one. */
+const copyNumber = /(?<=\D)\d\d$/;
+
 /** Gathers the copies of one paste. Names and numbers go on from copy to copy. */
 function startPaste({ objects, cameras, assets }: DirectorProject, offset: number) {
   const all = [...objects];
@@ -92,7 +95,7 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
       id: idFor(object),
       name: isCharacter(object)
         ? freeOrdinalName('角色', all)
-        : freeName(object.name.replace(/\d\d$/, ''), all),
+        : freeName(object.name.replace(copyNumber, ''), all),
       ...(crowdId && { crowdId: crowdFor(crowdId) }),
       ...(asset && { assetRefId: assetFor(asset) }),
       transform: { ...transform, position: shift(transform.position) },

@@ -240,6 +240,17 @@ test('a copied camera follows the copy of what it followed, whichever was copied
   expect(copy).toMatchObject({ activeCameraId: 'cam_2', cameras: [{}, { targetObjectId: 'hero' }] });
 });
 
+test.each([
+  ['椅子', '椅子02'],
+  ['椅子07', '椅子'],
+  ['12', '1202'],
+  ['展位2024', '展位202402'],
+])('the copy of a thing called %s is called %s', (name, expected) => {
+  const desk = deskWith({ objects: [{ ...last(addGeometryPrimitive(deskWith(), 'box')), name }] });
+  const { id } = last(desk);
+  expect(last(pasteEntries(desk, copySelection(selectObject(desk, id)), 1)).name).toBe(expected);
+});
+
 test('a pasted crowd is one new crowd; two together are selected as figures', () => {
   const one = addCrowdCharacters(deskWith(), { rows: 1, columns: 2, spacing: 1 });
   const pasted = pasteEntries(one, copySelection(one), 1);
