@@ -202,6 +202,8 @@ test('the practice voice is understood, also at another rate; other sound has a 
     const words = ['海边的风很大，', '远处有船。', '天快黑了，', '我们该回家了'];
     expect(await listen(await bytesAt(url), 'volume=0.7')).toEqual(words);
   }
+  const english = await bytesAt(await say('Hello everyone. The sea is lovely, today', '旁白'));
+  expect(await listen(english, 'volume=1')).toEqual(['Hello everyone.', 'The sea is lovely,', 'today']);
   const tone = await runFfmpeg(['-f', 'lavfi', '-i', 'sine=frequency=500:duration=2'], 'tone.wav');
   expect(await listen(tone, 'apad=pad_dur=1')).toHaveLength(1);
 });

@@ -75,6 +75,18 @@ const phrasesOf = (text: string) =>
       .join(''),
   }));
 
+/** The practice voice pauses at each blank. People don't: a line goes on until a sign ends it. */
+function inLines(heard: readonly Heard[]): Heard[] {
+  const lines: Heard[] = [];
+  for (const { start, end, text } of heard) {
+    const line = lines.at(-1);
+    const isInWord = /['’-]$/.test(line?.text ?? '');
+    if (!line || (!isInWord && /\p{P}$/u.test(line.text))) lines.push({ start, end, text });
+    else Object.assign(line, { end, text: line.text + (isInWord ? '' : ' ') + text });
+  }
+  return lines;
+}
+
 /**
  * What the practice voice says in a sound, cut at its pauses. Each of its syllables has a pitch, so that a phrase is
  * known again among the texts that were spoken here, the newest first. Nothing for any other sound.
@@ -100,10 +112,11 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
     if (count > best.count) best = { count, texts };
   }
   if (best.count < heard.length / 2 || best.count === 0) return undefined;
-  return phrases.flatMap((syllables, at) => {
+  const known = phrases.flatMap((syllables, at) => {
     const [first, last, text] = [syllables[0], syllables.at(-1), best.texts[at]];
     return first && last && text ? [{ start: first.start, end: last.end, text }] : [];
   });
+  return inLines(known);
 }
 
 /** Whoever practises must not take it for what the real service would hear. */
