@@ -160,6 +160,8 @@ test('bytes are saved once under their hash; a cloud-only video streams, and oth
     { success: true, size: 1 },
   ]);
   expect(await media.findFileByHash('cloud', 'images', path)).toEqual({ success: true, path });
+  const jpeg = { buffer: Uint8Array.of(0xff, 0xd8, 0xff), hash: '', extension: 'png' };
+  expect(await media.saveAssetCache(jpeg)).toMatchObject({ mimeType: 'image/jpeg' });
 
   expect(await media.resolveAssetStream(`asset://${film}`)).toMatchObject({ kind: 'remote', url: 'film' });
   expect(await media.readAssetBlob(`asset://${song}.mp3`)).toMatchObject({ mimeType: 'audio/mpeg' });
