@@ -4,7 +4,7 @@ import type { FileImportProgress } from '@/common/bridge/mediaFileApi';
 import { createLog } from '@/common/log';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
-import { persistMediaBytes } from '@/storage/assets/persistMedia';
+import { storeAssetBytes } from '@/storage/assets/persistMedia';
 import { storeFile as storeInPieces } from '@/storage/assets/storeFile';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { assetManager, thumbnailManager } from '@/storage/services';
@@ -58,7 +58,7 @@ async function copyFromDisk(sourcePath: string, extension: string, onProgress: (
 const largestMessage = 16 * 1024 ** 2;
 
 async function storeBytes(
-  { file, kind, extension }: MediaSource,
+  { file, extension }: MediaSource,
   onProgress: (percent: number) => void,
 ): Promise<StoredFile> {
   if (platformHost.capabilities.localFiles && file.size > largestMessage) {
@@ -67,7 +67,7 @@ async function storeBytes(
     );
     return { url, hash: assetHashOf(url), path: localPath };
   }
-  const { url, localPath } = await persistMediaBytes(await file.arrayBuffer(), kind, file.type, file.name);
+  const { url, localPath } = await storeAssetBytes(await file.arrayBuffer(), extension);
   return { url, hash: assetHashOf(url), path: localPath };
 }
 
