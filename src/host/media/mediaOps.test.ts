@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { openMediaHost } from '@tests/builders/hostMedia';
@@ -47,6 +48,13 @@ test.each([
   onProgress = ({ percent }) => void percents.push(percent);
   expect(probe((await transcode({ ...more, durationSeconds: 0.5 })).path)).toBe(made);
   expect(percents.at(-1)).toBe(100);
+});
+
+test('no picture of a fast GIF is so short that players slow it down', async () => {
+  const { path } = await transcode({ format: 'gif', fps: 60, videoUrl: toAssetUrl(silent) });
+  const args = ['-v', 'error', '-show_entries', 'packet=duration_time', '-of', 'csv=p=0', path];
+  const seconds = String(execFileSync('ffprobe', args)).trim().split('\n').map(Number);
+  expect([seconds.length, Math.min(...seconds)]).toEqual([50, 0.02]);
 });
 
 test('a job that fails or is cancelled leaves the older file of its name, and nothing else', async () => {
