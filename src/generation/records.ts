@@ -55,6 +55,7 @@ interface RunPromptFields {
   styleName?: string;
   viewMode?: string;
   viewModeName?: string;
+  quickFunctionId?: string;
   promptSourceNodeIds?: string[];
 }
 

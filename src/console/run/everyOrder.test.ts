@@ -147,7 +147,6 @@ async function shownPrice() {
 
 /** The result is taken for a failure, and tried again: by itself, and with its group. */
 async function retry(nodeId = '') {
-  const { nodes } = openDocument;
   const roads = [
     () => regenerate({ sourceNodeId: nodeId }),
     () =>

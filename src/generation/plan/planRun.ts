@@ -11,6 +11,7 @@ import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateId
 import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, referencedNodeIds } from './record';
 import type { RunPlan, RunWish } from './records';
+import { describeRegions } from './regions';
 import { describeLost, nameReferences } from './words';
 
 const noLook = {
@@ -18,8 +19,10 @@ const noLook = {
   filmFilter: undefined,
   style: undefined,
   viewMode: undefined,
-  focusCropSourceNodeIds: undefined,
-  focusCropDirective: undefined,
+  quickFunctionId: undefined,
+  functionPrompt: undefined,
+  focusCrops: undefined,
+  regionHint: undefined,
 };
 
 /** Choices are kept while the present mode or model hides them. They must not reach a paid prompt unseen. */
@@ -28,7 +31,7 @@ function withoutHiddenChoices(wish: RunWish): RunWish {
   return {
     ...wish,
     omniStoryboardShots: shotsOf(wish),
-    ...((mode === 'TEXT' || mode === 'AUDIO') && { ...noLook, functionPrompt: undefined }),
+    ...((mode === 'TEXT' || mode === 'AUDIO') && noLook),
     ...(mode === 'AUDIO' && { prefixSuffix: undefined }),
   };
 }
@@ -51,7 +54,10 @@ export function planRun(shown: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const references = { ...shownReferences, images: framesFirst(shownReferences.images, wish) };
   const { text, lost } = nameReferences(words, references, mentionedAssets);
 
-  const additionalPrompt = [composeStylePrompt({ ...wish, prompts }), wish.focusCropDirective]
+  const additionalPrompt = [
+    composeStylePrompt({ ...wish, prompts }),
+    wish.regionHint || describeRegions(references.images, wish.focusCrops),
+  ]
     .filter(Boolean)
     .join(', ');
   const looks = joinPromptParts('', { ...wish.prefixSuffix, additionalPrompt });
@@ -95,7 +101,7 @@ export function planRun(shown: RunWish, nodes: readonly CanvasNode[]): RunPlan {
       {
         referenceNodeIds: referencedNodeIds(references),
         promptSourceNodeIds,
-        cropSourceIds: wish.focusCropSourceNodeIds,
+        cropSourceIds: wish.focusCrops?.flatMap(crop => crop.sourceNodeId ?? []),
         candidateSourceIds: distinctIds(selectedNodes.map(({ id }) => id)),
       },
       nodes,

@@ -17,12 +17,12 @@ import { readNodePromptText, readWorkbenchExtras } from '../prompt/workbenchProm
 import type { RunNodeData } from '../records';
 import { modelsOfNode } from '../rules/nodeModels';
 import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
-import { buildPanoramaCropHint } from './cropHint';
 import { settingsOfNode } from './nodeSettings';
 import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
 import { decorationTemplateIds } from './record';
 import type { MentionableItem, RunPlan, RunWish } from './records';
+import { buildPanoramaCropHint } from './regions';
 import { isFromWordsAlone, taskOfNode } from './taskOfNode';
 
 /** The prompt with each mention bound to what it means, under its present name. */
@@ -173,8 +173,9 @@ export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
         ? (describeMissingLooks(missingLooks, looks, run) ??
           options.describePendingLooks({ ...looks, functionPrompt }))
         : undefined),
-    focusCropSourceNodeIds: focusCrops.flatMap(crop => crop.sourceNodeId ?? []),
-    focusCropDirective: buildPanoramaCropHint(focusCrops),
+    focusCrops,
+    regionHint: buildPanoramaCropHint(focusCrops),
+    quickFunctionId: data.quickFunctionId,
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config }),
     reusedTemplateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
   };

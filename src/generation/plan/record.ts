@@ -156,6 +156,7 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     firstFrameIndex: undefined,
     lastFrameIndex: undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
+    quickFunctionId: run.quickFunctionId,
     mentionedNodes: undefined,
     lipSync: undefined,
   };

@@ -1,5 +1,5 @@
 import type { MentionedAsset, ReferenceMentionItem } from '@/canvas/model/mentions/records';
-import type { CanvasNode, NodeMode } from '@/canvas/model/records';
+import type { CanvasNode, FocusCrop, NodeMode } from '@/canvas/model/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';
@@ -19,6 +19,8 @@ export interface RunWish extends Omit<StyleChoices, 'movementPrompt'> {
   firstFrameIndex?: number | null;
   lastFrameIndex?: number | null;
   paramsSummary?: string;
+  /** Its node keeps it for the next run; `functionPrompt` holds its words. */
+  quickFunctionId?: string;
 
   /** As the editor holds it, with its mentions and capsules. */
   prompt: string;
@@ -35,8 +37,10 @@ export interface RunWish extends Omit<StyleChoices, 'movementPrompt'> {
   orderedReferenceItems?: readonly ImageReference[];
   refVideoEntries?: readonly MediaEntry[];
   refAudioEntries?: readonly MediaEntry[];
-  focusCropSourceNodeIds?: readonly string[];
-  focusCropDirective?: string;
+  /** Regions that the user has framed. They are among the images. */
+  focusCrops?: readonly FocusCrop[];
+  /** What a model is to make of them, where their numbers don't say enough. */
+  regionHint?: string;
 
   mentionedAssets?: readonly MentionedAsset[];
   canvasMentionItems?: readonly ReferenceMentionItem[];
