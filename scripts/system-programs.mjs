@@ -8,10 +8,15 @@ export { findChromium };
 /** What the studio calls of the system, and the Debian package that brings it. Any one of the names will do. */
 const programs = [
   { names: ['ffmpeg'], package: 'ffmpeg' },
-  { names: ['ffprobe'], package: 'ffmpeg' },
   { names: ['yt-dlp'], package: 'yt-dlp' },
-  // File dialogs. Windows and macOS have their own.
-  ...(process.platform === 'linux' ? [{ names: ['zenity', 'kdialog', 'yad'], package: 'yad' }] : []),
+  ...(process.platform === 'linux'
+    ? [
+        // Only tests call it. Elsewhere ffmpeg may have been put into a folder alone.
+        { names: ['ffprobe'], package: 'ffmpeg' },
+        // File dialogs. Windows and macOS have their own.
+        { names: ['zenity', 'kdialog', 'yad'], package: 'yad' },
+      ]
+    : []),
 ];
 
 /** What Homebrew calls them. Its plain ffmpeg burns no subtitles. @type {Record<string, string>} */

@@ -3,7 +3,6 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import sharp from 'sharp';
 
 const run = promisify(execFile);
 
@@ -66,6 +65,7 @@ async function probe(bytes: Uint8Array): Promise<Measured | undefined> {
 
 /** Nothing for what is no medium. Pictures are measured as they are stored, whatever their orientation says. */
 export async function measure(bytes: Uint8Array): Promise<Measured | undefined> {
+  const { default: sharp } = await import('sharp');
   const picture = await sharp(bytes)
     .metadata()
     .catch(() => undefined);
