@@ -9,11 +9,10 @@ import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { NodeWorkKind } from '@/projects/work/records';
 import { downloadError, RefusedMediaError } from '@/storage/media/assetBytes';
 import { audioManager } from '@/storage/services';
-import { collectTask } from '../families/collectTask';
 import type { GenerationTaskState } from '../records';
 import type { RunResult } from '../runner/dispatchContract';
-import { accessForTask, downloadHeadersFor, routeRun } from '../runner/modelAccess';
-import { nodeOrder } from '../runner/nodeOrder';
+import { downloadHeadersFor, routeRun } from '../runner/modelAccess';
+import { collectOrdered, nodeOrder } from '../runner/nodeOrder';
 import { slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { arrivingMedia } from './arrivingMedia';
@@ -185,9 +184,7 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
   const shownFile: OrderKind<GenerationTaskState, ShownMedium, void> = {
     name: 'node.file',
     async collect(task, _, expired) {
-      const links = linksOf(
-        await collectTask(task.pollType, { ...task, ...accessForTask(task), prompt: '' }),
-      );
+      const links = linksOf(await collectOrdered(task, { prompt: '' }));
       const url = links[links.length > 1 ? (slotIndexOf(expired?.resultId ?? '') ?? 0) : 0];
       if (!expired || !url) throw new Error('the task names no medium');
       return { ...expired, url };

@@ -39,6 +39,17 @@ const withOtherKey = (result: Promise<RunResult>): Promise<RunResult> =>
     throw isTransientFailure(error) || hasTaskFailed(error) ? error : new Error(otherKeyText);
   });
 
+/** Asks for what was ordered, with the key that there is now. */
+export async function collectOrdered(
+  { keyMark, ...task }: GenerationTaskState,
+  run: { prompt: string; onProgress?: OnProgress },
+): Promise<RunResult> {
+  const access = accessForTask(task);
+  if (!access.apiKey) throw new Error(missingKeyText);
+  const result = collectTask(task.pollType, { ...task, ...access, ...run });
+  return keyMark && keyMark !== markOfKey(task) ? withOtherKey(result) : result;
+}
+
 /**
  * What a run of a node has ordered. Its media are shown by their links first, and stored from there.
  * `onAsked` hears which task is asked for.
@@ -50,12 +61,10 @@ export const nodeOrder = (
 ): OrderKind<GenerationTaskState, RunResult> => ({
   name: runKind,
   isOnePerPlace: true,
-  async collect({ keyMark, ...task }) {
-    onAsked(task);
-    const access = accessForTask(task);
-    if (!access.apiKey) throw new Error(missingKeyText);
-    const result = collectTask(task.pollType, { ...task, ...access, prompt, onProgress });
-    return keyMark && keyMark !== markOfKey(task) ? withOtherKey(result) : result;
+  async collect(task) {
+    const { keyMark: _, ...own } = task;
+    onAsked(own);
+    return collectOrdered(task, { prompt, onProgress });
   },
 });
 
