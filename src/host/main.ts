@@ -58,6 +58,8 @@ function tellFault(text: string): Promise<void> {
 
 async function start() {
   const paths = findHostPaths();
+  // First: on Linux it also shows why the rest fails.
+  if (wantsWindow) program = await chooseBrowser(paths.browserProfile);
   if (!process.argv.includes('--verbose')) quietenConsole();
   writeLogsTo(paths.userData);
   let endByFault: () => void = () => process.exit(1);
@@ -75,7 +77,6 @@ async function start() {
   const application = createApplication({ tellUser: tellFault, end });
   endByFault = () =>
     application.fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`);
-  if (wantsWindow) program = await chooseBrowser(paths.browserProfile);
   const port = Number(process.env.TAVREL_PORT) || usualPort;
   const opening = openEntrance({ program, profile: paths.browserProfile, port });
   // Who waits for it hears of its failure.
