@@ -1,4 +1,4 @@
-import { evenSize, type Ffmpeg } from './ffmpeg';
+import { evenSize, type Ffmpeg, localInput } from './ffmpeg';
 
 /** Skin and greys stay as they are; only what is brighter than white paper is pressed together. */
 const toneMapping = [
@@ -10,19 +10,18 @@ const toneMapping = [
   'format=yuv420p',
 ];
 
-/** Not every ffmpeg has been built with these filters. */
-const canMapTones = (ffmpeg: Ffmpeg) =>
-  ffmpeg
-    .run(['-f', 'lavfi', '-i', 'nullsrc=s=2x2:d=0.04', '-vf', 'zscale=npl=203,tonemap', '-f', 'null', '-'])
-    .then(
-      () => true,
-      error => !/No such filter/i.test(String(error)),
-    );
+/** Not every ffmpeg has been built with these filters, and not every film says all that they ask. */
+const canMapTones = (ffmpeg: Ffmpeg, film: string) =>
+  ffmpeg.run([...localInput(film), '-frames:v', '1', '-vf', toneMapping.join(','), '-f', 'null', '-']).then(
+    () => true,
+    () => false,
+  );
 
 /** The filters after which a film's pictures have the colours that players show, for whatever is made of them. */
-export async function shownColours(ffmpeg: Ffmpeg, description: string): Promise<string[]> {
+export async function shownColours(ffmpeg: Ffmpeg, film: string): Promise<string[]> {
+  const description = await ffmpeg.describe(film);
   const stream = /^.*\bVideo:.*$/m.exec(description)?.[0] ?? '';
-  if (/arib-std-b67|smpte2084/.test(stream)) return (await canMapTones(ffmpeg)) ? toneMapping : [];
+  if (/arib-std-b67|smpte2084/.test(stream)) return (await canMapTones(ffmpeg, film)) ? toneMapping : [];
   const [, notes = '', height] = /\byuv4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(stream) ?? [];
   const isNamed = /bt|smpte|fcc/.test(notes);
   return Number(height) >= 720 && !isNamed ? ['setparams=colorspace=bt709'] : [];

@@ -65,7 +65,7 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
   const size = [spec.width, spec.height].map(side => side - (side % 2)).join(':');
   const filters = [
     `scale=${size}:force_original_aspect_ratio=decrease`,
-    ...(await shownColours(ffmpeg, await ffmpeg.describe(input))),
+    ...(await shownColours(ffmpeg, input)),
     // What is joined is played as the first clip says.
     `scale=${filmColours}`,
     `pad=${size}:-1:-1`,

@@ -141,7 +141,7 @@ export async function extractVideoThumbnail(tools: MediaTools, pathOrUrl: string
   const address = pathOrUrl.trim();
   const isRemote = /^https?:\/\//i.test(address);
   const file = isRemote ? undefined : await existingFile(tools, pathOrUrl);
-  const colours = file ? await shownColours(tools.ffmpeg, await tools.ffmpeg.describe(file)) : [];
+  const colours = file ? await shownColours(tools.ffmpeg, file) : [];
   const input = file ? localInput(file) : remoteInput(address);
   const filters = [...colours, `scale='min(800,iw)':-2:${asJpeg}`].join(',');
   const args = [...input, '-frames:v', '1', '-vf', filters, '-q:v', '4'];

@@ -116,7 +116,7 @@ export function createVideoTranscoder() {
             return tools.ffmpeg.run([...input, ...target], watch);
           }
           const { level, fps = 15, resize } = readTarget(request);
-          const colours = await shownColours(tools.ffmpeg, description);
+          const colours = await shownColours(tools.ffmpeg, film);
           const filters = [`fps=${Math.min(fps, fastestGif)}`, resize, ...colours];
           const pictures = filters.filter(Boolean).join(',');
           return encodeGif(tools, { input, pictures, colours: level, folder, output: part }, watch);

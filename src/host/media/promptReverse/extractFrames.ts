@@ -132,7 +132,7 @@ export async function extractFrames(
   if (times.length === 0) throw new Error('没有可抽取的时间点');
   const look = {
     width: Math.trunc(positive(scaleMax) ?? 0) || defaultWidth,
-    colours: await shownColours(job.ffmpeg, await job.ffmpeg.describe(job.source)),
+    colours: await shownColours(job.ffmpeg, job.source),
   };
   const folder = join(job.folder, 'frames');
   await rm(folder, { recursive: true, force: true });
