@@ -3,6 +3,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { selectAudioModeSources } from '@/generation/launch/references/audioSources';
+import { isTextSource } from '@/generation/launch/references/collectReferences';
 import type { ImageReference } from '@/generation/launch/references/records';
 import {
   expandMentionedAssetReferences,
@@ -18,7 +19,7 @@ import { buildReferenceMentionItems, buildSeedAudioMentionItems } from './mentio
 import { type Pool, planBackupAdd, without } from './pool/rules';
 import type { ByKind, ConsoleReferenceItem, MentionSources } from './records';
 import { collectReferenceNodes } from './selection/collect';
-import { buildReferenceItem, isPromptOnlyTextNode } from './selection/items';
+import { buildReferenceItem } from './selection/items';
 import { byKind, countByKind, ofKind } from './selection/kinds';
 import { droppedNotice, skippedNotice } from './selection/leftOut';
 import {
@@ -126,7 +127,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
   const soundSources = new Set<CanvasNode>([...audioNodes, ...imageNodes]);
   const statusBarItems = isSound ? itemsOf(selected.filter(node => soundSources.has(node))) : mediaItems;
 
-  const textNodes = selected.filter(isPromptOnlyTextNode);
+  const textNodes = selected.filter(isTextSource);
   const mentions = mentionSources(statusBarItems, inputs);
   const sentWith = (items: readonly ConsoleReferenceItem[]) =>
     sentReferences(

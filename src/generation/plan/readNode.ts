@@ -3,7 +3,9 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import type { CanvasNodeData, CardAsset } from '@/canvas/model/records';
+import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { type CanvasNode, type CanvasNodeData, type CardAsset, isContent } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
@@ -77,6 +79,16 @@ function describeMissingClip(clip: NodeClip | undefined): string | undefined {
   return clip.kind === 'reshoot'
     ? '请先在上方时间轴裁剪重拍片段'
     : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
+}
+
+/** Without it, the run would be made, and paid, from something else. */
+function describeWaiting(sources: readonly CanvasNode[]): string | undefined {
+  const isAwaited = (node: CanvasNode) =>
+    isContent(node) && node.data.status === 'loading' && !getNodeMediaKind(node.data);
+  const awaited = sources.find(isAwaited);
+  return (
+    awaited && `连入的「${getNodeDisplayName(awaited.data) || '未命名节点'}」还在生成，请等它完成，或断开连线`
+  );
 }
 
 const nothingSent = {
@@ -169,6 +181,7 @@ export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
     functionPrompt,
     obstacle:
       describeMissingClip(sources.clip) ??
+      describeWaiting(nodesOf(connectedSourceIds(nodeId, connections))) ??
       (takesLooks
         ? (describeMissingLooks(missingLooks, looks, run) ??
           options.describePendingLooks({ ...looks, functionPrompt }))

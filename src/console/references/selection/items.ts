@@ -1,6 +1,5 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
-import { hasSeveralImages, isUsableText, shownImageIndex } from '@/canvas/model/nodeContent';
-import { nodeKindFacts } from '@/canvas/model/nodeKinds';
+import { hasSeveralImages, shownImageIndex } from '@/canvas/model/nodeContent';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
@@ -44,18 +43,4 @@ export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferen
   const item = describe(node);
   described.set(node.data, item);
   return item;
-}
-
-/** A node that a run reads as text. What a workbench's node has for a prompt is only its title. */
-export function isPromptOnlyTextNode(node: CanvasNode): node is ContentNode {
-  if (!isContent(node)) return false;
-  const { prompt, status, images } = node.data;
-  const isSettled = status !== 'error' && status !== 'loading';
-  return (
-    isUsableText(prompt) &&
-    isSettled &&
-    !nodeKindFacts(node.data)?.isWorkbench &&
-    !images?.length &&
-    !getNodeMediaKind(node.data)
-  );
 }

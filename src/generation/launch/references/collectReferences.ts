@@ -3,6 +3,7 @@ import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
 import { isNodeDescendantOf } from '@/canvas/model/geometry';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
+import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import {
   type CanvasConnection,
@@ -21,6 +22,23 @@ export interface CollectOptions {
 
 const hasMedia = (node: CanvasNode): node is ContentNode =>
   isContent(node) && getNodeMediaKind(node.data) !== null;
+
+/**
+ * A node that a run reads as text. A picture that is still being made, or has failed, has only the words of its own run,
+ * and a workbench's node only a title.
+ */
+export function isTextSource(node: CanvasNode): node is ContentNode {
+  if (!isContent(node)) return false;
+  const { prompt, status, images } = node.data;
+  const isSettled = status !== 'error' && status !== 'loading';
+  return (
+    isUsableText(prompt) &&
+    isSettled &&
+    !nodeKindFacts(node.data)?.isWorkbench &&
+    !images?.length &&
+    !getNodeMediaKind(node.data)
+  );
+}
 
 /** The nodes that a connection from this source brings along. */
 export function expandSource(
@@ -88,7 +106,8 @@ export function collectNodeReferences(
     groupMemberNodeIds: [],
   };
 
-  for (const { id: nodeId, data } of capFoldedImages(sources, direct, options.foldStacks?.maxImages)) {
+  for (const source of capFoldedImages(sources, direct, options.foldStacks?.maxImages)) {
+    const { id: nodeId, data } = source;
     const { video, audio, image } = getNodeMedia(data);
     const name = data.name?.trim();
     if (video) {
@@ -108,8 +127,8 @@ export function collectNodeReferences(
       });
       // The thumbnail of a node with several images may show another one.
       if (data.thumbnail && (data.images?.length ?? 0) <= 1) refs.referencePreviews[nodeId] = data.thumbnail;
-    } else if (isUsableText(data.prompt)) {
-      refs.textRefs.push({ nodeId, ...(name && { name }), text: data.prompt.trim() });
+    } else if (isTextSource(source)) {
+      refs.textRefs.push({ nodeId, ...(name && { name }), text: String(data.prompt).trim() });
     } else continue;
     if (name) refs.sourceNames[nodeId] = name;
     if (!direct.has(nodeId)) refs.groupMemberNodeIds.push(nodeId);

@@ -109,3 +109,34 @@ it('card, group and retry order the same, also when the references have changed 
   expect(differences).toEqual(knownDifferences);
   expect(found.ordered).toBeGreaterThan(found.refused);
 });
+
+it('each reads the connected texts as they are now, and waits for a picture that is still being made', async () => {
+  const film = { mode: 'VIDEO', configNode: true, workbenchModel: 'parlo-seedance-2-0' } as const;
+  function placeAfter(source: CanvasNodeData, data: CanvasNodeData) {
+    openDocument.change({
+      ...emptyContent,
+      nodes: [node('s', source), node('t', data)],
+      connections: [connect('s', 't')],
+    });
+  }
+  async function promptsSent(source: CanvasNodeData, data: CanvasNodeData) {
+    const prompts: (string | undefined)[] = [];
+    for (const road of Object.keys(roads)) {
+      placeAfter(source, data);
+      await orderOf(road);
+      prompts.push(orders[0]?.prompt);
+    }
+    return prompts;
+  }
+  placeAfter({ mode: 'TEXT', prompt: '被拒绝的词' }, { ...film, originalPrompt: '镜头推近' });
+  await orderOf('card');
+  const failed: CanvasNodeData = { ...target(), status: 'error', errorMessage: '失败' };
+  const corrected = '改过的词\n镜头推近';
+  expect(await promptsSent({ mode: 'TEXT', prompt: '改过的词' }, failed)).toEqual([
+    corrected,
+    corrected,
+    corrected,
+  ]);
+  const awaited: CanvasNodeData = { status: 'loading', apiModel: 'nano-banana-pro', prompt: '一只猫' };
+  expect(await promptsSent(awaited, failed)).toEqual([undefined, undefined, undefined]);
+});

@@ -2,6 +2,7 @@ import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { collectNodeReferences } from '@/generation/launch/references/collectReferences';
 import { collectRerunReferences } from '@/generation/launch/regenerate/rerunReferences';
 import { readRecipe } from '@/generation/launch/regenerate/storedRecipe';
 import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
@@ -13,6 +14,14 @@ function hasOtherReferences(nodeId: string, data: CanvasNodeData): boolean {
   const { nodes, connections } = openDocument;
   const { lost, gained } = collectRerunReferences({ nodeId, recipe, nodes, connections });
   return lost.length + gained.length > 0;
+}
+
+/** The texts that feed the node aren't those of its run: words that were refused may have been corrected. */
+function hasOtherTexts(nodeId: string, { prompt = '', promptSourceNodeIds = [] }: CanvasNodeData): boolean {
+  const { textRefs } = collectNodeReferences(nodeId, openDocument.nodes, openDocument.connections);
+  // The node's own text may have been among them.
+  const used = promptSourceNodeIds.filter(id => id !== nodeId);
+  return textRefs.length !== used.length || textRefs.some(({ text }) => !prompt.includes(text));
 }
 
 /** The card asks for something else than the node's last run did. */
@@ -28,6 +37,7 @@ export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean
     Number(workbenchParams?.at) > (data.loadingStartedAt ?? 0) ||
     (pickedTask !== undefined && pickedTask.taskType !== data.taskType) ||
     !isEqual(chosen, used) ||
-    hasOtherReferences(nodeId, data)
+    hasOtherReferences(nodeId, data) ||
+    hasOtherTexts(nodeId, data)
   );
 }
