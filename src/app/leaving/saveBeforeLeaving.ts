@@ -42,9 +42,11 @@ async function saveOrLeaveUpload(): Promise<boolean> {
   const startedAt = Date.now();
   const { nodes, connections } = openDocument;
   let isOffered = false;
+  let isLeft = false;
   let timer: ReturnType<typeof setInterval> | undefined;
   const left = new Promise<boolean>(resolve => {
     function go() {
+      isLeft = true;
       const isAsSaved = openDocument.nodes === nodes && openDocument.connections === connections;
       resolve(isAsSaved || saveCurrentProject({ awaitsCloud: false }));
     }
@@ -55,7 +57,7 @@ async function saveOrLeaveUpload(): Promise<boolean> {
     }, 1000);
   });
   const saving = saveChanges().then(isSaved => {
-    if (isOffered) toast.info(isSaved ? '已上传' : '上传没有完成', { id, duration: 3000 });
+    if (isOffered && !isLeft) toast.info(isSaved ? '已上传' : '稍后自动上传', { id, duration: 3000 });
     return isSaved;
   });
   return Promise.race([saving, left]).finally(() => clearInterval(timer));
