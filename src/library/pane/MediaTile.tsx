@@ -6,7 +6,7 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { smallWebPictures } from '@/storage/media/smallPictures';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
-import { useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
+import { findPresent, useSyncedMediaSource } from '@/storage/media/sync/useSyncedMediaSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import styles from './card.module.css';
 import paneStyles from './pane.module.css';
@@ -53,7 +53,8 @@ function Picture({ url, isPublic }: { url: string; isPublic?: boolean }) {
 }
 
 function Medium({ type, url, mediaState, isPublic }: MediaTileProps) {
-  const { state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState);
+  const find = type === 'audio' ? findPresent : undefined;
+  const { state } = useSyncedMediaSource(toDisplayMediaUrl(url), mediaState, undefined, find);
   if (state !== 'ready') return <MediaSyncPlaceholder state={state} />;
   if (type === 'text') return <FileText />;
   if (type === 'audio') return <AudioLines />;

@@ -1,5 +1,5 @@
 import { assetHashOf } from '@/common/assetUrl';
-import { createLimiter } from '@/common/async';
+import { createLimiter, createSingleFlight } from '@/common/async';
 import { isContentHash } from '@/common/contentHash';
 import { codedError, errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -63,8 +63,13 @@ export async function findKey(
   return found;
 }
 
+const reading = createSingleFlight<string, CachedBlob | undefined>();
+
 /** From this browser's database, else from the cloud into it. Nothing when neither holds the medium. */
-export async function readMedium(context: WebMediaContext, hash: string): Promise<CachedBlob | undefined> {
+export const readMedium = (context: WebMediaContext, hash: string) =>
+  reading.run(hash, () => findMedium(context, hash));
+
+async function findMedium(context: WebMediaContext, hash: string): Promise<CachedBlob | undefined> {
   const { store, cos } = context;
   const cached = await store.getBlob(hash);
   if (cached) return cached;

@@ -1,4 +1,5 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
+import { createSingleFlight } from '@/common/async';
 import { withFileExtension } from '@/common/fileName';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
@@ -37,8 +38,26 @@ function describeHostFailure(error = ''): string {
   return '素材暂时读取不到（可能还在从另一台设备同步），请稍后再试';
 }
 
-/** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
+const saving = createSingleFlight<string, void>();
+const patienceMs = 1000;
+
+/** In the browser edition a medium may have to come from the cloud first, and who sees nothing asks again. */
 async function save(url: string, name: string): Promise<void> {
+  if (platformHost.capabilities.localFiles) return saveNow(url, name);
+  return saving.run(url, async () => {
+    let isSlow = false;
+    const timer = setTimeout(() => {
+      isSlow = true;
+      // Until its outcome takes its place.
+      toast.info('正在下载…', Number.POSITIVE_INFINITY);
+    }, patienceMs);
+    await saveNow(url, name).finally(() => clearTimeout(timer));
+    if (isSlow) toast.success('已下载');
+  });
+}
+
+/** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
+async function saveNow(url: string, name: string): Promise<void> {
   const media = platformMedia();
   const ownExtension = /^(data|blob):/.test(url) ? undefined : extensionOf(url);
   if (isLocalAssetUrl(url) && media.downloadAsset) {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { assetHashOf } from '@/common/assetUrl';
 import { peekAssetDisplayUrl, toDisplayMediaUrl } from '../displayUrl';
+import { platformMedia } from '../platformMedia';
 import { resolveCanvasSafeUrl } from '../streamUrl';
 import { isAbsentFromCloud, watchCloudPresence } from './cloudPresence';
 import { type MediaSyncState, needsResolving } from './syncState';
@@ -11,10 +12,20 @@ export interface SyncedMediaSource {
   state: 'ready' | MediaSyncState;
 }
 
+/** Where a medium can be had; the address itself while it can't. */
+type Find = (address: string) => Promise<string>;
+
+const findPlayable: Find = async address => (await resolveCanvasSafeUrl(address)).url;
+
+/** For who shows only an icon: a long sound is much to fetch for that. Nothing can be loaded from the answer. */
+export const findPresent: Find = async address =>
+  (await platformMedia().checkAssetFile?.(address))?.exists ? `present:${address}` : address;
+
 /** Calls back once, when the medium can be shown. Answers how to stop waiting. */
 function whenResolved(
   address: string,
   probe: { slow: boolean; retryMs: number },
+  find: Find,
   show: (src: string) => void,
 ) {
   const hash = assetHashOf(address);
@@ -26,7 +37,7 @@ function whenResolved(
   }
 
   async function resolve() {
-    const { url: src } = await resolveCanvasSafeUrl(address).catch(() => ({ url: address }));
+    const src = await find(address).catch(() => address);
     if (isStopped) return;
     if (src === address) return watch();
     stopProbe?.();
@@ -46,14 +57,15 @@ export function useSyncedMediaSource(
   address: string,
   knownState?: MediaSyncState,
   retryMs = 60_000,
+  find = findPlayable,
 ): SyncedMediaSource {
   const [resolved, setResolved] = useState<{ address: string; src: string }>();
   useEffect(() => {
     if (!needsResolving(address)) return;
-    return whenResolved(address, { slow: knownState !== undefined, retryMs }, src =>
+    return whenResolved(address, { slow: knownState !== undefined, retryMs }, find, src =>
       setResolved({ address, src }),
     );
-  }, [address, knownState, retryMs]);
+  }, [address, knownState, retryMs, find]);
 
   if (!needsResolving(address)) return { src: address, state: 'ready' };
   const src = resolved?.address === address ? resolved.src : peekAssetDisplayUrl(address);
