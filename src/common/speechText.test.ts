@@ -19,6 +19,7 @@ test.each([
     'It is 3.5 m. See tavrel.com, Dr. Li. So do I. Yes',
     ['It is 3.5 m. See tavrel.com, Dr. Li.', ' So do I.', ' Yes'],
   ],
+  ['1. 早睡。\n2. 早起。', ['1. 早睡。', '\n', '2. 早起。']],
 ])('sentences of %s', (text, sentences) => {
   expect(sentencesOf(text)).toEqual(sentences);
   expect(sentences.map(endsSentence)).toEqual(sentences.map(sentence => !sentence.endsWith('Yes')));

@@ -10,8 +10,10 @@ export function dashScopeLength(text: string): number {
 
 /** "e.g.", "J." and their like go on behind their full stop; "I." doesn't. */
 const shortened = String.raw`(?<![\p{L}\p{N}])(?:[a-zA-HJ-Z]|Mrs?|Ms|Dr|Prof|St|vs)`;
+/** "1." in front of a line only counts it. */
+const lineNumber = String.raw`(?:^|\n)\s*\d{1,2}`;
 /** What ends a sentence, in Chinese and in English. A full stop in front of a letter stands in a number or an address. */
-const lastSign = String.raw`(?:[。！？!?；;\n]|(?<!${shortened})\.(?=[\s\p{P}]|$))`;
+const lastSign = String.raw`(?:[。！？!?；;\n]|(?<!${shortened}|${lineNumber})\.(?=[\s\p{P}]|$))`;
 const sentenceEnds = new RegExp(`(?<=${lastSign})`, 'u');
 const endsInSign = new RegExp(`${lastSign}[\\s\\p{P}]*$`, 'u');
 
