@@ -232,11 +232,12 @@ test('what is added to an account’s own things waits until that one is back', 
   });
   const page = device.openPage({ whenHolding: () => claimed });
   const voice = { name: 'test.voice', isForAccount: true, keep: vi.fn(async () => device.account) };
-  const send = ({ order }: OrderPayment) =>
+  const send = vi.fn(({ order }: OrderPayment) =>
     submitPaid(order, async () => {
       device.account = 'b';
       return 'voice';
-    });
+    }),
+  );
   const made = page.book.during(somePlace, { signal: signal() }, run =>
     run.order(voice, { wish: 'voice', send }),
   );
@@ -248,6 +249,7 @@ test('what is added to an account’s own things waits until that one is back', 
   expect(voice.keep).not.toHaveBeenCalled();
   claim();
   await expect(made).resolves.toBe('a');
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ accountId: 'a' }));
 });
 
 test('a computer that slept between two questions has not looked for an hour', async () => {

@@ -57,6 +57,8 @@ export interface GatewayAccess {
 
 /** With what an order is sent: the key of the account that pays, and the proof that it is noted. */
 export interface OrderPayment<Task = string> extends GatewayAccess {
+  /** Who pays; nobody where a key of the user's own does. */
+  accountId?: string;
   order: PaidOrder;
   /** How the upstream can be asked for it. Answers when a crash can't lose that any more. */
   accepted(task: Task): Promise<void>;

@@ -117,7 +117,7 @@ export function createRuns(
       return advance(record, { state: 'accepted', task });
     }
     try {
-      const made = await send({ ...access, order, accepted });
+      const made = await send({ ...access, accountId: run.accountId, order, accepted });
       if (made !== undefined && !hasLeft) log.error(`${kind.name}: 没有先记下就发出了订单`);
       if (made !== undefined) await advance(record, { state: 'made', made });
     } catch (error) {

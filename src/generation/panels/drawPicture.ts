@@ -68,7 +68,7 @@ export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
 
 /** Orders it. Models that answer with the picture itself name no task. */
 export async function sendPicture(
-  { accepted, ...payment }: OrderPayment<PictureTask>,
+  { accepted, accountId, ...payment }: OrderPayment<PictureTask>,
   { model, aspectRatio, prompt, references = [], seed, temperature, resultId }: PictureOrder,
 ): Promise<DrawnPicture> {
   let noted: Promise<void> | undefined;
@@ -83,7 +83,7 @@ export async function sendPicture(
     resultId,
     debugResultId: resultId,
     onTaskStart: (_, taskId, { pollType }) => {
-      noted = accepted({ ...storeTask(taskId), pollType, model });
+      noted = accepted({ ...storeTask(taskId, accountId), pollType, model });
     },
   });
   try {

@@ -17,13 +17,19 @@ export interface StoredTask {
   originDeviceId?: string;
 }
 
-/** Whose task it is that is ordered now. */
+/** Whose task it is that is begun now. */
 export const taskOwner = (): Pick<StoredTask, 'accountId' | 'originDeviceId'> => ({
   accountId: readAccountId() || undefined,
   originDeviceId: getPageInstallId(),
 });
 
-export const storeTask = (taskId: string): StoredTask => ({ taskId, startedAt: Date.now(), ...taskOwner() });
+/** The account is the one that has ordered it: another may be logged in when the answer comes. */
+export const storeTask = (taskId: string, accountId: string | undefined): StoredTask => ({
+  taskId,
+  startedAt: Date.now(),
+  ...taskOwner(),
+  accountId,
+});
 
 export const isStoredTask = (value: unknown): value is StoredTask =>
   isRecord(value) && typeof value.taskId === 'string' && typeof value.startedAt === 'number';

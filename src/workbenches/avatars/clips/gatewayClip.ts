@@ -116,5 +116,5 @@ export const generateGatewayClip: GenerateClip = (input, { run, task, onTask }) 
   generateSampleClip(input, gatewayDeps(run), gatewayClip, {
     run,
     task,
-    onTask: ({ taskId, audioSec }) => onTask({ ...storeTask(taskId), accountId: run.accountId, audioSec }),
+    onTask: ({ taskId, audioSec }) => onTask({ ...storeTask(taskId, run.accountId), audioSec }),
   });

@@ -88,7 +88,7 @@ export async function runKouboStage<Name extends KouboStageName>(
             ...payment,
             async accepted(taskId) {
               await payment.accepted(taskId);
-              await land({ ...withoutStart(storeTask(taskId)), accountId: run.accountId });
+              await land(withoutStart(storeTask(taskId, run.accountId)));
             },
           }),
       });

@@ -19,7 +19,7 @@ export interface PortraitOrder {
 
 /** Orders one portrait, and answers its address at the gateway. */
 export async function sendPortrait(
-  { accepted, ...payment }: OrderPayment<PortraitTask>,
+  { accepted, accountId, ...payment }: OrderPayment<PortraitTask>,
   { model: modelId, prompt, aspectRatio, imageSize, referenceImages = [] }: PortraitOrder,
 ): Promise<DrawnPicture> {
   const config = getModelConfig(modelId);
@@ -37,7 +37,7 @@ export async function sendPortrait(
       taskType: referenceImages.length > 0 ? 'IMG2IMG' : 'TXT2IMG',
       resolvedImages: referenceImages,
       onTaskStart(_resultId, taskId, { pollType }) {
-        noted = accepted({ ...storeTask(taskId), pollType, model });
+        noted = accepted({ ...storeTask(taskId, accountId), pollType, model });
       },
     });
     return { url, model };

@@ -130,10 +130,8 @@ async function draw(
             send(
               {
                 ...payment,
-                async accepted(accepted) {
+                async accepted(task) {
                   onTask();
-                  // Whoever has ordered it may have logged out since.
-                  const task = { ...accepted, accountId: run.accountId };
                   await payment.accepted(task);
                   await fill({ task });
                 },

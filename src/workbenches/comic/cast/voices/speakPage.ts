@@ -105,7 +105,7 @@ export async function speakPage(
         async send(payment) {
           const taskId = await services.order(spoken, payment);
           await payment.accepted(taskId);
-          await name([...tasks, { ...storeTask(taskId), ...spoken }]);
+          await name([...tasks, { ...storeTask(taskId, orders.accountId), ...spoken }]);
           return undefined;
         },
       });

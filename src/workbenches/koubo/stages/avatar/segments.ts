@@ -156,7 +156,7 @@ export async function runSegmentedLipSync(
           stop.throwIfAborted();
           const taskId = await during(step, services.orderLipSync(payment, session, hosted, durationSec));
           await payment.accepted(taskId);
-          await write(index, { ...withoutStart(taskId), accountId: task.accountId, session });
+          await write(index, { ...withoutStart(taskId, task.accountId), session });
           return undefined;
         },
       });
@@ -209,8 +209,8 @@ export async function runSegmentedLipSync(
   return services.joinFilms(films, voice.audioUrl);
 }
 
-const withoutStart = (taskId: string): SegmentWrite => {
-  const { startedAt: _startedAt, ...task } = storeTask(taskId);
+const withoutStart = (taskId: string, accountId: string | undefined): SegmentWrite => {
+  const { startedAt: _startedAt, ...task } = storeTask(taskId, accountId);
   return task;
 };
 
