@@ -5,7 +5,7 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { createKouboNodeData } from './model/nodeData';
-import { readKoubo } from './model/state';
+import { readKoubo, updateKouboState, withStage } from './model/state';
 import { followPortraits } from './portraitFiles';
 
 test('a portrait that was taken over as a link becomes the file that its picture becomes', () => {
@@ -16,6 +16,14 @@ test('a portrait that was taken over as a link becomes the file that its picture
   onTestFinished(followPortraits());
   const portrait = () => readKoubo(openDocument.node('film')?.data).materials.portraitImage;
   expect(portrait()).toBe(link);
-  openDocument.change({ nodes: [node('picture', { image: 'asset://me.png', sourceUrl: link }), film] });
+  const change = (status: 'running' | 'done') => {
+    const stages = withStage(readKoubo(film.data).stages, 'avatar', { status });
+    const picture = node('picture', { image: 'asset://me.png', sourceUrl: link });
+    openDocument.change({ nodes: [picture, node('film', updateKouboState(film.data, { stages }))] });
+  };
+  change('running');
+  // What is ordered is known by the link.
+  expect(portrait()).toBe(link);
+  change('done');
   expect(portrait()).toBe('asset://me.png');
 });

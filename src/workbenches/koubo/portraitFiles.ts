@@ -7,8 +7,12 @@ import { readKoubo, withPresentFingerprints } from './model/state';
 import { patchKoubo } from './workbench/kouboState';
 
 function takeFile({ id, data }: CanvasNode): void {
-  const link = data.nodeKind === 'koubo' && readKoubo(data).materials.portraitImage;
-  if (!link || !isWebAddress(link)) return;
+  if (data.nodeKind !== 'koubo') return;
+  const { materials, stages } = readKoubo(data);
+  const link = materials.portraitImage;
+  // What is ordered for the link is known by it.
+  const isOrdered = stages.avatar.status === 'running' || stages.avatar.taskId;
+  if (!link || !isWebAddress(link) || isOrdered) return;
   const picture = openDocument.nodes.find(node => node.data.sourceUrl === link)?.data.image;
   if (typeof picture !== 'string' || !isAssetReference(picture)) return;
   // It is the same picture: what was made from it stays as it is.

@@ -40,6 +40,8 @@ export function withSpoken(
   { script, voice, voiceParams, subtitle, isOutdated }: KouboSpoken,
 ): KouboState {
   let next: KouboState = { ...state, params: { ...state.params, voice: voiceParams } };
+  if (voice.origin === 'upload' && !isOutdated)
+    next = { ...next, materials: { ...next.materials, uploadedAudio: voice.audioUrl } };
   if (script) next = withDone(next, 'script', script);
   next = withDone(next, 'voice', voice);
   if (isOutdated)

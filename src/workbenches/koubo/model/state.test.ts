@@ -187,4 +187,11 @@ test('a restored film comes with its own voice and corrected captions, and the n
   restore('A');
   expect(shown()).toBe('a,asset://a.wav,A,a!');
   expect(state.spokenAside).toMatchObject({ script: { text: 'c' }, subtitle: { srt: 'c' } });
+  for (const own of ['asset://d.wav', 'asset://e.wav']) {
+    state = changedKoubo(state, { materials: { ...state.materials, uploadedAudio: own } });
+    land('voice', { ...outputs.voice, origin: 'upload', audioUrl: own });
+    film(own);
+  }
+  restore('asset://d.wav');
+  expect(state.materials.uploadedAudio).toBe('asset://d.wav');
 });

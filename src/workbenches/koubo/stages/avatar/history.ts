@@ -35,10 +35,12 @@ export function restoreAvatarFromHistory(
   const { id: _id, fingerprint, createdAt: _createdAt, ...output } = entry;
   const { spoken } = output;
   const isSaid = !spoken || spoken.voice.audioUrl === state.stages.voice.output?.audioUrl;
-  const { params, stages, avatarHistory, spokenAside } = isSaid ? state : replaceSpoken(state, spoken);
+  const said = isSaid ? state : replaceSpoken(state, spoken);
+  const { materials, params, stages, avatarHistory, spokenAside } = said;
   const { lipsync } = params.avatar ?? {};
   const faces = lipsync && output.faceId ? { ...lipsync, faceId: output.faceId } : lipsync;
   return {
+    materials,
     avatarHistory,
     spokenAside,
     params: { ...params, avatar: { ...params.avatar, route: output.kind, lipsync: faces } },
