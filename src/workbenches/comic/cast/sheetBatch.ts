@@ -2,7 +2,7 @@ import { startNodeWork } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../editor/projectEdits';
 import { takesReferences } from '../pages/drawing/imageModel';
-import { castOf, settingsOf } from '../pages/prompt/pageCast';
+import { cardsForPage, mostReferences } from '../pages/drawing/pageReferences';
 import { comicImageConcurrency } from '../pages/queue/concurrency';
 import { createPageQueue, type PageQueue, queueOfEachComic } from '../pages/queue/pageQueue';
 import { scopeComic, scopeOfPage } from '../project/chapters';
@@ -44,10 +44,11 @@ export const openSheets = (comic: ComicProject): ComicAsset[] =>
 /** Those of them that these pages would be drawn after. */
 export function openSheetsOf(pages: readonly ComicPage[], comic: ComicProject): ComicAsset[] {
   if (!takesReferences(comic)) return [];
-  const cards = pages.flatMap(page => {
-    const view = scopeComic(comic, scopeOfPage(page));
-    return [...castOf(page, view).flatMap(({ card }) => card ?? []), ...settingsOf(page, view)];
-  });
+  const cards = pages.flatMap(page =>
+    cardsForPage(page, scopeComic(comic, scopeOfPage(page)))
+      .filter(card => !lacksSheet(card) || isOpen(card, comic))
+      .slice(0, mostReferences),
+  );
   return [...new Set(cards)].filter(asset => isOpen(asset, comic));
 }
 

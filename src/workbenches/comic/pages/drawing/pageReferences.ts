@@ -2,25 +2,30 @@ import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { shrinkImages } from '@/models/image/shrinkImages';
 import { storedSize } from '@/models/media/hosting';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
-import type { ComicPage, ComicProject } from '../../records';
+import type { ComicAsset, ComicPage, ComicProject } from '../../records';
 import { castOf, settingsOf } from '../prompt/pageCast';
 import { takesReferences } from './imageModel';
 
-const mostReferences = 5;
+export const mostReferences = 5;
 const mostBytes = 5 * 1024 * 1024;
 /** With more characters than these, only those on the page are shown to the model. */
 const smallCast = 8;
 
-/** The pictures that the model is shown with a page: characters first, then places and things, those on the page first. */
-export function choosePageReferences(
-  page: Pick<ComicPage, 'storyboard' | 'prompt'>,
-  comic: Pick<ComicProject, 'meta' | 'characters' | 'assets'>,
-): string[] {
+type PageWords = Pick<ComicPage, 'storyboard' | 'prompt'>;
+type Cast = Pick<ComicProject, 'meta' | 'characters' | 'assets'>;
+
+/** Whose pictures can go with a page: characters first, then places and things, those on the page first. */
+export function cardsForPage(page: PageWords, comic: Cast): ComicAsset[] {
   const isSmall = comic.characters.length <= smallCast;
   const cards = castOf(page, comic).flatMap(({ card, isNamed }) =>
     card && (isNamed || isSmall) ? card : [],
   );
-  const images = [...cards, ...settingsOf(page, comic)].map(({ image = '' }) => image.trim());
+  return [...cards, ...settingsOf(page, comic)];
+}
+
+/** The pictures that the model is shown with a page. */
+export function choosePageReferences(page: PageWords, comic: Cast): string[] {
+  const images = cardsForPage(page, comic).map(({ image = '' }) => image.trim());
   return [...new Set(images.filter(Boolean))].slice(0, mostReferences);
 }
 
