@@ -21,6 +21,7 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { paramsContextOf } from './model/consoleParams';
 import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
 import { videoChoices } from './model/video/videoChoices';
+import { useConsoleOptionSources } from './options/sources/optionSources';
 import { setPrompt } from './prompt/controller';
 import { usePromptBarHistory } from './prompt/undo/promptBarHistory';
 import { sentCounts } from './references/derive';
@@ -483,6 +484,17 @@ test('a reused recipe brings its references, frames and parameters', () => {
     firstFrameIndex: 1,
     config: { duration: 8 },
   });
+  // Two people are no frames, and a function goes with what it was chosen for.
+  const [command] = useConsoleOptionSources.getState().slashCommands;
+  const people = { prompt: '跳舞', apiModel: 'parlo-seedance-2-0', taskType: 'MULTI_REF' } as const;
+  sendWindowEvent('orvex_reuse_generation', {
+    ...people,
+    refNodeIds: ['a', 'b'],
+    quickFunctionId: command?.id,
+  });
+  expect([shown().task, useConsole.getState().activeQuickFunctionId]).toEqual(['MULTI_REF', command?.id]);
+  sendWindowEvent('orvex_reuse_generation', { ...people, refNodeIds: ['a', 'gone'] });
+  expect([shown().task, useConsole.getState().activeQuickFunctionId]).toEqual(['IMG2VID', null]);
 });
 
 test('what is composed and not sent stays with its project, with its voice', () => {

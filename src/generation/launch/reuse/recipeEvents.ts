@@ -15,6 +15,7 @@ import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
 import type { StoryboardShot } from '../../shots/records';
 import { normalizeStoryboardShot } from '../../shots/storyboard';
 import type { ReusedRecipe } from '../events';
+import { isImageOnlyVideoTaskType } from '../references/acceptedKinds';
 import { mapReusedParams } from './reusedParams';
 import { findReusedSelection, hasReusedReferences } from './reusedSelection';
 import { pendingTemplatePrompt } from './templatePrompt';
@@ -39,6 +40,7 @@ export interface ConsoleFill {
   filmFilter?: string;
   style?: string;
   viewMode?: string;
+  activeQuickFunctionId?: string | null;
   omniStoryboardShots?: StoryboardShot[];
 }
 
@@ -71,6 +73,7 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     filmFilter: recipe.filmFilter ?? '',
     style: recipe.style ?? '',
     viewMode: recipe.viewMode || 'none',
+    activeQuickFunctionId: recipe.quickFunctionId ?? null,
     reusedTemplateIds: recipe.mktTemplateIds ?? [],
     omniStoryboardShots: (recipe.omniStoryboardShots ?? []).map(normalizeStoryboardShot),
   });
@@ -94,8 +97,11 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     } else if (!isPromptOnly(recipe)) {
       for (const nodeId of openDocument.selectedNodeIds) deselectNode(nodeId);
     }
-    // After the selection, which starts the frames afresh.
-    const { taskType, firstFrameIndex, lastFrameIndex } = recipe;
+    // After the selection, which starts task and frames afresh: two people aren't a first and a last frame.
+    const { taskType, firstFrameIndex, lastFrameIndex, references = [], refNodeIds = [] } = recipe;
+    const ids = [...references.map(({ nodeId }) => nodeId), ...refNodeIds].filter(isUsableText);
+    const isWhole = hasReusedReferences(recipe) && ids.every(id => openDocument.node(id));
+    if (isWhole && isImageOnlyVideoTaskType(taskType)) fill({ activeTaskType: taskType });
     if (
       taskType === 'FIRST_LAST_FRAME' &&
       typeof firstFrameIndex === 'number' &&

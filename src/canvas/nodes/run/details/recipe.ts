@@ -74,6 +74,7 @@ const reusedFields = [
   'filmFilter',
   'style',
   'viewMode',
+  'quickFunctionId',
   'omniStoryboardShots',
 ] as const;
 
