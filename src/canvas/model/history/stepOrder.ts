@@ -22,6 +22,14 @@ export function createStepOrder() {
       if (at >= 0) order[direction].splice(at, 1);
       order[direction === 'undo' ? 'redo' : 'undo'].push(place);
     },
+    /** Some steps of a place were never made: tells of each that can be taken there, the latest one last. */
+    forget(place: StepPlace, direction: Direction, isForgotten: readonly boolean[]): void {
+      const steps = [...isForgotten];
+      order[direction] = order[direction]
+        .toReversed()
+        .filter(other => other !== place || !steps.pop())
+        .toReversed();
+    },
     clear(): void {
       order.undo = [];
       order.redo = [];

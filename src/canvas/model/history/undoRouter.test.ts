@@ -72,6 +72,25 @@ describe('one undo for the user', () => {
     expect(document.node('a')?.data.name).toBe('two');
   });
 
+  it('goes to the latest words after an import that has failed, whatever was done since', () => {
+    const { document, router, consoleUndo, rename } = open();
+    rename('one');
+    sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: false });
+    sendWindowEvent('orvex_control_history_activity', { action: 'record' });
+    const lists = { beforeNodes: [], beforeConnections: [], afterConnections: [] };
+    router.recordCanvasNodeMutationHistory({ ...lists, afterNodes: [node('import')] });
+    rename('two');
+    router.forgetNode('import');
+    for (const [name, typed] of [
+      ['one', 0],
+      ['one', 1],
+      [undefined, 1],
+    ]) {
+      router.handleUndo();
+      expect([document.node('a')?.data.name, consoleUndo.mock.calls.length]).toEqual([name, typed]);
+    }
+  });
+
   it('selects what it brings back alone, and else leaves the selection as it is', () => {
     const { document, router, rename } = open();
     const select = (...ids: string[]) =>

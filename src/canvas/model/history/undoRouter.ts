@@ -6,9 +6,11 @@ import { keepList } from '../lists';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
+import type { HistoryEntry } from './entries';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
 import { createStepOrder, type StepPlace } from './stepOrder';
 import { type Direction, runIsUnderWay } from './steps';
+import { withoutNode } from './withoutNode';
 
 /** What the router takes from later rooms while the canvas is open. */
 export interface UndoNeighbours {
@@ -164,7 +166,12 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     performCanvasAction: recording(history.performAction),
     joinCreation: history.joinCreation,
     joinMoves: history.joinMoves,
-    forgetNode: history.forgetNode,
+    forgetNode(nodeId) {
+      const isForgotten = (entry: HistoryEntry) => withoutNode(entry, nodeId) === undefined;
+      order.forget('canvas', 'undo', history.history.map(isForgotten));
+      order.forget('canvas', 'redo', history.future.map(isForgotten));
+      history.forgetNode(nodeId);
+    },
     clearHistory() {
       order.clear();
       history.clearHistory();
