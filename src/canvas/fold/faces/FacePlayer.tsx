@@ -1,5 +1,6 @@
-import { type SyntheticEvent, useEffect, useRef } from 'react';
+import { type SyntheticEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { createLog } from '@/common/log';
+import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import styles from './face.module.css';
 import { foldPlayback, type PlayKey } from './foldPlayback';
@@ -15,7 +16,7 @@ interface FacePlayerProps {
 
 /** Plays a film or a sound on its card, and gives up its key at the end. */
 export function FacePlayer({ kind: Element, media, playKey, paused }: FacePlayerProps) {
-  const src = useDisplayMediaUrl(media);
+  const { effectiveSrc: src, handleError, failed } = useFilmSource(media);
   const player = useRef<HTMLVideoElement>(null);
   const progress = useRef<HTMLDivElement>(null);
 
@@ -29,11 +30,14 @@ export function FacePlayer({ kind: Element, media, playKey, paused }: FacePlayer
     progress.current?.style.setProperty('scale', `${duration > 0 ? currentTime / duration : 0} 1`);
   }
 
-  function fail() {
+  const giveUp = useEffectEvent(() => {
     const what = Element === 'audio' ? '音频' : '视频';
     log.warn(`${what}就地播放失败：${playKey.place}:${playKey.nodeId} ${media.slice(0, 120)}`);
     foldPlayback.release(playKey);
-  }
+  });
+  useEffect(() => {
+    if (failed) giveUp();
+  }, [failed]);
 
   return (
     <>
@@ -43,7 +47,7 @@ export function FacePlayer({ kind: Element, media, playKey, paused }: FacePlayer
         src={src}
         onTimeUpdate={showProgress}
         onEnded={() => foldPlayback.release(playKey)}
-        onError={fail}
+        onError={handleError}
       />
       <div ref={progress} className={styles.progress} />
     </>
