@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { CanvasViewport } from '@/canvas/model/records';
@@ -8,6 +8,7 @@ import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/co
 import { projection } from '../projection/projection';
 import { startCanvasFocus } from './canvasFocus';
 import { attachPane, canvasViewport } from './canvasViewport';
+import { startWheelZoom } from './wheelZoom';
 
 function place(cover: typeof canvasGround, top: number, height: number) {
   const element = document.createElement('div');
@@ -94,4 +95,14 @@ test('a press that stops the view half-way to a smaller zoom leaves the user his
   canvasViewport.moveShrunk({ x: 0, y: 0, zoom: 0.5 }, 200);
   await expect.poll(() => canvasViewport.destination().zoom).toBe(0.75);
   expect(canvasViewport.fullZoom()).toBe(1);
+});
+
+test('a notch of the wheel is none of fingers, also when Ctrl was pressed in another window', async () => {
+  const view = await openView();
+  onTestFinished(startWheelZoom(document.body));
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  onTestFinished(() => focus.mockRestore());
+  document.body.dispatchEvent(new WheelEvent('wheel', { deltaY: -100, ctrlKey: true, cancelable: true }));
+  await expect.poll(() => view().zoom).toBeGreaterThan(1);
+  expect(view().zoom).toBeLessThan(1.2);
 });

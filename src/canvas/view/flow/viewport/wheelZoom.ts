@@ -10,6 +10,8 @@ import { canvasViewport } from './canvasViewport';
 const steps = [0.0012, 0.03, 0.24];
 /** Fingers on a touchpad come as a wheel with Ctrl that nobody holds, in pixels that mean this much. */
 const pinchStep = 0.01;
+/** Fingers don't get as far between two events. A wheel's notch does. */
+const leastNotch = 50;
 const mostPerEvent = 0.11;
 const mostPerFrame = 0.18;
 
@@ -94,7 +96,10 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
     event.preventDefault();
     event.stopImmediatePropagation();
     if (isHeldStill(event)) return;
-    const isPinch = event.ctrlKey && !isCtrlHeld && event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
+    // While another window has the focus, nothing tells that Ctrl is held.
+    const isNotch = !document.hasFocus() && Math.abs(event.deltaY) >= leastNotch;
+    const isPinch =
+      event.ctrlKey && !isCtrlHeld && !isNotch && event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
     if (isPinch) pinched -= event.deltaY * pinchStep;
     else sum += clamp(-event.deltaY * (steps[event.deltaMode] ?? 0), -mostPerEvent, mostPerEvent);
     zoomSoon(event);
