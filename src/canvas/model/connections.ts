@@ -32,3 +32,6 @@ export function buildConnection(source: string, target: string, now: number): Ca
     targetHandle: null,
   };
 }
+
+/** When it was drawn, by the user or by a run; 0 for a copy, which stands as the original did. */
+export const connectedAt = ({ id }: CanvasConnection): number => Number(/^c-(\d{13})-/.exec(id)?.[1] ?? 0);

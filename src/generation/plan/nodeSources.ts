@@ -1,3 +1,4 @@
+import { connectedAt } from '@/canvas/model/connections';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { isUsableText } from '@/canvas/model/nodeContent';
 import {
@@ -62,12 +63,19 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
 const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
   isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
 
-/** The connected pictures in the order of the last run, which may be another one than that of the connections. */
-function inOrderOfRun<Item extends { nodeId?: string }>(items: readonly Item[], run: RunNodeData): Item[] {
+/**
+ * The connected pictures in the order of the last run, which may be another one than that of the connections. One that was
+ * connected since, or once more, is where the user has put it.
+ */
+function inOrderOfRun<Item extends { nodeId?: string }>(
+  items: readonly Item[],
+  run: RunNodeData,
+  newIds: readonly (string | undefined)[],
+): Item[] {
   const { references = [], firstFrameIndex: first = 0, lastFrameIndex: last = 1 } = run;
   const frames = run.taskType === 'FIRST_LAST_FRAME' ? [references[first], references[last]] : [];
   const ids = [...new Set([...frames, ...references].map(reference => reference?.nodeId))];
-  const placeOf = ({ nodeId }: Item) => (nodeId ? ids.indexOf(nodeId) : -1);
+  const placeOf = ({ nodeId }: Item) => (nodeId && !newIds.includes(nodeId) ? ids.indexOf(nodeId) : -1);
   const known = items.filter(item => placeOf(item) >= 0).sort((a, b) => placeOf(a) - placeOf(b));
   return items.map(item => (placeOf(item) >= 0 && known.shift()) || item);
 }
@@ -101,9 +109,12 @@ export function readSources(
     skipSourceNodeId: clip?.sourceNodeId,
     foldStacks: { maxImages },
   });
+  const { loadingStartedAt: ranAt = Number.POSITIVE_INFINITY } = data;
+  const isNew = (edge: CanvasConnection) => edge.target === nodeId && connectedAt(edge) > ranAt;
+  const newIds = connections.filter(isNew).map(({ source }) => source);
   const refs: CollectedReferences = {
     ...collected,
-    references: inOrderOfRun(collected.references, run),
+    references: inOrderOfRun(collected.references, run, newIds),
     ...((clip || clips.length > 0) && { refVideos: clips, refVideoNodeIds: [], refVideoPosters: [] }),
   };
   return { clip, refs, assetRefs: assetsOf(run), focusCrops: cropsOf(run) };

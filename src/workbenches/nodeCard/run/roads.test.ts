@@ -2,6 +2,7 @@
 import { connect, node } from '@tests/builders/canvas';
 import { expect, it, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
+import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import { emptyContent } from '@/canvas/model/documentStore';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
@@ -139,4 +140,21 @@ it('each reads the connected texts as they are now, and waits for a picture that
   ]);
   const awaited: CanvasNodeData = { status: 'loading', apiModel: 'nano-banana-pro', prompt: '一只猫' };
   expect(await promptsSent(awaited, failed)).toEqual([undefined, undefined, undefined]);
+});
+
+it('a first frame that was taken off and connected again is the last one', async () => {
+  const film = { mode: 'VIDEO', configNode: true, workbenchModel: 'parlo-seedance-2-0' } as const;
+  place([2, 0, 0], { ...film, originalPrompt: '推近' });
+  await orderOf('card');
+  const failed: CanvasNodeData = { ...target(), status: 'error', loadingStartedAt: 1 };
+  const sent: unknown[] = [];
+  for (const road of Object.keys(roads)) {
+    place([2, 0, 0], failed);
+    disconnectEdge('i0', 't');
+    connectEdge('i0', 't');
+    await orderOf(road);
+    sent.push(orders[0]?.refImages);
+  }
+  const swapped = ['https://x/i1.png', 'https://x/i0.png'];
+  expect(sent).toEqual([swapped, swapped, swapped]);
 });

@@ -2,23 +2,34 @@ import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { collectNodeReferences } from '@/generation/launch/references/collectReferences';
+import type { CollectedReferences, ImageReference } from '@/generation/launch/references/records';
 import { collectRerunReferences } from '@/generation/launch/regenerate/rerunReferences';
 import { readRecipe } from '@/generation/launch/regenerate/storedRecipe';
+import { readSources } from '@/generation/plan/nodeSources';
+import { distinctIds } from '@/generation/prompt/templateIds';
 import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 
-/** The references of the node's run are other ones now. */
-function hasOtherReferences(nodeId: string, data: CanvasNodeData): boolean {
+/** The references of the node's run are other ones now, or stand in another order. */
+function hasOtherReferences(
+  nodeId: string,
+  data: CanvasNodeData,
+  { references }: CollectedReferences,
+): boolean {
   const recipe = readRecipe(data, { sourceNodeId: nodeId });
   if (!recipe) return false;
   const { nodes, connections } = openDocument;
-  const { lost, gained } = collectRerunReferences({ nodeId, recipe, nodes, connections });
-  return lost.length + gained.length > 0;
+  const { lost, gained, images } = collectRerunReferences({ nodeId, recipe, nodes, connections });
+  const common = (list: readonly ImageReference[], others: readonly ImageReference[]) =>
+    distinctIds(list.map(one => one.nodeId)).filter(id => others.some(other => other.nodeId === id));
+  return lost.length + gained.length > 0 || !isEqual(common(images, references), common(references, images));
 }
 
 /** The texts that feed the node aren't those of its run: words that were refused may have been corrected. */
-function hasOtherTexts(nodeId: string, { prompt = '', promptSourceNodeIds = [] }: CanvasNodeData): boolean {
-  const { textRefs } = collectNodeReferences(nodeId, openDocument.nodes, openDocument.connections);
+function hasOtherTexts(
+  nodeId: string,
+  { prompt = '', promptSourceNodeIds = [] }: CanvasNodeData,
+  { textRefs }: CollectedReferences,
+): boolean {
   // The node's own text may have been among them.
   const used = promptSourceNodeIds.filter(id => id !== nodeId);
   return textRefs.length !== used.length || textRefs.some(({ text }) => !prompt.includes(text));
@@ -28,6 +39,7 @@ function hasOtherTexts(nodeId: string, { prompt = '', promptSourceNodeIds = [] }
 export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean {
   const { draftPrompt, originalPrompt = '', workbenchModel, apiModel, workbenchParams, pickedTask } = data;
   const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
+  const { refs } = readSources(nodeId, data, openDocument, undefined);
   const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
   // A quick function has taken the place of the view.
   if (used.viewMode === 'none') chosen.viewMode = 'none';
@@ -37,7 +49,7 @@ export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean
     Number(workbenchParams?.at) > (data.loadingStartedAt ?? 0) ||
     (pickedTask !== undefined && pickedTask.taskType !== data.taskType) ||
     !isEqual(chosen, used) ||
-    hasOtherReferences(nodeId, data) ||
-    hasOtherTexts(nodeId, data)
+    hasOtherReferences(nodeId, data, refs) ||
+    hasOtherTexts(nodeId, data, refs)
   );
 }
