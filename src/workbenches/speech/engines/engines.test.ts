@@ -4,6 +4,7 @@ import { settingsKeys, writeSetting } from '@/common/settings';
 import type { OrderRun } from '@/orders/run';
 import type { TtsHistoryEntry } from '../records';
 import { voiceMention } from '../script/plainScript';
+import { cosySpeech } from './cosy/cosySpeech';
 import { modeOf, resolveHistorySubMode } from './engineChoice';
 import { systemInstruction, usualInstruct } from './instruct/instructions';
 import { orderSpeech } from './keepSpeech';
@@ -55,6 +56,14 @@ test('a speech of the history brings back its text, its voices and its mode', ()
   expect(seedSpeechDocument.read()).toEqual(doc);
   seedSpeechDocument.history.undo();
   expect(seedSpeechDocument.read().text).toBe('');
+});
+
+test('a speech of the history shows the tone in which it was spoken', () => {
+  const { applyHistory: apply, document } = cosySpeech['cosyvoice-v3-flash'];
+  const tone = { ...usualInstruct, mode: 'sceneAndEmotion', emotion: 'happy', scene: '新闻播报' } as const;
+  const config = { subMode: 'instruct', instructText: systemInstruction('longanyang', tone) };
+  apply({ config, text: '早', voiceName: 'longanyang', autoGenerate: false, handled: true });
+  expect(document.read().instructChoice).toEqual(tone);
 });
 
 const voice: ReferenceItem = { id: 'anna', kind: 'voice', name: '安娜', speaker: 'anna' };

@@ -17,7 +17,7 @@ import { OneVoiceActions } from '../ActionBar';
 import { chooseEngine, type EnginePageProps } from '../engineChoice';
 import shared from '../engines.module.css';
 import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
-import { hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
+import { choiceOf, hasSystemInstruct, usualInstruct } from '../instruct/instructions';
 import { OneVoiceScript } from '../OneVoiceScript';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
@@ -26,7 +26,7 @@ import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
 import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
-import { type CosySpeech, cosyLimit, markedLength, usualParams } from './cosySpeech';
+import { type CosySpeech, cosyLimit, instructionOf, markedLength, usualParams } from './cosySpeech';
 
 const languages = [
   { value: 'auto', label: '自动' },
@@ -67,7 +67,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
     const keepsText = takesAnyInstruction(id) && takesAnyInstruction(voice);
     change({
       instructChoice: usualInstruct,
-      ...(!keepsText && { instructText: systemInstruction(id, usualInstruct) }),
+      ...(!keepsText && { instructText: '' }),
       ...(!takesSsml && { ssmlMode: false }),
     });
   }
@@ -76,16 +76,15 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
 
   function changeAdvanced({ enableInstruct, ...params }: Partial<SpeechAdvancedParams>) {
     if (enableInstruct !== undefined) chooseEngine(model, enableInstruct ? 'instruct' : 'standard');
-    // What is shown as chosen is said again.
-    if (enableInstruct) change({ instructText: systemInstruction(voice, instructChoice) });
     change(params);
   }
   function loadPreset({ params: { instructText: text, ...params } }: VoicePreset) {
-    change({ ...params, ...(text && takesInstruction && { instructText: text }) });
+    const instruction = { instructText: text, instructChoice: choiceOf(voice, text) };
+    change({ ...params, ...(text && takesInstruction && instruction) });
   }
   function savePreset(name: string) {
     if (!name.trim()) return toast.error('请输入预设名称');
-    voicePresetService.savePreset(name, { rate, pitch, volume, instructText });
+    voicePresetService.savePreset(name, { rate, pitch, volume, instructText: instructionOf(doc) });
     toast.success('预设已保存');
   }
 
@@ -122,9 +121,9 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
             voiceId={voice}
             isCloneVoice={isClone}
             modelType={model === 'cosyvoice-v3-plus' ? 'plus' : 'flash'}
-            choice={doc.instructChoice}
-            onChoose={(instructChoice, text) => change({ instructChoice, instructText: text })}
-            currentInstruction={instructText}
+            choice={instructChoice}
+            onChoose={next => change({ instructChoice: next })}
+            currentInstruction={instructionOf(doc)}
             onInstructionChange={text => change({ instructText: text })}
           />
           {!takesInstruction && (

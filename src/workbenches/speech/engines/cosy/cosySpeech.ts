@@ -10,7 +10,7 @@ import { createSpeechRun } from '../../stores/speechRun';
 import type { CosyVoiceModel } from '../../voices/clone/cosyClone';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
-import { usualInstruct } from '../instruct/instructions';
+import { choiceOf, hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
 import { orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
 
@@ -40,6 +40,14 @@ const initial = (): CosyDoc => ({
 
 const params = { group: 'params', label: '调整参数' };
 const instruction = { group: 'instruction', label: '输入指令' };
+
+/** How the voice is told to speak: as chosen where it knows certain words only, else as typed. */
+export const instructionOf = ({
+  voice,
+  instructChoice,
+  instructText,
+}: Pick<CosyDoc, 'voice' | 'instructChoice' | 'instructText'>): string =>
+  hasSystemInstruct(voice) ? systemInstruction(voice, instructChoice) : instructText.trim();
 
 function createCosySpeech(model: CosyVoiceModel) {
   const document = createSpeechDocument<CosyDoc>({
@@ -72,7 +80,7 @@ function createCosySpeech(model: CosyVoiceModel) {
     const problem = problemOf(script, text, doc) ?? keyProblem(apiKey);
     if (problem) return run.fail(problem);
     const mode = modeOf(model);
-    const said = (mode === 'instruct' && doc.instructText.trim()) || undefined;
+    const said = (mode === 'instruct' && instructionOf(doc)) || undefined;
     const { rate, pitch, volume } = doc;
 
     await run.start(
@@ -117,13 +125,15 @@ function createCosySpeech(model: CosyVoiceModel) {
       toast.info('当前正在生成，稍后再试');
       return false;
     }
+    const voice = voiceName || document.read().voice;
     document.step('载入历史', () =>
       document.change(doc => ({
         // A speech without one was read plainly.
         instructText: '',
         ...Object.fromEntries(keptFields(config)),
         text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
-        voice: voiceName || doc.voice,
+        voice,
+        instructChoice: choiceOf(voice, config.instructText),
         ssmlParams: (config.ssmlParams as SsmlParams | undefined) ?? {},
       })),
     );

@@ -13,7 +13,6 @@ import {
   knownChoice,
   PLUS_DIALECTS,
   systemInstructConfig,
-  systemInstruction,
 } from './instructions';
 
 interface InstructPanelProps {
@@ -26,7 +25,7 @@ interface InstructPanelSwitchProps extends InstructPanelProps {
   isCloneVoice: boolean;
   modelType: 'flash' | 'plus';
   choice: InstructChoice;
-  onChoose(choice: InstructChoice, instruction: string): void;
+  onChoose(choice: InstructChoice): void;
 }
 
 /** Builds the instruction that the voice understands: each kind of voice knows other ones. */
@@ -48,7 +47,7 @@ export function InstructPanelSwitch({
         <SystemVoiceInstructPanel
           voiceId={voiceId}
           choice={knownChoice(voiceId, choice)}
-          onChoose={next => onChoose(next, systemInstruction(voiceId, next))}
+          onChoose={onChoose}
         />
       )}
       {currentInstruction && <p className={styles.hint}>生成的指令：{currentInstruction}</p>}

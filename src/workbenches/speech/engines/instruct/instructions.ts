@@ -108,6 +108,26 @@ export function systemInstruction(voiceId: string, given: InstructChoice): strin
   return Object.entries(words).reduce((text, [key, word]) => text.replace(`{${key}}`, () => word), template);
 }
 
+/** All that the user can choose for a voice. */
+export function systemChoices(voiceId: string): InstructChoice[] {
+  const { options = {}, scenes = [], roles = [], identities = [] } = systemInstructConfig[voiceId] ?? {};
+  const words = [
+    {},
+    ...scenes.map(scene => ({ scene })),
+    ...roles.map(role => ({ role })),
+    ...identities.map(identity => ({ identity })),
+  ];
+  return (Object.keys(options) as InstructMode[]).flatMap(mode =>
+    INSTRUCT_EMOTIONS.flatMap(({ value: emotion }) =>
+      words.map(word => ({ ...usualInstruct, mode, emotion, ...word })),
+    ),
+  );
+}
+
+/** What was chosen for the voice to be told this; the usual where it would be told something else. */
+export const choiceOf = (voiceId: string, instruction: unknown): InstructChoice =>
+  systemChoices(voiceId).find(choice => systemInstruction(voiceId, choice) === instruction) ?? usualInstruct;
+
 export const dialectInstruction = (dialect: string) => (dialect ? `请用${dialect}表达。` : '');
 
 const dialects =
