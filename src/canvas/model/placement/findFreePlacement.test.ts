@@ -8,6 +8,7 @@ import { placeNearAnchor } from './placeNearAnchor';
 const box = (x: number, y: number, width = 300, height = 300): Box => ({ x, y, width, height });
 const block = { width: 300, height: 300 };
 const view: VisibleArea = { left: 0, top: 0, width: 2000, height: 1200 };
+const lowView: VisibleArea = { ...view, height: 700 };
 
 describe('a new block', () => {
   it.each<[string, Box | null, Box[], VisibleArea | null, [number, number], boolean]>([
@@ -16,6 +17,7 @@ describe('a new block', () => {
     ['passes a whole column', box(0, 0), [0, 1, 2].map(row => box(324, row * 324)), null, [324, 972], false],
     ['fits where exactly a gap is left', box(0, 0), [box(648, 0)], null, [324, 0], false],
     ['stands in the middle without an anchor', null, [], view, [850, 450], false],
+    ['stays in a row though the middle has moved', null, [box(850, 216)], lowView, [1174, 216], false],
     ['stays beside an anchor that is off screen', box(5000, 0), [], view, [5324, 0], false],
   ])('%s', (_, anchor, occupied, viewport, [x, y], reveal) => {
     expect(findFreePlacement({ anchor, block, occupied, viewport })).toEqual({ position: { x, y }, reveal });

@@ -48,13 +48,16 @@ function paddedRange({ left, top, width, height }: VisibleArea, block: Size, pad
   };
 }
 
-function startPoint(anchor: Box | null, anchorGap: number, view: VisibleArea | null, block: Size): Point {
+function startPoint(
+  { anchor, block, occupied, gap = defaultGap, anchorGap = gap }: FreePlacementRequest,
+  view: VisibleArea | null,
+): Point {
   if (anchor) return { x: anchor.x + anchor.width + anchorGap, y: anchor.y };
   if (!view) return { x: 0, y: 0 };
-  return {
-    x: view.left + view.width / 2 - block.width / 2,
-    y: view.top + view.height / 2 - block.height / 2,
-  };
+  const middle = view.top + view.height / 2 - block.height / 2;
+  // The middle moves as panels grow, and what is made one after another stands in one row all the same.
+  const row = occupied.find(({ y }) => Math.abs(y - middle) <= gap);
+  return { x: view.left + view.width / 2 - block.width / 2, y: row?.y ?? middle };
 }
 
 /**
@@ -63,11 +66,11 @@ function startPoint(anchor: Box | null, anchorGap: number, view: VisibleArea | n
  */
 export function findFreePlacement(request: FreePlacementRequest): Placement {
   const { anchor, block, occupied, gap = defaultGap, padding = defaultGap } = request;
-  const { anchorGap = gap, viewport } = request;
+  const { viewport } = request;
   const view = viewport && viewport.width > 0 && viewport.height > 0 ? viewport : null;
   const viewBox = view && { x: view.left, y: view.top, width: view.width, height: view.height };
   const range = view && paddedRange(view, block, padding);
-  const start = startPoint(anchor, anchorGap, view, block);
+  const start = startPoint(request, view);
 
   const staysOnScreen = viewBox !== null && (!anchor || overlaps(anchor, viewBox));
   const isInside = ({ x, y }: Point) => {

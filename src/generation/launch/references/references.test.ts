@@ -96,7 +96,7 @@ describe('the references of a rerun', () => {
     });
   });
 
-  test('images follow their nodes; a mentioned one needs no connection, a group brings no unused member', () => {
+  test('images follow their nodes, a disconnected one goes though it is mentioned, and a group brings no unused member', () => {
     const references = [
       reference('many', { imageIndex: 2 }),
       reference('gone'),
@@ -111,8 +111,8 @@ describe('the references of a rerun', () => {
       picture('unused', {}, inGroup),
     ];
     expect(rerun({ references }, nodes, feeding('many', 'g'))).toMatchObject({
-      images: [{ imageUrl: 'y.png', imageIndex: 1 }, { nodeId: 'm' }, { nodeId: 'a' }],
-      lost: ['1 张图片已断开连线，本次不再引用'],
+      images: [{ imageUrl: 'y.png', imageIndex: 1 }, { nodeId: 'a' }],
+      lost: ['2 张图片已断开连线，本次不再引用'],
       gained: [],
     });
   });

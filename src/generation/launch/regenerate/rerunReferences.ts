@@ -73,7 +73,7 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
 
   function sync<Item extends { nodeId?: string }>(
     kind: keyof typeof mediaKindLabels,
-    stored: { items: Item[]; dropped: number; pinned?: (item: Item) => boolean },
+    stored: { items: Item[]; dropped: number },
     connected: Item[],
   ): Item[] {
     const offered = accepted?.[kind] ? connected : [];
@@ -82,7 +82,7 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
       offered,
       item => item.nodeId,
       context,
-      { pinned: stored.pinned, canvasFirst: kind !== 'image' },
+      { canvasFirst: kind !== 'image' },
     );
     const [unit, word] = [kind === 'image' ? '张' : '段', mediaKindLabels[kind]];
     const gone = disconnected + stored.dropped;
@@ -112,13 +112,8 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
   }
 
   const { references, dropped } = refreshReferenceImages(storedImages(recipe), nodes);
-  const isMentioned = (reference: ImageReference) => Boolean(reference.mentionName);
   return {
-    images: sync(
-      'image',
-      { items: references, dropped: dropped.length, pinned: isMentioned },
-      upstream.references,
-    ),
+    images: sync('image', { items: references, dropped: dropped.length }, upstream.references),
     videos: syncUrlsWithUpstream('video'),
     audios: syncUrlsWithUpstream('audio'),
     audioSources,

@@ -33,10 +33,10 @@ const media = ([images, videos, audios]: Counts) => [
   ...Array.from({ length: audios }, (_, at) => node(`a${at}`, { audio: `https://x/a${at}.mp3` })),
 ];
 
-function place(counts: Counts, data: CanvasNodeData) {
-  const sources = media(counts);
-  const connections = sources.map(({ id }) => connect(id, 't'));
-  openDocument.change({ ...emptyContent, nodes: [...sources, node('t', data)], connections });
+function place(counts: Counts, data: CanvasNodeData, others: Counts = [0, 0, 0]) {
+  const connections = media(counts).map(({ id }) => connect(id, 't'));
+  const all = [0, 1, 2].map(at => Math.max(counts[at] ?? 0, others[at] ?? 0)) as unknown as Counts;
+  openDocument.change({ ...emptyContent, nodes: [...media(all), node('t', data)], connections });
 }
 
 const target = () => (openDocument.node('t') as ContentNode).data;
@@ -99,7 +99,7 @@ it('card, group and retry order the same, also when the references have changed 
       for (const then of possible) {
         const answers = new Set<string>();
         for (const road of Object.keys(roads)) {
-          place(then, failed);
+          place(then, failed, first);
           answers.add(await orderOf(road));
         }
         found[answers.has('refused') ? 'refused' : 'ordered']++;
