@@ -39,7 +39,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
   const helpUrl = webLinkOf(configs['feedback.helpUrl']);
   const serviceQr = parseServiceQr(configs['feedback.serviceQr']);
   const solution = data.errorSolution?.trim() ?? '';
-  const retry = onRetry ?? retryOf(nodeId, data);
+  const findRetry = () => onRetry ?? retryOf(nodeId, data);
 
   function showSolution() {
     trackSolutionView(data);
@@ -58,9 +58,10 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
         className={styles.card}
         wayOut={nodeWayOut(data)}
         onRetry={
-          retry &&
+          findRetry() &&
           (async () => {
-            if (await mayRunAgain(nodeId, data)) retry();
+            // What feeds the node may have been corrected since this was drawn.
+            if (await mayRunAgain(nodeId, data)) findRetry()?.();
           })
         }
         onReconnect={canReconnect(data) ? () => reconnectTask(nodeId) : undefined}
