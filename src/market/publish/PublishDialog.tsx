@@ -15,6 +15,7 @@ import { serializeChain } from '../chain/serializeChain';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { analyseTopics } from '../topics';
 import { CategoryField } from './CategoryField';
+import { computeFormerHash } from './formerHash';
 import { LeavingContent } from './LeavingContent';
 import { PublishResult } from './PublishResult';
 import styles from './publish.module.css';
@@ -52,6 +53,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
     return {
       place: `${projectId}/${nodeId}`,
       earlier: readMktSubmission(openDocument.node(nodeId)?.data.mktSubmission),
+      formerHash: () => computeFormerHash(nodeId, nodes, connections),
       nodes,
       chain: readableChain(serializeChain(nodeId, nodes, connections, { prompts, onlyConnected: true })),
       onSubmitted(mktSubmission) {

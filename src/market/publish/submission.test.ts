@@ -8,6 +8,7 @@ import { followFetchedMedia, mediaOfChain } from '../chain/chainMedia';
 import type { ChainNodeData, RecipeChain } from '../chain/records';
 import { serializeChain } from '../chain/serializeChain';
 import type { MktWork } from '../records';
+import { computeFormerHash } from './formerHash';
 import { isGeneratedResult } from './isGeneratedResult';
 import { computeContentHash, computeWorkHash, readableChain } from './submission';
 import { diffMktSubmission, readMktSubmission } from './submissionState';
@@ -34,6 +35,16 @@ test('another picture of the same recipe is a work of its own, and the same one 
     computeWorkHash(chainOf({ prompt: '猫', output: { image } }), place);
   const hashes = await Promise.all([hashOf('1', 'a'), hashOf('1', 'a'), hashOf('2', 'a'), hashOf('1', 'b')]);
   expect(new Set(hashes).size).toBe(3);
+});
+
+test('what an earlier version handed in is known by its fields as they stand, whatever leaves today', async () => {
+  const fields = { originalPrompt: '@小猫 在跑', prompt: '图1 在跑', params: { steps: 4 }, refImages: ['1'] };
+  const looks = { mode: 'IMAGE', style: '水彩', mentionedNodes: { 小猫: 'cat' } } as const;
+  const nodes = [node('a', { ...fields, ...looks }), node('cat', { mode: 'IMAGE', prompt: '猫' })];
+  const connections = [connect('cat', 'a')];
+  const [recipe, cat] = [chainOf(fields), chainOf({ prompt: '猫' }, 'cat')];
+  const sent = { ...recipe, nodes: [...recipe.nodes, ...cat.nodes], connections };
+  expect(await computeFormerHash('a', nodes, connections)).toBe(await computeContentHash(sent));
 });
 
 test('a reference that was recorded by its link leaves as the file that its node has now', () => {

@@ -23,7 +23,7 @@ export interface MktSubmission {
   /** A buyer owns it now. */
   transferred?: boolean;
   title?: string;
-  /** By which the plaza finds its record. Without it, that is the hash of the recipe alone. */
+  /** By which the plaza finds its record. Earlier versions didn't keep it. */
   contentHash?: string;
 }
 
@@ -50,8 +50,12 @@ const sorted = (views: object[]) =>
     .sort((a, b) => order.compare(a.text, b.text))
     .map(({ view }) => view);
 
+type HashedChain = Pick<RecipeChain, 'version' | 'connections'> & {
+  nodes: Pick<ChainNode, 'type' | 'mode' | 'data'>[];
+};
+
 /** What a recipe is known by. Names, places and results don't count. */
-export function computeContentHash({ version, nodes, connections }: RecipeChain): Promise<string> {
+export function computeContentHash({ version, nodes, connections }: HashedChain): Promise<string> {
   const nodeViews = nodes.map(({ type, mode = null, data }) => ({
     type,
     mode,

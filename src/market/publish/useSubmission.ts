@@ -28,6 +28,8 @@ export interface PublishedWork {
   nodes: readonly CanvasNode[];
   /** As which it was handed in before. */
   earlier?: MktSubmission | null;
+  /** By which the plaza knows it from an earlier version, where that isn't the hash of the chain. */
+  formerHash?(): Promise<string>;
   /** Whoever holds the work keeps this. The dialog may have closed by then. */
   onSubmitted(submission: MktSubmission): void;
   /** What the user writes about it is kept under this name until it was accepted. */
@@ -35,7 +37,7 @@ export interface PublishedWork {
 }
 
 /** The record that the work goes into; nothing when the user thinks better of it. */
-async function chooseRecord({ chain, place, earlier }: PublishedWork): Promise<string | undefined> {
+async function chooseRecord({ chain, place, earlier, ...work }: PublishedWork): Promise<string | undefined> {
   if (!earlier || earlier.transferred) return computeWorkHash(chain, place);
   const answer = await chooseDialog({
     title: '这件作品已经提交过',
@@ -43,7 +45,7 @@ async function chooseRecord({ chain, place, earlier }: PublishedWork): Promise<s
     confirmLabel: '更新原作品',
     altLabel: '发布为新作品',
   });
-  if (answer === 'confirm') return earlier.contentHash ?? computeContentHash(chain);
+  if (answer === 'confirm') return earlier.contentHash ?? work.formerHash?.() ?? computeContentHash(chain);
   return answer === 'alt' ? computeWorkHash(chain, `${place}/${earlier.templateId}`) : undefined;
 }
 
