@@ -4,7 +4,7 @@ import type { MediaTime } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { findCarrier, type Hold, holdsOn, isShown, spanOf, startOn, touches } from './carriers';
 import { followSpeech, traceMainClips } from './speech';
-import { traceClips } from './stretches';
+import { cutAlike, traceClips } from './stretches';
 
 const byId = (elements: readonly TimelineElement[]) =>
   new Map(elements.map(element => [element.id, element]));
@@ -56,33 +56,33 @@ export function followMain(
   const stretchesOf = (clips: readonly TimelineElement[], trace: typeof traceMain) =>
     clips.flatMap(clip => trace(spanOf(clip)).flatMap(part => (part.clip === clip ? part.kept : [])));
 
-  const split = new Set(
-    before.main.elements
-      .filter(clip => stretchesOf([clip], traceMain).some(piece => piece.clip.id !== clip.id))
-      .map(({ id }) => id),
+  /** The pieces of each clip that this edit has split. Later ones can't tell them from other clips. */
+  const split = new Map(
+    before.main.elements.flatMap(clip => {
+      const pieces = stretchesOf([clip], traceMain).map(piece => piece.clip);
+      return pieces.some(({ id }) => id !== clip.id) ? [[clip.id, pieces] as const] : [];
+    }),
   );
 
-  /** What has become of the clips of a hold since it began, unless one was split: its pieces are known to this edit only. */
-  function traceHold({ clips }: Hold) {
-    if (clips.some(({ id }) => split.has(id))) return undefined;
-    return traceClips(
+  /** What has become of the clips of a hold since it began. */
+  const traceHold = ({ clips }: Hold) =>
+    traceClips(
       clips,
       clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
     );
-  }
 
-  /** For the next edit, unless a clip has gone or was split. */
+  /** For the next edit, unless a clip has gone. */
   function keepHold(element: TimelineElement, hold: Hold): void {
-    if (hold.clips.every(({ id }) => clipsNow.has(id) && !split.has(id))) holds.set(element, hold);
+    if (hold.clips.every(({ id }) => clipsNow.has(id))) holds.set(element, hold);
   }
 
   function followWords(element: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
-    const hold = findHold(element);
-    const trace = traceHold(hold);
-    const spoken = trace ? hold.element : element;
-    const parts = (trace ?? traceMain)(spanOf(spoken));
+    const found = findHold(element);
+    const cutClip = (clip: TimelineElement) => cutAlike(clip, split.get(clip.id) ?? [clip]);
+    const hold = { ...found, clips: found.clips.flatMap(cutClip) };
+    const parts = traceHold(hold)(spanOf(hold.element));
     if (parts.length === 0) return [element];
-    const [caption] = followSpeech(spoken, parts);
+    const [caption] = followSpeech(hold.element, parts);
     keepHold(caption ?? element, { ...hold, goneFrom: caption ? undefined : track });
     return caption ? [caption] : [];
   }
@@ -100,8 +100,8 @@ export function followMain(
   function followClip(element: TimelineElement): TimelineElement {
     if (!linkageEnabled) return element;
     const hold = findHold(element);
-    const trace = traceHold(hold);
-    const stretches = trace ? stretchesOf(hold.clips, trace) : [];
+    const isSplit = hold.clips.some(({ id }) => split.has(id));
+    const stretches = isSplit ? [] : stretchesOf(hold.clips, traceHold(hold));
     const clips = hold.clips.flatMap(({ id }) => clipsBefore.get(id) ?? []);
     const followed = startAt(
       element,
@@ -109,7 +109,7 @@ export function followMain(
         ? startOn(hold, stretches, after.main)
         : startOn({ element, main: before.main, clips }, stretchesOf(clips, traceMain), after.main),
     );
-    if (!isGivenClip(element)) keepHold(followed, hold);
+    if (!isSplit && !isGivenClip(element)) keepHold(followed, hold);
     return followed;
   }
 
@@ -121,7 +121,7 @@ export function followMain(
     /** Adds the captions that have gone with their words, to see which of them are back. */
     addGone(tracks: TimelineTrack[]): TimelineTrack[] {
       const gone = [...known].flatMap(([caption, hold]) =>
-        hold.goneFrom && traceHold(hold) ? { caption, goneFrom: hold.goneFrom } : [],
+        hold.goneFrom ? { caption, goneFrom: hold.goneFrom } : [],
       );
       const goneIds = new Set(gone.map(({ caption }) => caption.id));
       // A track comes back only if it went since all on it had gone. Any other was deleted by hand.

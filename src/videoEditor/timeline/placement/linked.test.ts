@@ -229,6 +229,19 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
 });
 
+test('a caption whose words a new shot has parted goes on with those that are left', () => {
+  const editor = openCut({
+    overlay: [track('captions', [textClip('0', { name: 'Caption 1', at: 4, length: 3 })])],
+    main: [videoClip('a', { length: 10 })],
+  });
+  split('a', 5)(editor);
+  addMedia(editor, mediaAsset('other'), seconds(5));
+  split('a', 4)(editor);
+  remove(tracksOf(editor).main.elements[1]?.id ?? '')(editor);
+  const { overlay, main } = tracksOf(editor);
+  expect([main, ...overlay].flatMap(spans)).toEqual(['a 0-4', 'other 4-9', 'a 9-14', 'Caption 1 9-11']);
+});
+
 test.each<[string, string[], (editor: EditorCore) => void]>([
   ['all had gone', ['Caption 1 1-2', 'Caption 2 4-5'], trimTail('a', 0.5)],
   ['their track was deleted', [], editor => editor.timeline.removeTrack({ trackId: 'captions' })],

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/numbers';
 import {
   elementEnd,
   isAudibleElement,
@@ -48,6 +49,21 @@ function commonStretch(before: TimelineElement, after: TimelineElement): Stretch
   const stretch = { startTime: timeIn(before, from), endTime: timeIn(before, to) };
   if (stretch.endTime - stretch.startTime < SLIVER) return [];
   return [{ ...stretch, newStart: timeIn(after, from), factor: rateOf(before) / rateOf(after), clip: after }];
+}
+
+/** A clip as it would have lain, had it been cut before where its pieces are cut now. */
+export function cutAlike(clip: TimelineElement, pieces: readonly TimelineElement[]): TimelineElement[] {
+  const end = elementEnd(clip);
+  const cuts = pieces.slice(1).map(({ trimStart }) => {
+    const time = toMediaTime({ time: clip.startTime + (trimStart - clip.trimStart) / rateOf(clip) });
+    return clamp(time, clip.startTime, end);
+  });
+  return pieces.flatMap(({ id }, index) => {
+    const startTime = cuts[index - 1] ?? clip.startTime;
+    const duration = (cuts[index] ?? end) - startTime;
+    const trimStart = clip.trimStart + Math.round((startTime - clip.startTime) * rateOf(clip));
+    return duration > 0 ? { ...clip, id, startTime, duration, trimStart } : [];
+  });
 }
 
 /**
