@@ -83,8 +83,11 @@ export function toggleTaskTypeLock(card: Card): void {
   if (taskType) card.patchNode({ pickedTask: taskTypeLocked ? undefined : pickTask(taskType, counts, true) });
 }
 
-export const pickQuickFunction = (card: Card, quickFunctionId: string | undefined): void =>
-  card.patchNode({ quickFunctionId });
+/** The settings that are kept with it tell that the last run had another one. */
+export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
+  const { config, model, mode } = card.store.getState();
+  card.patchNode({ quickFunctionId, ...(model && keepSettings(card.data(), model.id, mode, config)) });
+}
 
 /** A change of the parameters by the user. The node keeps it, and the model remembers it for the next one. */
 export function setParameters(card: Card, update: ConfigUpdate): void {

@@ -19,9 +19,8 @@ function hasOtherReferences(
   if (!recipe) return false;
   const { nodes, connections } = openDocument;
   const { lost, gained, images } = collectRerunReferences({ nodeId, recipe, nodes, connections });
-  const common = (list: readonly ImageReference[], others: readonly ImageReference[]) =>
-    distinctIds(list.map(one => one.nodeId)).filter(id => others.some(other => other.nodeId === id));
-  return lost.length + gained.length > 0 || !isEqual(common(images, references), common(references, images));
+  const idsOf = (list: readonly ImageReference[]) => distinctIds(list.map(({ nodeId }) => nodeId));
+  return lost.length + gained.length > 0 || !isEqual(idsOf(images), idsOf(references));
 }
 
 /** The texts that feed the node aren't those of its run: words that were refused may have been corrected. */

@@ -1,5 +1,6 @@
 import { type RefObject, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
 import { flushPromptEditor } from '@/console/prompt/editor/mirror';
 import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
 import { useRunPrice } from '@/console/run/useRunPrice';
@@ -36,10 +37,15 @@ export function CardRunCluster({
   card,
   ...cluster
 }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
-  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'sent', 'refs');
-  const { mode, model, taskType, config, refs, sent: counts } = state;
+  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'sent');
+  const { mode, model, taskType, config, sent: counts } = state;
   const isBlocked = useStore(card.store, ({ plan }) => plan.lacks.length > 0);
   const spokenText = useStore(card.store, ({ plan }) => (mode === 'AUDIO' ? plan.record.prompt : ''));
+  // Also those that only the prompt mentions.
+  const videoUrls = useStore(
+    card.store,
+    useShallow(({ plan }) => plan.record.refVideos ?? []),
+  );
   const price = useRunPrice({
     mode,
     taskType,
@@ -47,7 +53,7 @@ export function CardRunCluster({
     counts,
     apiProvider: 'parlo',
     modelId: model?.id ?? '',
-    videoUrls: counts.video > 0 ? refs.refVideos : [],
+    videoUrls,
     spokenText,
   });
   return (
