@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { isEqual } from '@/canvas/model/plainValues';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { spokenSeconds } from '@/common/speechText';
@@ -45,10 +45,14 @@ export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | 
   const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
   // A title that a run has only derived doesn't outdo one that was typed meanwhile.
   const typedTitle = output?.titleAuto && kept.draft.title !== kept.saved.title && kept.draft.title;
-  const draft = isEqual(kept.saved, saved)
-    ? kept.draft
-    : { ...saved, ...(typedTitle && { title: typedTitle }) };
+  const isCurrent = isEqual(kept.saved, saved);
+  const draft = isCurrent ? kept.draft : { ...saved, ...(typedTitle && { title: typedTitle }) };
   const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
+  // An earlier film can bring back its script, and must not bring back what was typed over that.
+  const giveWay = useEffectEvent(() => change({}));
+  useEffect(() => {
+    if (!isCurrent) giveWay();
+  }, [isCurrent]);
   return [draft, change] as const;
 }
 
