@@ -26,6 +26,30 @@ vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     jar.set(line.replace(/=.*/, ''), line.replace(/;.*/, ''));
   return response;
 });
+/** Uploads leave by this kind of request, which only browsers have. */
+vi.stubGlobal(
+  'XMLHttpRequest',
+  class {
+    upload = {};
+    status = 0;
+    responseText = '';
+    onload?: () => void;
+    private address = '';
+    private headers = new Headers();
+    open(_method: string, address: string) {
+      this.address = address;
+    }
+    setRequestHeader(name: string, value: string) {
+      this.headers.set(name, value);
+    }
+    async send(body: Blob) {
+      const response = await plainFetch(this.address, { method: 'PUT', headers: this.headers, body });
+      this.status = response.status;
+      this.responseText = await response.text();
+      this.onload?.();
+    }
+  },
+);
 
 beforeEach(async () => {
   expect(await auth.apiProxyLogin('lianxi', 'lianxi123')).toMatchObject({
