@@ -40,8 +40,9 @@ async function privateFiles(): Promise<string[]> {
 test('a foreign package can’t name files of this machine; nor are private ones packed or uploaded that are named already', async () => {
   await logIn(studio);
   const secrets = await privateFiles();
-  const [picture, refused] = [await newPicture(studio, '海边'), await newPicture(studio, 'a..b')];
-  const urls = [picture.url, refused.url, ...secrets];
+  // Two dots in a name lead nowhere.
+  const [picture, dotted] = [await newPicture(studio, '海边'), await newPicture(studio, 'a..b')];
+  const urls = [picture.url, dotted.url, ...secrets];
   const nodes = [node('a', { image: picture.url, refImages: urls })];
   const zip = new ZipWriter(new Uint8ArrayWriter(), { useWebWorkers: false });
   const add = (name: string, content: object) => zip.add(name, new TextReader(JSON.stringify(content)));
@@ -54,9 +55,10 @@ test('a foreign package can’t name files of this machine; nor are private ones
 
   await openProjectWith(studio, { nodes });
   // It goes after a few seconds, which a busy machine may need to read the package.
-  const told = page.getByText(`有 ${urls.length - 1} 个素材未能打包`).waitFor();
+  const told = page.getByText(`有 ${secrets.length} 个素材未能打包`).waitFor();
   const [entries] = await Promise.all([exportedEntries(studio), told]);
   expect(Object.keys(entries).filter(name => name.startsWith('assets/'))).toEqual([
+    expect.stringMatching(/\.png$/),
     expect.stringMatching(/\.png$/),
   ]);
   expect(Object.values(entries).join()).not.toContain('PRIVATE');
