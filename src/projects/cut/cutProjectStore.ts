@@ -7,6 +7,9 @@ import {
 } from '@/common/editorStores';
 import { createLog } from '@/common/log';
 import { removeSetting, settingsPrefixes } from '@/common/settings';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { readProjectsList } from '../lists/projectLists';
+import { cutFilesOf } from './editorCuts';
 
 const log = createLog('cutProjectStore');
 
@@ -81,6 +84,17 @@ async function listMediaDirectories(): Promise<FileSystemDirectoryHandle[]> {
 export async function removeCutFiles(): Promise<void> {
   const root = await navigator.storage.getDirectory();
   for (const { name } of await listMediaDirectories()) await root.removeEntry(name, { recursive: true });
+}
+
+/** The user's projects whose cuts have media here. */
+export async function listProjectsWithCutFiles(): Promise<ProjectListEntry[]> {
+  const directories = new Set<string>();
+  for await (const name of (await navigator.storage.getDirectory()).keys()) directories.add(name);
+  const found: ProjectListEntry[] = [];
+  for (const entry of readProjectsList())
+    if (directories.has(mediaDirectoryName(entry.id)) && (await cutFilesOf(entry.id).list()).length > 0)
+      found.push(entry);
+  return found;
 }
 
 async function directorySize(directory: FileSystemDirectoryHandle): Promise<number> {

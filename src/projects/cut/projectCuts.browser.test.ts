@@ -3,11 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
 import { useOpenProject } from '../open/openProject';
 import { projectActions, projectManager, projectPackages, saveCurrentProject } from '../services';
 import { deleteCutProject } from './cutProjectStore';
 import { cutFilesOf, type EditorCut, readEditorCut, writeEditorCut } from './editorCuts';
+import { freeIdleCuts } from './freeIdleCuts';
 import { keepCut, prepareCut, takeCutForCopy } from './projectCuts';
 
 const { handleCloseProject, handleCreateProject, handleImportProjectFile, handleOpenProject } =
@@ -230,4 +232,44 @@ test('an edit that the project could not store is the one that counts, also when
   await keepCut(id);
   expect(await opening).toBe(true);
   expect((await openCut(id)).clip).toBe('second');
+});
+
+test('the editor’s copies of media go weeks later, as long as the project has all of them, and come back with the cut', async () => {
+  const now = Date.now();
+  const filesAfter = async (id: string, days: number) => {
+    vi.spyOn(Date, 'now').mockReturnValue(now + days * 24 * 60 * 60 * 1000);
+    await freeIdleCuts();
+    vi.mocked(Date.now).mockRestore();
+    return cutFilesOf(id).list();
+  };
+  const id = await openWithCut('wave');
+  const { cut } = useOpenProject.getState();
+  expect(await filesAfter(id, 90), 'open').toEqual(['film']);
+  handleCloseProject();
+  expect(await filesAfter(id, 7), 'used lately').toEqual(['film']);
+
+  await edit(id, 'storm');
+  expect(await filesAfter(id, 90), 'an edit that the project doesn’t know').toEqual(['film']);
+  await edit(id, 'wave');
+
+  const path = [...disk.files].find(([, bytes]) => new TextDecoder().decode(bytes) === 'film')?.[0] ?? '';
+  disk.files.delete(path);
+  expect(await filesAfter(id, 90), 'the project’s file is missing').toEqual(['film']);
+  disk.put(path, 'fil');
+  expect(await filesAfter(id, 90), 'the project’s file is cut off').toEqual(['film']);
+  disk.put(path, 'film');
+
+  const record = await projectManager.loadProject(id);
+  const withoutFilm = cut && { ...cut, media: {} };
+  if (record) await projectManager.saveProject(id, { ...record, cut: withoutFilm });
+  expect(await filesAfter(id, 90), 'only the editor has the film').toEqual(['film']);
+  if (record) await projectManager.saveProject(id, { ...record, cut });
+
+  const list = readProjectsList();
+  indexMirror.persistProjectsIndex([]);
+  expect(await filesAfter(id, 90), 'the project is gone').toEqual(['film']);
+  indexMirror.persistProjectsIndex(list);
+
+  expect(await filesAfter(id, 90)).toEqual([]);
+  expect(await openCut(id)).toMatchObject({ clip: 'wave', film: 'film' });
 });

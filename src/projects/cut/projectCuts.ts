@@ -87,6 +87,10 @@ async function writeCut(own: EditorCut) {
 const isCutOf = async (own: EditorCut, hash: string | null) =>
   (await writeCut(own)).hash === hash || (await sha256OfText(encodeCut(own))) === hash;
 
+/** The project has the editor's cut as it is now, with all its media. */
+export const isKeptWhole = async (own: EditorCut, { hash, media }: ProjectCut) =>
+  own.media.every(({ id }) => media[id]) && (await isCutOf(own, hash));
+
 /** The cut as files. Those that the project has already are taken over. */
 async function storeCut(
   projectId: string,
@@ -141,8 +145,7 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
   const own = await readEditorCut(projectId);
   if (!own || (!known && isBlankCut(own))) return unchanged;
   if (!isSuccessorOf(known, projectId)) return unchanged;
-  const hasAllMedia = own.media.every(({ id }) => known?.media[id]);
-  if (known && hasAllMedia && (await isCutOf(own, known.hash))) return unchanged;
+  if (known && (await isKeptWhole(own, known))) return unchanged;
   const latest = await storeCut(projectId, own, await writeCut(own), known);
   return known && JSON.stringify(known) === JSON.stringify(latest) ? unchanged : { known, latest };
 }

@@ -13,7 +13,10 @@ function keepCutsOfOpened(): () => void {
   function keepSoon(projectId: string | undefined) {
     clearTimeout(timer);
     if (!projectId) return;
-    timer = setTimeout(async () => (await projectCuts()).keepCut(projectId), settleMs);
+    timer = setTimeout(async () => {
+      await (await projectCuts()).keepCut(projectId);
+      await (await import('@/projects/cut/freeIdleCuts')).freeIdleCuts();
+    }, settleMs);
   }
   keepSoon(useOpenProject.getState().project?.id);
   const unsubscribe = useOpenProject.subscribe(({ project }, before) => {
