@@ -1,5 +1,4 @@
 import type { HostResult, ResultWith } from '../results';
-import type { Unsubscribe } from './api';
 
 /** A set of files that is downloaded once, for models that run on this machine. */
 export interface ModelFileStatus {

@@ -1,5 +1,4 @@
 import type { HostResult, ResultWith } from '../results';
-import type { Unsubscribe } from './api';
 import type { FilePiece, MediaBytes } from './assetStoreApi';
 
 export interface FileDialogFilter {

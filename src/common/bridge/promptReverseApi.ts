@@ -1,5 +1,4 @@
 import type { HostResult, ResultWith } from '../results';
-import type { Unsubscribe } from './api';
 import type { MediaJobAnswer, MediaOutput, VideoInput } from './mediaOpsApi';
 
 /** A film that is being taken apart, from its probe until it is cancelled or cleaned up. */

@@ -1,6 +1,5 @@
 import { isRecord } from '../isRecord';
 import type { HostResult } from '../results';
-import type { Unsubscribe } from './api';
 
 export type UpdateEvent =
   | { type: 'checking' | 'not-available' }

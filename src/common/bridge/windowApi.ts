@@ -1,6 +1,5 @@
 import type { LogLevel } from '../log';
 import type { HostResult } from '../results';
-import type { Unsubscribe } from './api';
 
 /** In the units of `screenX` and `outerWidth`. */
 export interface FrameBounds {

@@ -9,21 +9,20 @@ export interface TextAreaProps
   ref?: Ref<HTMLTextAreaElement>;
 }
 
+const stateOf = ({ value: text, selectionEnd: caret }: HTMLTextAreaElement) => ({ text, caret });
+
 /** A text area sets its caret to the end whenever its text changes from outside, as undo does. This one keeps its place. */
 export function TextArea({ value, onChange, onSelect, ref, className = '', ...rest }: TextAreaProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(ref, () => field.current as HTMLTextAreaElement, []);
   const seen = useRef({ text: value, caret: 0 });
-  const note = ({ value: text, selectionEnd: caret }: HTMLTextAreaElement) => {
-    seen.current = { text, caret };
-  };
   useLayoutEffect(() => {
     const { text, caret } = seen.current;
     const { current } = field;
     if (!current || text === value) return;
     const at = followOffset(text, value, caret);
     if (document.activeElement === current) current.setSelectionRange(at, at);
-    note(current);
+    seen.current = stateOf(current);
   }, [value]);
   return (
     <textarea
@@ -31,11 +30,11 @@ export function TextArea({ value, onChange, onSelect, ref, className = '', ...re
       ref={field}
       value={value}
       onChange={({ target }) => {
-        note(target);
+        seen.current = stateOf(target);
         onChange(target.value);
       }}
       onSelect={event => {
-        note(event.currentTarget);
+        seen.current = stateOf(event.currentTarget);
         onSelect?.(event);
       }}
       className={`cx-field ${className}`}

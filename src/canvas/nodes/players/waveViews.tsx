@@ -11,7 +11,6 @@ interface WaveBarsProps {
 
 export const WaveBars = memo(function WaveBars({ levels, playedCount = 0 }: WaveBarsProps) {
   return levels.map((level, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
     <i key={index} data-played={index < playedCount || undefined} style={{ height: waveBarHeight(level) }} />
   ));
 });

@@ -26,7 +26,7 @@ export function useLayerSplitRegionMode(nodeId: string, selected: boolean): bool
       window.removeEventListener('keydown', onKey, true);
       if (tool.nodeId() === nodeId) tool.close();
     };
-  }, [tool, isOpen, nodeId, selected]);
+  }, [isOpen, nodeId, selected]);
 
   return isOpen;
 }

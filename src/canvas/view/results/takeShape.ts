@@ -5,7 +5,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { moveClear } from '@/canvas/model/placement/moveClear';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isInView } from '@/canvas/model/placement/placeNearAnchor';
-import type { CanvasNode, Size } from '@/canvas/model/records';
+import type { Size } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
 import { useCanvasInteractionFlags } from '../flow/gestures/interactionFlags';
 import { makeRoom } from '../groups/makeRoom';

@@ -45,7 +45,6 @@ export function PromptFocusDock({ charCount, onClose, children }: PromptFocusDoc
       data-control-history-root="true"
       data-dragging={isResizing || undefined}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the width is a comfort, not a function. */}
       <div className={styles.handle} title="拖拽调整宽度，双击复位默认" {...gripHandlers} />
       <header className={styles.head}>
         <h2>提示词</h2>

@@ -93,7 +93,7 @@ test.each(Object.keys(formats) as (keyof typeof formats)[])(
 test.each(Object.entries(formats))(
   'a caption stays within a %s picture while it is typed, enlarged and corrected',
   (_, canvasSize) => {
-    const editor = openCut({ settings: { canvasSize } });
+    openCut({ settings: { canvasSize } });
     const [caption] = buildCaptionElements({
       captions: [{ text: '字', startTime: 0, duration: 1 }],
       canvasSize,

@@ -71,7 +71,6 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from the node
     <div
       ref={track}
       data-workbench-history-root

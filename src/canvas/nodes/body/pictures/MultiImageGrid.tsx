@@ -21,7 +21,6 @@ export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadH
   return (
     <div className={styles.grid}>
       {images.map((image, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place, also while it is empty
         <div key={index} className={styles.cell} style={{ animationDelay: `${index * 0.05}s` }}>
           {image ? (
             <GridImageCard

@@ -42,7 +42,6 @@ export function ReferenceList({ run, used }: { run: RunRecord; used: UsedReferen
   return (
     <ul className={styles.references} aria-label="参考素材">
       {items.map(({ label, face }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a reference is known by its place, and may come twice
         <li key={index}>
           {face}
           <small title={label}>{label}</small>

@@ -115,7 +115,6 @@ export function SelectionPlus() {
         <>
           <svg aria-hidden className={styles.lines} style={layer}>
             {drag.starts.map((start, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the list is fixed while the drag lasts
               <SelectionPlusDragLine key={index} from={pointOnPane(start)} to={end} />
             ))}
           </svg>

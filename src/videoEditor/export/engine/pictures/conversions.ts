@@ -10,7 +10,7 @@ export interface RgbPicture {
 const ONE = 1 << 16;
 const HALF = 1 << 15;
 
-const clampByte = (value: number) => (value < 0 ? 0 : value > 255 ? 255 : value);
+const clampByte = (value: number) => Math.min(255, Math.max(0, value));
 
 function toPixel(luma: number, red: number, green: number, blue: number): number {
   const light = 76309 * (luma - 16) + HALF;

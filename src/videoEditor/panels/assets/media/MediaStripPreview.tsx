@@ -40,7 +40,6 @@ function FilmStrip({ item }: { item: MediaAsset }) {
   return (
     <div ref={measure} className={styles.film}>
       {filmstripStore.peek({ mediaId, times }).map((frame, tile) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a tile is its place in the strip
         <div key={tile} style={backgroundOf(frame ?? thumbnailUrl)} />
       ))}
     </div>

@@ -12,8 +12,10 @@ const rounded = (value: number) => Math.round(value * 1000) / 1000;
 
 /** The digits are transparency, blue, green, red. */
 export function parseAssColour({ input }: { input?: string }): { cssColor: string; alpha: number } | null {
-  const digits = input?.trim() && input.trim().replace(/^&?H/i, '').padStart(8, '0').toLowerCase();
-  if (!digits || !/^[0-9a-f]{8}$/.test(digits)) return null;
+  const colour = input?.trim();
+  if (!colour) return null;
+  const digits = colour.replace(/^&?H/i, '').padStart(8, '0').toLowerCase();
+  if (!/^[0-9a-f]{8}$/.test(digits)) return null;
   const [clear = '', ...bgr] = digits.match(/../g) ?? [];
   const rgb = bgr.reverse();
   const alpha = 1 - Number.parseInt(clear, 16) / 255;

@@ -103,7 +103,6 @@ export function createGlDevice(gl: WebGL2RenderingContext) {
 
     return ({ target, textures, uniforms }: DrawCall) => {
       open(target);
-      // biome-ignore lint/correctness/useHookAtTopLevel: WebGL's method is no hook.
       gl.useProgram(program);
       if (blends) gl.enable(gl.BLEND);
       else gl.disable(gl.BLEND);

@@ -213,7 +213,6 @@ export function LayerCanvas(props: LayerCanvasProps) {
         >
           {isMovable &&
             frameHandles.map(handle => (
-              // biome-ignore lint/a11y/noStaticElementInteractions: only a pointer can drag it
               <i
                 key={handle}
                 data-handle={handle}

@@ -64,7 +64,6 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
         {regions.length > 0 && (
           <ul>
             {regions.map((region, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a box is known by its number
               <li key={index}>
                 <span className={styles.crop}>
                   {src && <img alt="" src={src} style={cropStyle(region)} />}

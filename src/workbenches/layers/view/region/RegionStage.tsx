@@ -90,7 +90,6 @@ function RegionBoxLayer({ frame }: { frame: CSSProperties }) {
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: boxes are drawn with the pointer; a description does without them
     <div
       className={`nodrag nopan ${styles.area}`}
       style={{ ...frame, '--px': `${1 / zoom}px` } as CSSProperties}
@@ -99,7 +98,6 @@ function RegionBoxLayer({ frame }: { frame: CSSProperties }) {
     >
       {regions.map((region, index) => (
         <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: a box is known by its number
           key={index}
           className={styles.region}
           style={boxStyle(region)}
