@@ -17,7 +17,7 @@ try {
   await openProjectWith(studio, { ...(await makeLargeProject(folder)), viewport: viewportAt(20, 20, 0.6) });
   const openAgent = () => page.getByRole('button', { name: /^打开TavrelAgent/ }).click();
   const closeAgent = () => page.getByTitle(/^返回画布/).click();
-  const message = page.frameLocator('iframe[title=TavrelAgent]').getByLabel('给智能体的消息');
+  const message = page.frameLocator('iframe[title=TavrelAgent]').getByLabel('给 TavrelAgent 的消息');
   await openAgent();
   await button(studio, '我已知悉，继续').click();
   await button(studio, '开始下载').click();

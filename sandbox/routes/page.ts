@@ -77,7 +77,7 @@ function overview(context: SandboxContext): string {
       '',
     ),
     section(
-      '发布智能体运行时',
+      '发布 TavrelAgent 运行时',
       [
         Object.entries(agentReleases)
           .map(([kind, label]) => button(`agent?release=${kind}`, label, true))

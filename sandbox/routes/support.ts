@@ -5,10 +5,10 @@ import { adminFailure, createAdminAccess } from '../site/adminAccess';
 const agentTutorial = {
   id: 3,
   type: 'markdown',
-  title: '和智能体一起创作',
+  title: '和 TavrelAgent 一起创作',
   content_md: [
     '1. 直接告诉它你想要什么，它会看着画布回答。',
-    '2. 允许它**在画布上生成**后，它可以替你做图片和视频。每次都会消耗积分。',
+    '2. 允许它**在画布上生成**后，它可以替你做图片和视频。每次都会扣费。',
     '3. 点**返回画布**，它会在后台继续。',
   ].join('\n'),
 };
@@ -42,7 +42,7 @@ export function addSupportRoutes({ router, site }: SandboxContext): void {
     const categories = [
       { id: 1, name: '快速上手', tutorials: offered },
       ...(types.includes('markdown')
-        ? [{ id: 2, name: '智能体', feature_key: 'qel', tutorials: [agentTutorial] }]
+        ? [{ id: 2, name: 'TavrelAgent', feature_key: 'qel', tutorials: [agentTutorial] }]
         : []),
     ];
     return succeed({ categories });

@@ -21,7 +21,7 @@ declare module '@/common/windowEvents' {
     /** Opens the claim dialog; the rebate `splitId` is claimed at once. */
     orvex_open_rebates: { splitId?: string } | undefined;
     /** A section that the hub doesn't have opens its overview. */
-    orvex_open_account_hub: { section?: string } | undefined;
+    orvex_open_account_hub: { section?: string; tab?: string } | undefined;
     /** Opens the settings window; without a page, on the one that it showed last. */
     orvex_open_settings: { tab?: SettingsTab; provider?: ApiProvider } | undefined;
   }

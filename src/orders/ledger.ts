@@ -86,7 +86,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     followNode(record);
     const noted = { ...record, state, changedAt: now() };
     await orders.put(noted).catch(cause => {
-      throw new Error('没有下单：本机存不下订单记录。请检查磁盘空间后重试', { cause });
+      throw new Error('生成没有开始，也没有扣费：任务记录无法保存到本机。请检查磁盘空间后重试', { cause });
     });
     // Else an earlier state that waits to be written would take its place.
     await progress.put(noted);

@@ -52,7 +52,7 @@ export const orderBook = createBook({
     persistence: orders,
     isOutdated,
     onWritten: ({ id }) => inTheAir.delete(id),
-    onFailure: () => toast.error('订单的进展还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
+    onFailure: () => toast.error('生成进度暂时无法保存。请清理磁盘空间，保存之前不要关闭窗口。', 10_000),
   }),
   runs: persistence<RunRecord>('runs'),
   hold: (name, job) => withJobLock(lockOf(name), job),

@@ -16,8 +16,8 @@ const studio = { ...device, page };
 const agent = page.frameLocator('iframe[title=TavrelAgent]');
 
 async function say(text: string) {
-  await agent.getByLabel('给智能体的消息').fill(text);
-  await agent.getByLabel('给智能体的消息').press('Enter');
+  await agent.getByLabel('给 TavrelAgent 的消息').fill(text);
+  await agent.getByLabel('给 TavrelAgent 的消息').press('Enter');
 }
 
 const runtimePid = async () =>
@@ -29,7 +29,7 @@ test('the agent answers beside the canvas, writes on it, and comes back after it
   await page.getByRole('button', { name: /^打开TavrelAgent/ }).click();
   await button(studio, '我已知悉，继续').click();
 
-  await agent.getByLabel('给智能体的消息').waitFor(patience);
+  await agent.getByLabel('给 TavrelAgent 的消息').waitFor(patience);
   await say('什么是升格镜头？');
   await agent.locator('.assistant').filter({ hasText: '升格镜头' }).waitFor(patience);
   await say('/addText {"text": "开场：雨夜"}');
@@ -58,6 +58,6 @@ test('the agent answers beside the canvas, writes on it, and comes back after it
       document.title = event.key;
     }),
   );
-  await agent.getByLabel('给智能体的消息').press('F5');
+  await agent.getByLabel('给 TavrelAgent 的消息').press('F5');
   await expect.poll(() => page.title()).toBe('F5');
 });

@@ -72,7 +72,7 @@ test('an answer fills the console, and the film is made from the picture that it
 });
 
 test('files reach the model, and the answer becomes a text node', async () => {
-  await button(studio, '选择能力').click();
+  await button(studio, '选择模型').click();
   await page.getByRole('button', { name: /GPT 5\.5/ }).click();
   // What is selected would go with each question, and count each time.
   await button(studio, '自动带上选中的参考图').click();

@@ -8,7 +8,7 @@ import { type HubSection, hubSections, overviewSection } from './sections';
 export interface AccountHubProps {
   open: boolean;
   sub: boolean;
-  request?: { section?: string };
+  request?: { section?: string; tab?: string };
   onClose(): void;
   /** What later rooms add to the account's own sections. */
   moreSections?: HubSection[];
@@ -16,12 +16,12 @@ export interface AccountHubProps {
 
 export function AccountHub({ open, sub, request, onClose, moreSections = [] }: AccountHubProps) {
   // The user's choice holds until another request comes.
-  const [choice, setChoice] = useState<{ id: string; after: typeof request }>();
-  const id = choice && choice.after === request ? choice.id : request?.section;
-  const goTo = (id: string) => setChoice({ id, after: request });
+  const [choice, setChoice] = useState<{ section: string; tab?: string; after: typeof request }>();
+  const wanted = choice && choice.after === request ? choice : request;
+  const goTo = (section: string) => setChoice({ section, after: request });
 
   const sections = [...hubSections, ...moreSections];
-  const shown = sections.find(section => section.id === id) ?? overviewSection;
+  const shown = sections.find(({ id }) => id === wanted?.section) ?? overviewSection;
   const nav = sections.map(section => (
     <NavEntry key={section.id} isCurrent={section === shown} onClick={() => goTo(section.id)}>
       {section.icon}
@@ -38,9 +38,9 @@ export function AccountHub({ open, sub, request, onClose, moreSections = [] }: A
       width={1080}
       height={680}
     >
-      <div key={shown.id} className={styles.page}>
+      <div key={`${shown.id} ${wanted?.tab}`} className={styles.page}>
         {isAccountFeatureEnabled() ? (
-          <shown.Page onGoSection={goTo} onClose={onClose} />
+          <shown.Page tab={wanted?.tab} onGoSection={goTo} onClose={onClose} />
         ) : (
           <EmptyState title="请先登录账户后查看" />
         )}

@@ -8,12 +8,12 @@ import { UsageStatsTab } from './records/UsageStatsTab';
 const tabs = [
   { value: 'ledger', label: '额度流水', Page: LedgerTab },
   { value: 'topup', label: '充值记录', Page: TopupHistoryTab },
-  { value: 'log', label: '消费明细', Page: ConsumptionLogTab },
+  { value: 'log', label: '消费记录', Page: ConsumptionLogTab },
   { value: 'usage', label: '用量统计', Page: UsageStatsTab },
 ];
 
-export function HubWallet() {
-  const [shown, setShown] = useState('ledger');
+export function HubWallet({ tab = 'ledger' }: { tab?: string }) {
+  const [shown, setShown] = useState(tab);
   return (
     <>
       <Tabs value={shown} tabs={tabs} onChange={setShown} />

@@ -11,6 +11,8 @@ export interface HubSection {
   label: string;
   icon: ReactNode;
   Page: ComponentType<{
+    /** Of the section's own tabs, the one to begin with. */
+    tab?: string;
     onGoSection(id: string): void;
     /** Closes the window. */
     onClose(): void;

@@ -28,7 +28,7 @@ describe('the error of a node', () => {
     [
       'an order of unknown fate',
       markOutcomeUnknown(new Error('提交任务失败：UND_ERR_SOCKET')),
-      { errorMessage: '网络中断，不确定是否已扣费。重试前请看一眼消费记录。' },
+      { errorMessage: '网络中断，不确定是否已扣费。请先查看消费记录，再重试。' },
     ],
     ['a lost poll', new Error('查询任务失败：无法连接服务'), { errorStage: '查询任务' }],
   ])('is made of %s', (_, error, expected) => {

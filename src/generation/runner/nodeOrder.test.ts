@@ -27,11 +27,11 @@ test('a task that one own key has paid for is brought by another one of the acco
   vi.mocked(collectTask).mockResolvedValueOnce(film);
   await expect(collect()).resolves.toBe(film);
   vi.mocked(collectTask).mockRejectedValueOnce(Object.assign(new Error('task not found'), { status: 404 }));
-  await expect(collect()).rejects.toThrow('另一个密钥');
+  await expect(collect()).rejects.toThrow('另一个 API Key');
   // The service doesn't know it, and the poll goes on.
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   vi.mocked(collectTask).mockReturnValueOnce(new Promise(() => {}));
   const [answer] = await Promise.allSettled([collect(), vi.advanceTimersByTimeAsync(3 * 60_000)]);
-  expect(String(answer.status === 'rejected' && answer.reason)).toContain('另一个密钥');
+  expect(String(answer.status === 'rejected' && answer.reason)).toContain('另一个 API Key');
 });

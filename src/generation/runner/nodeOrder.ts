@@ -28,7 +28,7 @@ export const withKeyMark = (task: GenerationTaskState): GenerationTaskState => (
 });
 
 const otherKeyText =
-  '这个任务是用另一个密钥下单的，用现在的密钥还取不到。请在设置中换回那个密钥，或稍后再试，不会重复扣费';
+  '这个任务由另一个 API Key 提交，用当前的 API Key 暂时无法取回。请在设置中换回那个 API Key，或稍后重试，不会重复扣费';
 
 /** Some polls take a task that the service doesn't know for one that it doesn't know yet. */
 const otherKeyMs = 2 * 60_000;

@@ -67,7 +67,7 @@ describe('a video', () => {
       1,
       {
         status: 'error',
-        errorMessage: '生成已中断，1 个视频没有取回，不确定是否已扣费。重试前请看一眼消费记录。',
+        errorMessage: '生成已中断，1 个视频没有取回，不确定是否已扣费。请先查看消费记录，再重试。',
       },
     ],
   ])('whose task only a killed page knew %s', async (_, later, expected) => {
@@ -102,7 +102,7 @@ describe('a video', () => {
     page.resumeLeftNode('n');
     expect(page.data()).toMatchObject({
       status: 'loading',
-      loadingLabel: '由另一个账号下单，登录那个账号后继续',
+      loadingLabel: '由另一个账号提交，登录那个账号后继续',
     });
     expect(await gateways.requests()).toHaveLength(asked);
     writeSetting(settingsKeys.accountId, '8');
@@ -213,7 +213,7 @@ it.each<[string, CanvasNodeData, object]>([
     {
       status: 'success',
       selectedImageIndex: 1,
-      errorMessage: '部分成功:生成了 1/4 张图片，缺的 3 张不确定是否已扣费。重试前请看一眼消费记录。',
+      errorMessage: '部分成功:生成了 1/4 张图片，缺的 3 张不确定是否已扣费。请先查看消费记录，再重试。',
     },
   ],
   [

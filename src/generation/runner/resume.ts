@@ -49,7 +49,7 @@ interface Collaborators
 
 const progressKinds = { IMAGE: 'image', VIDEO: 'video', AUDIO: 'audio' } as const;
 
-const waitsForAccount = '由另一个账号下单，登录那个账号后继续';
+const waitsForAccount = '由另一个账号提交，登录那个账号后继续';
 
 /** What was ordered, is charged perhaps, and can't be asked for: nobody has stored a task. */
 const lostResult = () => markOutcomeUnknown(new Error('生成已中断'));

@@ -16,12 +16,12 @@ export interface SubtaskResult {
 export const openSlotsOf = ({ generationTasks = {} }: CanvasNodeData): string[] =>
   Object.keys(generationTasks).filter(isVirtualResultId);
 
-const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已下单，可再次取回` : '');
+const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已提交，可再次取回` : '');
 
 /** What the user must know of a node that lacks pictures before paying again; nothing when it lacks none. */
 export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {
   if (made >= count) return undefined;
-  const fate = isUnknown ? `，缺的 ${count - made} 张不确定是否已扣费。重试前请看一眼消费记录。` : '';
+  const fate = isUnknown ? `，缺的 ${count - made} 张不确定是否已扣费。请先查看消费记录，再重试。` : '';
   return `${partlyMade}:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
 }
 

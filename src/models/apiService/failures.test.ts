@@ -63,7 +63,7 @@ const faults: [name: string, Fault, RegExp][] = [
     { path, kind: 'status', status: 401, body: says('bad key sk-practice-0123456789abcdef') },
     /./,
   ],
-  ['forbidden', { path, kind: 'status', status: 403, body: says('') }, /更换其他能力/],
+  ['forbidden', { path, kind: 'status', status: 403, body: says('') }, /更换模型/],
   ['no money', { path, kind: 'status', status: 403, body: says('user quota is not enough') }, /充值/],
   ['rate limit', { path, kind: 'status', status: 429, body: says('Too Many Requests') }, /稍后再试/],
   [
@@ -108,7 +108,7 @@ describe.each(Object.entries(calls))('a %s call', (name, call) => {
       await gateways.fail({ path, kind, times: 1 });
       const failure = await call().catch(error => error);
       expect(mayBeCharged(failure)).toBe(true);
-      expect(textOf(failure)).toMatch(/看一眼消费记录/);
+      expect(textOf(failure)).toMatch(/先查看消费记录/);
       const accepted = kind === 'drop-before-answer' ? 0 : 1;
       expect((await gateways.tasks()).length - before[0]).toBe(accepted);
       expect((await gateways.requests()).length - before[1]).toBe(accepted);
@@ -136,7 +136,7 @@ it.each([
   ['Midjourney image', '/mj/task'],
 ] as const)('a %s whose gateway refuses to tell about it may have been charged', async (name, questions) => {
   await gateways.fail({ path: questions, kind: 'status', status: 403 });
-  expect(textOf(await calls[name]().catch(error => error))).toMatch(/看一眼消费记录/);
+  expect(textOf(await calls[name]().catch(error => error))).toMatch(/先查看消费记录/);
 });
 
 it('a task that never ends, and a result that has expired, say what to do next', async () => {

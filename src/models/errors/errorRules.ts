@@ -83,7 +83,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: '^(ModelNotOpen|InvalidEndpointOrModel)',
     category: '渠道错误',
     cause: 'notOpen',
-    message: '当前能力暂不可用，请更换其他能力或稍后重试',
+    message: '这个模型暂时不可用，请更换模型或稍后重试',
   },
   {
     // Before those that speak of a quota: these say "quota exceeded" too.
@@ -149,7 +149,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: 'privacyinformation',
     category: '内容审核',
     cause: 'refused',
-    message: '参考素材疑似包含真人，请打开“包含人脸”开关送审，或更换素材后重试',
+    message: '参考素材可能包含真人。请在参数中打开「包含人脸」，通过审核后再生成，或更换素材',
   },
   {
     id: 'content-review-code',
@@ -166,7 +166,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: 'real (person|human)|privacyinformation|真人(?!素材)|人脸(?!失败).{0,12}(不|未|审核|限制)',
     category: '内容审核',
     cause: 'refused',
-    message: '参考素材疑似包含真人，请打开“包含人脸”开关送审，或更换素材后重试',
+    message: '参考素材可能包含真人。请在参数中打开「包含人脸」，通过审核后再生成，或更换素材',
   },
   {
     id: 'content-review',
@@ -190,7 +190,7 @@ export const builtInRules: readonly ErrorRule[] = [
       'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)',
     category: '渠道错误',
     cause: 'service',
-    message: '当前能力暂不可用，请更换其他能力或稍后重试',
+    message: '这个模型暂时不可用，请更换模型或稍后重试',
     sample: 'no available channel for model',
   },
   {

@@ -68,7 +68,7 @@ it('network, disk and unknown outcomes are told in one sentence', () => {
   const failure = makeTransportError('submit', 'read ECONNRESET https://secret.test/?key=sk-12345678');
   expect(humanizeErrorText(failure.message)).toBe('网络连接中断，请检查网络后重试');
   expect(humanizeErrorText(markOutcomeUnknown(failure).message)).toBe(
-    '网络中断，不确定是否已扣费。重试前请看一眼消费记录。',
+    '网络中断，不确定是否已扣费。请先查看消费记录，再重试。',
   );
   expect(humanizeErrorText('ENOSPC: no space left on device, write')).toBe('磁盘空间不足，请清理后重试');
 });
@@ -123,7 +123,7 @@ describe('delivered rules', () => {
     const patched = mergeRuleTable({ version: 1, rules: [{ id: 'no-channel', solution: '换一个模型' }] });
     const failure = parseUpstreamError('no available channel');
     expect(findErrorSolution(failure, patched)).toBe('换一个模型');
-    expect(humanizeGenerationError(failure, patched)).toMatch(/^渠道错误：当前能力/);
+    expect(humanizeGenerationError(failure, patched)).toMatch(/^渠道错误：这个模型/);
     const off = { version: 1, rules: [{ id: 'no-channel', disabled: true }] };
     expect(say('no available channel', off)).toContain('（no available channel）');
   });

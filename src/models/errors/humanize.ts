@@ -89,11 +89,8 @@ const badLogin = [
 const statusAnswers: Readonly<Record<number, readonly [ruleId: string, text: string]>> = {
   401: badLogin,
   402: ['insufficient-quota', '账户额度：余额不足，请充值后重试'],
-  403: [
-    'no-permission',
-    '渠道错误：请求被拒绝，可能没有权限使用这项能力。请更换其他能力，或检查网络代理后重试',
-  ],
-  404: ['no-channel', '渠道错误：当前能力暂不可用，请更换其他能力或稍后重试'],
+  403: ['no-permission', '渠道错误：请求被拒绝，可能没有权限使用这个模型。请更换模型，或检查网络代理后重试'],
+  404: ['no-channel', '渠道错误：这个模型暂时不可用，请更换模型或稍后重试'],
   413: ['too-large', '素材错误：素材或内容太大，请压缩或减少后重试'],
   429: ['rate-limited-429', '渠道错误：系统繁忙，请稍后再试或更换其他能力！'],
 };
@@ -133,7 +130,7 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
 
 /** What has happened, in a few words and without advice; nothing when no rule knows the failure. */
 export const reasonOf = (parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined =>
-  findRule(parsed, table)?.message.split('，', 1)[0];
+  findRule(parsed, table)?.message.split(/[，。]/, 1)[0];
 
 /** The advice of the rule that speaks for a failure. */
 export function findErrorSolution(parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined {

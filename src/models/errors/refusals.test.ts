@@ -101,7 +101,7 @@ test.each<[string, unknown, string | RegExp, string?]>([
       'The request failed because the input image may contain real person.',
       'InputImageSensitiveContentDetected.PrivacyInformation',
     ),
-    /请打开“包含人脸”开关/,
+    /打开「包含人脸」/,
   ],
   [
     'film held back',
@@ -137,7 +137,7 @@ test.each<[string, unknown, string | RegExp, string?]>([
   [
     'lost in a crash',
     answered('gateway', 500, 'Internal error encountered.'),
-    '服务繁忙，不确定是否已扣费。重试前请看一眼消费记录。',
+    '服务繁忙，不确定是否已扣费。请先查看消费记录，再重试。',
     '消费记录',
   ],
   // Pictures that are answered with the status of a success

@@ -17,7 +17,8 @@ export function wayOutOf(error: unknown, payer: Payer = failureOf(error).payer):
     return { label: '设置', go: () => sendWindowEvent('orvex_open_settings', { tab: 'api', provider }) };
   }
   if (mayBeCharged) {
-    return { label: '消费记录', go: () => sendWindowEvent('orvex_open_account_hub', { section: 'wallet' }) };
+    const go = () => sendWindowEvent('orvex_open_account_hub', { section: 'wallet', tab: 'log' });
+    return { label: '消费记录', go };
   }
   if (cause === 'login') return { label: '登录', go: openLogin };
   const canPay = cause === 'money' && platformHost.capabilities.payments;

@@ -113,7 +113,7 @@ export function splitAtOutcomeMark(text: string): { step: string; rest?: string 
 
 /** What the user reads of a payment whose fate nobody knows. */
 export const describeUnknownOutcome = (whatHappened: string, payer: Payer = 'account') =>
-  `${whatHappened}，${unknownFate}。重试前请看一眼${bills[payer]}。`;
+  `${whatHappened}，${unknownFate}。请先查看${bills[payer]}，再重试。`;
 
 const payerIn = (text: string): Payer =>
   /阿里云/.test(text) ? 'aliyun' : /方舟/.test(text) ? 'ark' : 'account';

@@ -67,7 +67,7 @@ export function createPageNodeWork(saveSoon: () => void) {
       persistence: openOutcomes(),
       announce: projectId => channel.postMessage(projectId),
       onFailure: () =>
-        toast.error('刚完成的结果还没有存下来。请检查磁盘空间，存好之前不要关闭窗口。', 10_000),
+        toast.error('刚完成的结果暂时无法保存。请清理磁盘空间，保存之前不要关闭窗口。', 10_000),
     }),
     saveSoon,
     locks: globalThis.navigator?.locks,

@@ -63,7 +63,7 @@ export async function submitPromoCode(
     if (route.kind === 'redeem') {
       const quota = await redeem(route.value);
       return quota === undefined
-        ? say('neutral', '没有收到兑换结果，暂不确定是否到账。重试前请看一眼余额。')
+        ? say('neutral', '没有收到兑换结果，暂不确定是否到账。请先查看余额，再重试。')
         : say('success', `兑换成功，到账 ${formatYuan(quota)}`);
     }
     const { rewards, result, message = '', inviter } = await secretCodeApi.search(route.value);

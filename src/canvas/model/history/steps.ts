@@ -49,7 +49,7 @@ const isUnderWay = ({ data }: CanvasNode) =>
   (data.status === 'loading' || Boolean(data.slotsPending)) && !isImporting(data as CanvasNodeData);
 
 /** What the user reads when a step has to wait for that. */
-export const runIsUnderWay = '正在生成的结果已经下单，完成后可以撤销';
+export const runIsUnderWay = '这个结果已提交生成，完成后才能撤销';
 
 export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
 

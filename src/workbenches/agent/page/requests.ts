@@ -58,8 +58,8 @@ export async function allowCanvas(frame: Element | null): Promise<void> {
   if (isAsking || isQelCanvasUserAllowed() || !isAskedByUser(frame)) return;
   isAsking = true;
   const isAgreed = await confirmDialog({
-    title: '允许智能体在画布上生成？',
-    message: '它会自己选择模型并生成图片和视频，每次都消耗积分，而且不会逐次询问。你可以随时关闭。',
+    title: '允许 TavrelAgent 在画布上生成？',
+    message: '它会自己选择模型并生成图片和视频，每次都会扣费，并且不会逐次询问。你可以随时关闭。',
     confirmLabel: '允许',
     cancelLabel: '不允许',
   });

@@ -10,7 +10,7 @@ import { cleanHostErrorMessage } from './viewState';
 const answerOf = <Payload extends object>(
   work: Promise<QelAnswer<Payload>> | undefined,
 ): Promise<QelAnswer<Payload>> =>
-  (work ?? Promise.reject(new Error('当前环境没有智能体'))).catch(error => ({
+  (work ?? Promise.reject(new Error('网页版没有 TavrelAgent，请使用桌面版'))).catch(error => ({
     ok: false,
     message: cleanHostErrorMessage(error),
   }));

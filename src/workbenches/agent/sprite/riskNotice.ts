@@ -3,10 +3,10 @@ import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 
 const riskNotice = [
-  '智能体能看到当前画布上的全部内容，包括提示词、图片、视频和声音，并会把需要的部分发送给所选的模型。',
-  '智能体的每次回答都消耗积分。它可以在画布上生成图片和视频，这也会消耗积分，而且不会逐次询问。',
-  '智能体可能出错。重要的内容请先备份，生成的结果请检查后再使用。',
-  '你可以随时停止智能体，或在它的设置里关闭对画布的操作。',
+  'TavrelAgent 能看到当前画布上的全部内容，包括提示词、图片、视频和声音，并会把需要的部分发送给所选的模型。',
+  'TavrelAgent 的每次回答都会扣费。它还能在画布上生成图片和视频，同样会扣费，并且不会逐次询问。',
+  'TavrelAgent 可能出错。重要的内容请先备份，生成的结果请检查后再使用。',
+  '你可以随时停止 TavrelAgent，或在它的设置里关闭对画布的操作。',
 ];
 
 /** Who has agreed while the settings store was full. */

@@ -91,7 +91,11 @@ test('the history tells why a picture is missing, and a batch is ordered again n
   const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image', model: 'm' } as const;
   const { id } = avatarStudioStore.begin({
     ...fields,
-    images: [{}, { error: '没有收到结果，不确定是否已扣费' }, { error: '登录下单的账号后继续生成。', task }],
+    images: [
+      {},
+      { error: '没有收到结果，不确定是否已扣费' },
+      { error: '登录提交任务的账号后继续生成。', task },
+    ],
   });
   const props = studioProps({ initialView: 'history', onInsert: vi.fn() });
   await render(<PortraitStudioDialog {...props} />, { wrapper });

@@ -143,7 +143,7 @@ test('after a restart ordered pictures are asked for, and the others say that th
     { url: 'https://stored.test/0.png' },
     { url: 'https://stored.test/collected.png' },
     { error: expect.stringContaining('没有完成') },
-    { error: expect.stringContaining('下单的账号'), task: { taskId: 't1' } },
+    { error: expect.stringContaining('提交任务的账号'), task: { taskId: 't1' } },
   ]);
 });
 

@@ -51,7 +51,7 @@ export interface StageTask {
 
 const noTask = { taskId: null, accountId: null, originDeviceId: null };
 
-export const stoppedText = '已停止生成。已经下单的部分会保留，再次生成时先取回它们，不会重复下单。';
+export const stoppedText = '已停止生成。已提交的部分会保留，再次生成时先取回，不会重复扣费。';
 
 const withoutStart = ({ startedAt: _startedAt, ...task }: StoredTask) => task;
 

@@ -27,7 +27,7 @@ const log = createLog('studioStore');
 
 export const referenceRefused = '参考图要用公网地址（http/https），请重新选择一张。';
 export const restyleBusy = '这个数字人正在换造型，请等这一批完成后再试。';
-const ofOtherAccount = '登录下单的账号后继续生成。';
+const ofOtherAccount = '登录提交任务的账号后继续生成。';
 
 export const rehostTimeoutMs = 120_000;
 

@@ -26,7 +26,7 @@ export function ChatHeader() {
   const title = useChatController(titleOf);
   const { models, currentModel } = useChatModel();
   const [edited, setEdited] = useState<ChatAssistant>();
-  const modelName = models.find(({ id }) => id === currentModel)?.name ?? '选择能力';
+  const modelName = models.find(({ id }) => id === currentModel)?.name ?? '选择模型';
   return (
     <header className={styles.header}>
       <HeaderMenu
@@ -41,8 +41,8 @@ export function ChatHeader() {
         {anchor => <ConversationPopover {...anchor} />}
       </HeaderMenu>
       <HeaderMenu
-        label="选择能力"
-        title={`能力：${modelName}`}
+        label="选择模型"
+        title={`模型：${modelName}`}
         className={styles.model}
         face={<span>{modelName}</span>}
       >

@@ -32,8 +32,8 @@ async function mayLeaveReply(): Promise<boolean> {
   const { reply } = useChatController.getState();
   if (!reply) return true;
   const isAgreed = await confirmDialog({
-    title: '切换能力',
-    message: '正在生成回答。切换能力会中断它，已生成的部分会保留。',
+    title: '切换模型？',
+    message: '正在生成回答。切换模型会中断它，已生成的部分会保留。',
     confirmLabel: '中断并切换',
   });
   if (isAgreed && useChatController.getState().reply?.key === reply.key) stopGeneration();
@@ -80,7 +80,7 @@ function Models({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
 }
 
 export const ModelPopover = (anchor: PopoverAnchor) => (
-  <ChatPopover {...anchor} label="选择能力" align="end">
+  <ChatPopover {...anchor} label="选择模型" align="end">
     <Models onClose={anchor.onClose} />
   </ChatPopover>
 );

@@ -20,5 +20,5 @@ test('a reference that is too large goes as a smaller copy, and one that can’t
   const [copy = ''] = await usableReferences([large]);
   const { size, type } = await (await fetch(copy)).blob();
   expect([size > 0 && size <= 5 * 1024 * 1024, type]).toEqual([true, 'image/jpeg']);
-  await expect(usableReferences(['blob:gone'])).rejects.toThrow('没有下单');
+  await expect(usableReferences(['blob:gone'])).rejects.toThrow('没有扣费');
 });

@@ -48,5 +48,7 @@ async function usableReference(url: string): Promise<string> {
  */
 export const usableReferences = (urls: readonly string[]): Promise<string[]> =>
   Promise.all(urls.map(usableReference)).catch(cause => {
-    throw new Error('有设定图读取失败，没有下单。请在「角色设定」更换或删除它后再生图', { cause });
+    throw new Error('有设定图读取失败，生成没有开始，也没有扣费。请在「角色设定」中更换或删除它，再生图', {
+      cause,
+    });
   });

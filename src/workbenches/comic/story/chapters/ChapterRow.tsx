@@ -16,7 +16,7 @@ const statusLabels: Record<string, string> = { draft: '草稿', generating: '生
 async function askToDelete(nodeId: string, { id, title }: ComicChapter) {
   const making =
     makingForPages(nodeId, id) ?? (findComicRun(nodeId, comicParts.rewrite(id)) ? '改写' : undefined);
-  const loss = making ? `本章正在${making}，已下单的仍会扣费，结果不会保留。` : '';
+  const loss = making ? `本章正在${making}，已提交的任务仍会扣费，结果不会保留。` : '';
   const isSure = await confirmDialog({
     title: '删除章节',
     message: `${loss}删除「${title}」将同时清除本章分镜与角色，且不可恢复。继续？`,
