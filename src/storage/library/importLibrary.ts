@@ -3,7 +3,10 @@ import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage, failedAt } from '@/common/errors';
 import { isRecordId, newRecordId } from '@/common/recordId';
 import { persistLibraryMedia } from '../assets/persistMedia';
+import type { CloudSync } from '../cloudSync';
 import { platformMedia } from '../media/platformMedia';
+import type { LibraryFolderRegistry } from './folders/folderRegistry';
+import type { CloudPlace } from './folders/records';
 import type { LibraryItem } from './records';
 
 export interface ImportReport {
@@ -16,6 +19,7 @@ export interface ImportReport {
 }
 
 const text = z.string().catch('');
+const optionalText = z.string().optional().catch(undefined);
 
 const importedItem = z.object({
   id: z.union([z.string().min(1), z.number()]),
@@ -26,7 +30,48 @@ const importedItem = z.object({
   pinyinPrefix: text,
   prompt: text,
   timestamp: z.number().catch(() => Date.now()),
+  folderId: optionalText,
+  customCategoryId: optionalText,
 });
+
+const definition = { name: z.string(), createdAt: z.number() };
+
+/** Earlier versions read a backup as a list of items, so its first item carries the folders and categories. */
+const firstItem = z.object({
+  definitions: z.array(
+    z.object({
+      id: z.string(),
+      body: z.discriminatedUnion('kind', [
+        z.object({ kind: z.literal('category'), ...definition }),
+        z.object({
+          kind: z.literal('folder'),
+          ...definition,
+          categoryId: optionalText,
+          parentId: optionalText,
+          coverAssetId: optionalText,
+        }),
+      ]),
+    }),
+  ),
+});
+
+type Folders = Pick<LibraryFolderRegistry, 'listDefRecords' | 'applyDefFromCloud' | 'applyPlacesFromCloud'>;
+
+interface Library {
+  write(item: LibraryItem): Promise<void>;
+  folders: Folders;
+  markDirty: CloudSync['markDirty'];
+}
+
+/** What the user has renamed or moved since the backup stays so. */
+function restoreFolders([first]: readonly unknown[], { folders, markDirty }: Library) {
+  const known = new Set(folders.listDefRecords().map(({ id }) => id));
+  for (const { id, body } of firstItem.safeParse(first).data?.definitions ?? []) {
+    if (known.has(id)) continue;
+    folders.applyDefFromCloud(id, body);
+    markDirty('libraryFolders', id, 'put');
+  }
+}
 
 function parseElements(json: string): unknown[] {
   try {
@@ -43,29 +88,35 @@ function nameOf(element: unknown): string {
   return typeof name === 'string' && name ? name : '未知';
 }
 
-/** Reads an exported library and hands its items to `write`, one after the other. One that fails stops no other. */
-export async function importLibrary(
-  json: string,
-  write: (item: LibraryItem) => Promise<void>,
-): Promise<ImportReport> {
+/** Reads an exported library and writes its items, one after the other. One that fails stops no other. */
+export async function importLibrary(json: string, library: Library): Promise<ImportReport> {
   const report: ImportReport = { success: 0, failed: 0, errors: [] };
   const files: string[] = [];
-  const writeAndNote = async (item: LibraryItem) => {
-    await write(item);
-    if (isAssetReference(item.url)) files.push(item.url);
-  };
-  for (const element of parseElements(json)) {
-    const refusal = await importElement(element, writeAndNote);
+  const places: CloudPlace[] = [];
+  const elements = parseElements(json);
+  restoreFolders(elements, library);
+  for (const element of elements) {
+    const refusal = await importElement(element, async ({ folderId, customCategoryId, ...item }) => {
+      await library.write(item);
+      if (isAssetReference(item.url)) files.push(item.url);
+      if (folderId || customCategoryId)
+        places.push({ id: item.id, folderId: folderId ?? null, categoryId: customCategoryId ?? null });
+    });
     if (refusal) report.errors.push(refusal);
     else report.success += 1;
   }
+  library.folders.applyPlacesFromCloud(places);
+  for (const { id } of places) library.markDirty('library', id, 'put');
   report.failed = report.errors.length;
   const found = files.length > 0 ? await platformMedia().checkAssetFiles?.(files) : [];
   const missing = found?.filter(isThere => isThere === false).length;
   return missing ? { ...report, missing } : report;
 }
 
-async function importElement(element: unknown, write: (item: LibraryItem) => Promise<void>) {
+async function importElement(
+  element: unknown,
+  write: (item: z.infer<typeof importedItem> & LibraryItem) => Promise<void>,
+) {
   const name = nameOf(element);
   const { success, data: item } = importedItem.safeParse(element);
   if (!success) return `"${name}": Missing required fields`;

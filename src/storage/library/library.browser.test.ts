@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { databases, removeDatabase } from '@/common/databases';
 import { onWindowEvent } from '@/common/windowEvents';
 import { createDatabaseManager } from '../database/databaseManager';
+import { createLibraryFolderRegistry } from './folders/folderRegistry';
 import { createLibraryManager, type LibraryManager } from './libraryManager';
 import type { LibraryItem } from './records';
 
@@ -114,4 +115,38 @@ test('an exported library comes back whole; what is incomplete is named', async 
   expect((await library.listRaw()).map(({ id }) => id)).not.toContain('../x');
   await expect(library.importAssets('{}')).rejects.toThrow('导入失败: Invalid format: expected array');
   await expect(library.importAssets('[')).rejects.toThrow(/^导入失败：/);
+});
+
+test('a backup brings the user’s own folders and categories along, and moves nothing that is here', async () => {
+  const computer = (name: string) => {
+    const folders = createLibraryFolderRegistry({
+      foldersKey: `${name}-f`,
+      categoriesKey: `${name}-c`,
+      markDirty,
+    });
+    return { folders, library: createLibraryManager({ ...database, folders, sync: { markDirty } }) };
+  };
+  const [old, fresh] = [computer('old'), computer('new')];
+  const { id: client } = old.folders.createCustomCategory('客户');
+  const { id: spring = '' } = old.folders.createFolder('春季', client) ?? {};
+  old.folders.createFolder('空', '人物', spring);
+  for (const id of ['a', 'b', 'c']) await database.getDB().then(db => db.put('library', item(id)));
+  old.folders.assignAssetToFolder('a', spring);
+  old.folders.moveAssetsToCustomCategory(['b'], client);
+  const backup = await old.library.exportAssets();
+
+  const everything = ({ folders }: typeof old) => [
+    folders.listDefRecords(),
+    folders.folderAssignment,
+    folders.customCatAssignment,
+  ];
+  markDirty.mockClear();
+  await fresh.library.importAssets(backup);
+  expect(everything(fresh)).toEqual(everything(old));
+  expect(markDirty).toHaveBeenCalledWith('libraryFolders', spring, 'put');
+  fresh.folders.renameFolder(spring, '夏季');
+  fresh.folders.assignAssetToFolder('c', spring);
+  const before = everything(fresh);
+  await fresh.library.importAssets(backup);
+  expect(everything(fresh)).toEqual(before);
 });

@@ -6,6 +6,7 @@ import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
 import { holdOffPulls } from '../editLock';
 import { notifyLibraryChanged } from '../events';
+import { assetFolderStore, type LibraryFolderRegistry } from './folders/folderRegistry';
 import type { ImportReport } from './importLibrary';
 import { assetPinyinPrefix } from './pinyinInitials';
 import type { LibraryItem, LibraryItemType } from './records';
@@ -74,9 +75,14 @@ export interface LibraryItemOptions {
 
 interface Collaborators extends Pick<DatabaseManager, 'getDB'> {
   sync?: Pick<CloudSync, 'markDirty'>;
+  folders?: LibraryFolderRegistry;
 }
 
-export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators): LibraryManager {
+export function createLibraryManager({
+  getDB,
+  sync = cloudSync,
+  folders = assetFolderStore,
+}: Collaborators): LibraryManager {
   /** Announced once, however many items changed: each announcement has lists read the library anew. */
   function changed(op: 'put' | 'delete', ids: readonly string[]) {
     for (const id of ids) sync.markDirty('library', id, op);
@@ -204,8 +210,9 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
     },
 
     async exportAssets() {
+      const { folderAssignment, customCatAssignment, listDefRecords } = folders;
       const items = (await getLibraryAssets()).map(
-        ({ id, category, type, name, pinyinPrefix, prompt, timestamp, url }) => ({
+        ({ id, category, type, name, pinyinPrefix, prompt, timestamp, url }, index) => ({
           id,
           category,
           type,
@@ -214,6 +221,10 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
           prompt,
           timestamp,
           url: url.startsWith('blob:') ? '' : url,
+          folderId: folderAssignment[id],
+          customCategoryId: customCatAssignment[id],
+          // Earlier versions read nothing but a list of items.
+          ...(index === 0 && { definitions: listDefRecords() }),
         }),
       );
       return JSON.stringify(items, null, 2);
@@ -221,13 +232,13 @@ export function createLibraryManager({ getDB, sync = cloudSync }: Collaborators)
 
     async importAssets(json) {
       const { importLibrary } = await import('./importLibrary');
-      const report = await importLibrary(json, item =>
+      const write = (item: LibraryItem) =>
         holdOffPulls(async () => {
           // A backup doesn't hold all of it, such as the work whose author has a share. Its medium may be there again.
           await writeRaw({ ...(await getRaw(item.id)), mediaState: undefined, ...item });
           sync.markDirty('library', item.id, 'put');
-        }),
-      );
+        });
+      const report = await importLibrary(json, { write, folders, markDirty: sync.markDirty });
       notifyLibraryChanged();
       return report;
     },

@@ -11,7 +11,7 @@ import {
   rootFoldersOf,
   withStraysAsRoots,
 } from './folderTree';
-import type { CloudDef, CloudPlace, CustomCategory, LibraryFolderDef } from './records';
+import type { CloudDef, CloudDefRecord, CloudPlace, CustomCategory, LibraryFolderDef } from './records';
 import { createRegistryRecord } from './registryRecord';
 
 const folderPrefix = 'folder_';
@@ -102,7 +102,7 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
     },
 
     /** As stored: a stray folder is only read as a root, and the cloud hears nothing of that. */
-    listDefRecords: (): { id: string; body: CloudDef }[] => [
+    listDefRecords: (): CloudDefRecord[] => [
       ...folders.read().defs.map(({ id, ...def }) => ({ id, body: { kind: 'folder' as const, ...def } })),
       ...categories
         .read()

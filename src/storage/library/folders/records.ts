@@ -28,6 +28,11 @@ export type CloudDef =
   | ({ kind: 'folder'; categoryId?: string } & Omit<LibraryFolderDef, 'id' | 'categoryId'>)
   | ({ kind: 'category' } & Omit<CustomCategory, 'id'>);
 
+export interface CloudDefRecord {
+  id: string;
+  body: CloudDef;
+}
+
 /** Where an item lies, as its own record carries it. */
 export interface CloudPlace {
   id: string;
