@@ -1,3 +1,4 @@
+import { failedAt } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { settingsKeys } from '@/common/settings';
@@ -42,6 +43,9 @@ interface StoredChain {
   id: string;
   chain: RecipeChain;
 }
+/** Settings of all kinds share one small store. A recipe that goes makes room for another. */
+const settingsAreFull = () => new Error('本机的设置空间已满，请删除几个不用的资产配方后重试');
+
 type ChainShelf = Pick<SharedPersistence<StoredChain>, 'put' | 'load' | 'remove'>;
 
 /** A chain has thousands of characters, and the settings store is small. */
@@ -90,7 +94,7 @@ export function createRecipeStore({ now = Date.now, chains = storedChains as Cha
       const recipe = { ...fields, id: newId('recipe_', timestamp), timestamp };
       if (!plaza.write([...recipes, recipe])) {
         plaza.dropUnstored();
-        throw new Error('当前环境无法保存资产配方');
+        throw settingsAreFull();
       }
       announce();
       return { recipe, duplicate: false };
@@ -107,14 +111,16 @@ export function createRecipeStore({ now = Date.now, chains = storedChains as Cha
         id: newId('lrecipe_', timestamp),
         timestamp,
       };
-      const moved = await moveChains([...local.read(), recipe]).catch(cause => {
-        throw new Error('当前环境无法保存资产配方', { cause });
+      const moved = await moveChains([...local.read(), recipe]).catch(({ cause }: Error) => {
+        if ((cause as Error | undefined)?.name !== 'QuotaExceededError')
+          throw failedAt('配方的内容没有存下来', cause);
+        throw new Error('磁盘空间不足，请清理后重试', { cause });
       });
       const withoutMoved = (one: LocalRecipe) => (moved.has(one.id) ? { ...one, chain: undefined } : one);
       const before = local.read();
       if (!local.write([...before, recipe].map(withoutMoved))) {
         local.write(before);
-        throw new Error('当前环境无法保存资产配方');
+        throw settingsAreFull();
       }
       announce();
       return recipe;

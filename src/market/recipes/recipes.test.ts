@@ -100,6 +100,16 @@ test('chains lie in the database, those of earlier versions from the next recipe
   expect(await chainsOfAll()).toEqual([chain, chain]);
   store.remove(['old']);
   expect([...shelf.keys()]).toEqual(store.list().map(({ id }) => id));
+
+  // What is full, and what helps.
+  vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  await expect(store.addLocal({ ...bookmark, chain })).rejects.toThrow('请删除几个不用的资产配方后重试');
+  const cause = new DOMException('', 'QuotaExceededError');
+  vi.spyOn(chains, 'put').mockRejectedValue(new Error('put(recipeChains) 失败', { cause }));
+  await expect(store.addLocal({ ...bookmark, chain })).rejects.toThrow('磁盘空间不足');
+  expect(store.list()).toHaveLength(1);
 });
 
 test('a project whose changes could not be saved stays open, whatever is to be used elsewhere', async () => {
