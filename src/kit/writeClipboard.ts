@@ -7,3 +7,16 @@ export async function writeClipboard(content: string | ClipboardItem): Promise<v
   else await navigator.clipboard.write([content]);
   window.dispatchEvent(new Event('copy'));
 }
+
+/** The windows, and the pages within them, share the system's clipboard, so only the latest of their copies counts. */
+const copiesElsewhere = new BroadcastChannel('tavrel-copies');
+
+/** For what is copied within a page, and never reaches the system's clipboard: whatever was copied before is older now. */
+export function outdateClipboards(): void {
+  copiesElsewhere.postMessage(null);
+  void globalThis.navigator?.clipboard?.writeText('').catch(() => {});
+}
+
+/** Hears of what is copied within another page. */
+export const onCopiedElsewhere = (listener: () => void): void =>
+  copiesElsewhere.addEventListener('message', listener);

@@ -3,8 +3,10 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { ffmpeg } from '@tests/builders/films';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasNode } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { drafts } from '@/kit/drafts';
@@ -14,7 +16,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork, projectActions, projectManager, saveCurrentProject } from '@/projects/services';
 import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { handleCopy, handlePaste } from '../commands/clipboard/nodeClipboard';
+import { handleCopy, handlePaste, hasCopiedNodes } from '../commands/clipboard/nodeClipboard';
 import { pasteAnything } from '../commands/clipboard/paste';
 import { canvasPointer } from '../flow/viewport/canvasViewport';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
@@ -309,6 +311,15 @@ test('the menu pastes what was copied last, also by a button', async () => {
   await pasteAnything();
   expect(openDocument.nodes).toHaveLength(2);
   await writeClipboard('雨夜的街');
-  await pasteAnything();
-  expect(openDocument.nodes.at(-1)?.data.prompt).toBe('雨夜的街');
+  await pasteAnything({ x: 10, y: 10 });
+  const added = openDocument.nodes.at(-1) as CanvasNode;
+  expect(added).toMatchObject({ id: openDocument.selectedNodeIds[0], data: { prompt: '雨夜的街' } });
+  // Not under the picture at which the user pointed.
+  const [pasted, old] = [added, node('old')].map(one => nodeAbsoluteBox(one, []));
+  expect(pasted && old && overlaps(pasted, old)).toBe(false);
+
+  // The film editor's page copies a clip, which the canvas can't take.
+  handleCopy();
+  new BroadcastChannel('tavrel-copies').postMessage(null);
+  await expect.poll(hasCopiedNodes).toBe(false);
 });

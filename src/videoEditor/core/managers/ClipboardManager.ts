@@ -1,3 +1,4 @@
+import { outdateClipboards } from '@/kit/writeClipboard';
 import type { ClipboardEntry } from '../../model/clipboard';
 import type { MediaTime } from '../../model/time';
 import {
@@ -39,8 +40,8 @@ export class ClipboardManager extends Notifier {
     const entry = handler?.copy(context);
     if (!entry) return false;
     this.entry = entry;
-    // What the system's clipboard held is older now. A file that it gets from here on is pasted instead.
-    void globalThis.navigator?.clipboard?.writeText('').catch(() => {});
+    // A file that the system's clipboard gets from here on is pasted instead.
+    outdateClipboards();
     this.notify();
     return true;
   }

@@ -8,6 +8,7 @@ import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
+import { onCopiedElsewhere, outdateClipboards } from '@/kit/writeClipboard';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
@@ -28,11 +29,9 @@ let mayBeOutdated = false;
 // Their project may be deleted before they are pasted.
 joinMediaReferences(() => clipboard?.nodes);
 
-/** The windows share the system's clipboard, so only the latest of their copies counts. */
-const otherWindows = new BroadcastChannel('tavrel-copied-nodes');
-otherWindows.onmessage = () => {
+onCopiedElsewhere(() => {
   clipboard = undefined;
-};
+});
 
 /** The system's clipboard may hold something newer from now on. */
 export function noteExternalCopy(): void {
@@ -53,9 +52,8 @@ export function handleCopy(): void {
   );
   clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id };
   mayBeOutdated = false;
-  otherWindows.postMessage(null);
-  // What it held is older now. If it still holds nothing after a look at another window, these nodes are the latest copy.
-  void navigator.clipboard?.writeText('').catch(() => {});
+  // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
+  outdateClipboards();
   // Also while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
