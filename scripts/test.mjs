@@ -50,7 +50,7 @@ async function checkTests(name, ...projects) {
 
 const results = await Promise.all([
   check('types', 'tsc', '--noEmit'),
-  check('style', 'biome', 'check', '.', '--diagnostic-level=error'),
+  check('style', 'biome', 'check', '.', '--error-on-warnings'),
   check('rooms', 'tsx', 'scripts/check-rooms.ts'),
   checkTests('unit tests', 'logic', 'page'),
 ]);

@@ -117,7 +117,7 @@ test('the project menus snap to the grid, export, clear, and import', async () =
     viewport,
   });
   await button(studio, '项目管理').click();
-  await page.getByRole('menuitemradio', { name: '网格吸附' }).click();
+  await page.getByRole('menuitemcheckbox', { name: '网格吸附' }).click();
   await page.keyboard.press('Escape');
   const { x = 0, y = 0 } = (await nodeOnCanvas(studio, 'a').boundingBox()) ?? {};
   await drag(studio, [x + 100, y + 100], [x + 233, y + 151]);

@@ -23,6 +23,8 @@ export interface MenuItem {
   hint?: string;
   /** Given for choices; the chosen one shows a check mark. */
   selected?: boolean;
+  /** Given for what is switched on and off; it shows the same mark while it is on. */
+  isOn?: boolean;
   danger?: boolean;
   disabled?: boolean;
   /** A divider line; nothing else of the item is used. */

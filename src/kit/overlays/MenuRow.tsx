@@ -9,9 +9,10 @@ interface MenuRowProps extends ButtonHTMLAttributes<HTMLButtonElement> {
 
 /** How one item of a menu looks and is announced. */
 export function MenuRow({ item, ...button }: MenuRowProps) {
-  const isChoice = item.selected !== undefined;
-  const role = isChoice ? { role: 'menuitemradio', 'aria-checked': item.selected } : { role: 'menuitem' };
-  const classes = ['cx-menu-item', item.selected && 'selected', item.danger && 'danger'];
+  const isMarked = item.selected ?? item.isOn;
+  const markedRole = item.selected === undefined ? 'menuitemcheckbox' : 'menuitemradio';
+  const role = isMarked === undefined ? { role: 'menuitem' } : { role: markedRole, 'aria-checked': isMarked };
+  const classes = ['cx-menu-item', isMarked && 'selected', item.danger && 'danger'];
   return (
     <button
       {...button}
@@ -26,7 +27,7 @@ export function MenuRow({ item, ...button }: MenuRowProps) {
       {item.icon && <span className="cx-menu-icon">{item.icon}</span>}
       <span className="cx-menu-label">{item.label}</span>
       {item.hint && <span className="cx-menu-hint">{item.hint}</span>}
-      {item.selected && <Check size={14} className="cx-menu-mark" aria-hidden />}
+      {isMarked && <Check size={14} className="cx-menu-mark" aria-hidden />}
       {item.children && <ChevronRight size={14} className="cx-menu-mark" aria-hidden />}
     </button>
   );

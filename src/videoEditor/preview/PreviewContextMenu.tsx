@@ -22,7 +22,7 @@ export function PreviewContextMenu({ fullscreen, overlays, ...menu }: PreviewCon
   const switches = overlays.overlayControls.map(({ id, label, isVisible }) => ({
     key: `overlay:${id}`,
     label,
-    selected: isVisible,
+    isOn: isVisible,
     onSelect: () => overlays.onOverlayVisibilityChange({ overlayId: id, isVisible: !isVisible }),
   }));
   const items: MenuItem[] = [

@@ -20,7 +20,7 @@ export function ProjectMenu({ pinned, onRequestClose }: RailPanelProps) {
       key: 'snap',
       label: '网格吸附',
       icon: <Grid3x3 />,
-      selected: snapToGrid,
+      isOn: snapToGrid,
       keepOpen: true,
       onSelect: toggleSnapToGrid,
     },

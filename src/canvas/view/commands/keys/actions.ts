@@ -1,6 +1,10 @@
 import { isMacPlatform, type ShortcutChord } from './chords';
 
+/** The columns of the shortcut window, with their groups. */
+export const shortcutColumns = [['编辑'], ['视图', '分组']] as const;
+
 export interface ShortcutActionDef {
+  group: (typeof shortcutColumns)[number][number];
   label: string;
   note?: string;
   /** False for chords that the system decides. */
@@ -9,7 +13,13 @@ export interface ShortcutActionDef {
   defaults: readonly string[];
 }
 
-const rebindable = (label: string, defaults: string[], note?: string): ShortcutActionDef => ({
+const rebindable = (
+  group: ShortcutActionDef['group'],
+  label: string,
+  defaults: string[],
+  note?: string,
+): ShortcutActionDef => ({
+  group,
   label,
   note,
   editable: true,
@@ -18,20 +28,31 @@ const rebindable = (label: string, defaults: string[], note?: string): ShortcutA
 
 /** What keys can do. The command that names an action as its `shortcut` is what they run. */
 export const shortcutActions = {
-  undo: rebindable('撤销', ['Mod+KeyZ']),
-  redo: rebindable('重做', ['Mod+Shift+KeyZ', 'Mod+KeyY']),
+  undo: rebindable('编辑', '撤销', ['Mod+KeyZ']),
+  redo: rebindable('编辑', '重做', ['Mod+Shift+KeyZ', 'Mod+KeyY']),
   // Only the system's own chord hands a page the clipboard's content.
-  copy: { label: '复制', note: '与系统剪贴板同键', editable: false, defaults: ['Mod+KeyC'] },
-  paste: { label: '粘贴', note: '节点、图片、文件、文字或链接', editable: false, defaults: ['Mod+KeyV'] },
-  delete: rebindable('删除', ['Delete', 'Backspace'], '选中的节点或连线'),
-  group: rebindable('打组', ['Mod+KeyG']),
-  ungroup: rebindable('解组', ['Mod+Shift+KeyG']),
-  clearErrors: rebindable('清除错误状态', ['Mod+Shift+KeyE'], '画布上所有失败的节点，仍可取回结果的除外'),
-  save: rebindable('保存项目', ['Mod+KeyS']),
-  zoomIn: rebindable('放大', ['Mod+Equal', 'Mod+NumpadAdd']),
-  zoomOut: rebindable('缩小', ['Mod+Minus', 'Mod+NumpadSubtract']),
-  fitView: rebindable('适配视图', ['Mod+Digit0']),
-  toggleMinimap: rebindable('显示 / 隐藏小地图', ['KeyM']),
+  copy: { group: '编辑', label: '复制', note: '与系统剪贴板同键', editable: false, defaults: ['Mod+KeyC'] },
+  paste: {
+    group: '编辑',
+    label: '粘贴',
+    note: '节点、图片、文件、文字或链接',
+    editable: false,
+    defaults: ['Mod+KeyV'],
+  },
+  delete: rebindable('编辑', '删除', ['Delete', 'Backspace'], '选中的节点或连线'),
+  group: rebindable('分组', '打组', ['Mod+KeyG']),
+  ungroup: rebindable('分组', '解组', ['Mod+Shift+KeyG']),
+  clearErrors: rebindable(
+    '编辑',
+    '清除错误状态',
+    ['Mod+Shift+KeyE'],
+    '画布上所有失败的节点，仍可取回结果的除外',
+  ),
+  save: rebindable('编辑', '保存项目', ['Mod+KeyS']),
+  zoomIn: rebindable('视图', '放大', ['Mod+Equal', 'Mod+NumpadAdd']),
+  zoomOut: rebindable('视图', '缩小', ['Mod+Minus', 'Mod+NumpadSubtract']),
+  fitView: rebindable('视图', '适配视图', ['Mod+Digit0']),
+  toggleMinimap: rebindable('视图', '显示 / 隐藏小地图', ['KeyM']),
 } satisfies Record<string, ShortcutActionDef>;
 
 export type ShortcutActionId = keyof typeof shortcutActions;

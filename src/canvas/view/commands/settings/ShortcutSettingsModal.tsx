@@ -5,16 +5,11 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Modal } from '@/kit/overlays/Modal';
 import { useFlash } from '@/kit/useFlash';
 import { zLayers } from '@/kit/zLayers';
-import type { ShortcutActionId } from '../keys/actions';
+import { type ShortcutActionId, shortcutActionIds, shortcutActions, shortcutColumns } from '../keys/actions';
 import { shortcutKeymapStore, useKeymap } from '../keys/keymap';
 import { MouseRows } from './MouseRows';
 import { ShortcutRow } from './ShortcutRow';
 import styles from './settings.module.css';
-
-const columns: Record<string, ShortcutActionId[]>[] = [
-  { 编辑: ['undo', 'redo', 'copy', 'paste', 'delete', 'clearErrors', 'save'] },
-  { 视图: ['zoomIn', 'zoomOut', 'fitView', 'toggleMinimap'], 分组: ['group', 'ungroup'] },
-];
 
 /** Opens at `orvex_show_shortcuts`. */
 export function ShortcutSettingsModal() {
@@ -62,19 +57,21 @@ export function ShortcutSettingsModal() {
       footer={footer}
     >
       <div className={styles.columns}>
-        {columns.map(groups => (
-          <div key={Object.keys(groups)[0]}>
-            {Object.entries(groups).map(([title, actions]) => (
-              <section key={title} className={styles.group}>
-                <h3>{title}</h3>
-                {actions.map(action => (
-                  <ShortcutRow
-                    key={action}
-                    action={action}
-                    conflict={conflicts[action]}
-                    onConflict={conflict => setConflicts({ ...conflicts, [action]: conflict })}
-                  />
-                ))}
+        {shortcutColumns.map(groups => (
+          <div key={groups[0]}>
+            {groups.map(group => (
+              <section key={group} className={styles.group}>
+                <h3>{group}</h3>
+                {shortcutActionIds
+                  .filter(action => shortcutActions[action].group === group)
+                  .map(action => (
+                    <ShortcutRow
+                      key={action}
+                      action={action}
+                      conflict={conflicts[action]}
+                      onConflict={conflict => setConflicts({ ...conflicts, [action]: conflict })}
+                    />
+                  ))}
               </section>
             ))}
           </div>
