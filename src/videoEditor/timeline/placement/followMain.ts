@@ -44,13 +44,13 @@ export function followMain(
     const isSpoken = isSpokenCaption(element);
     const clips = isSpoken ? elements.filter(clip => touches(clip, element)) : carriers;
     const hold = known.get(element);
-    // It ends when the element lies on others, unless the edit may be bringing its clip back.
+    // A caption's lasts. Another ends when the element lies on others, unless the edit may be bringing its clip back.
     const isHeld = ({ id }: TimelineElement) => {
       const clip = clipsBefore.get(id);
       const isTrimmed = clip?.duration !== clipsNow.get(id)?.duration;
-      return clip && (isSpoken || isTrimmed || touches(clip, element));
+      return clip && (isTrimmed || touches(clip, element));
     };
-    return hold?.clips.every(isHeld) ? hold : { element, main: before.main, clips };
+    return hold && (isSpoken || hold.clips.every(isHeld)) ? hold : { element, main: before.main, clips };
   }
 
   const stretchesOf = (clips: readonly TimelineElement[], trace: typeof traceMain) =>
@@ -71,9 +71,9 @@ export function followMain(
       clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
     );
 
-  /** For the next edit, unless a clip has gone. */
+  /** For the next edit, unless the clips have gone. */
   function keepHold(element: TimelineElement, hold: Hold): void {
-    if (hold.clips.every(({ id }) => clipsNow.has(id))) holds.set(element, hold);
+    if (hold.clips.length === 0 || hold.clips.some(({ id }) => clipsNow.has(id))) holds.set(element, hold);
   }
 
   function followWords(element: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
@@ -102,7 +102,9 @@ export function followMain(
     const hold = findHold(element);
     const isSplit = hold.clips.some(({ id }) => split.has(id));
     const stretches = isSplit ? [] : stretchesOf(hold.clips, traceHold(hold));
-    const clips = hold.clips.flatMap(({ id }) => clipsBefore.get(id) ?? []);
+    const clips = hold.clips
+      .flatMap(({ id }) => clipsBefore.get(id) ?? [])
+      .filter(clip => touches(clip, element));
     const followed = startAt(
       element,
       isShown(hold, stretches)

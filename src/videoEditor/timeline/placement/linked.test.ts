@@ -231,15 +231,17 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
 
 test('a caption whose words a new shot has parted goes on with those that are left', () => {
   const editor = openCut({
-    overlay: [track('captions', [textClip('0', { name: 'Caption 1', at: 4, length: 3 })])],
+    overlay: [track('captions', [textClip('0', { name: 'Caption 1', at: 3, length: 4 })])],
     main: [videoClip('a', { length: 10 })],
   });
   split('a', 5)(editor);
   addMedia(editor, mediaAsset('other'), seconds(5));
-  split('a', 4)(editor);
-  remove(tracksOf(editor).main.elements[1]?.id ?? '')(editor);
+  for (const at of [4, 3]) {
+    split('a', at)(editor);
+    remove(tracksOf(editor).main.elements[1]?.id ?? '')(editor);
+  }
   const { overlay, main } = tracksOf(editor);
-  expect([main, ...overlay].flatMap(spans)).toEqual(['a 0-4', 'other 4-9', 'a 9-14', 'Caption 1 9-11']);
+  expect([main, ...overlay].flatMap(spans)).toEqual(['a 0-3', 'other 3-8', 'a 8-13', 'Caption 1 8-10']);
 });
 
 test.each<[string, string[], (editor: EditorCore) => void]>([
