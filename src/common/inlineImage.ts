@@ -1,3 +1,4 @@
+import { isFilledText } from './texts';
 /** The image that a part of a Gemini answer carries. Gateways spell its fields in several ways. */
 export interface InlineImage {
   mimeType: string;
@@ -9,15 +10,13 @@ type Fields = Record<string, unknown>;
 
 const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null ? (value as Fields) : {};
-const firstText = (texts: unknown[]) =>
-  texts.find((text): text is string => typeof text === 'string' && text !== '');
 
 export function inlineImageOf(part: unknown): InlineImage | undefined {
   const given = fieldsOf(part);
   const [snake, camel, image, imageData] = ['inline_data', 'inlineData', 'image', 'imageData'].map(name =>
     fieldsOf(given[name]),
   ) as [Fields, Fields, Fields, Fields];
-  const data = firstText([snake.data, camel.data, image.data, imageData.data]);
+  const data = [snake.data, camel.data, image.data, imageData.data].find(isFilledText);
   const types = [snake.mime_type, camel.mimeType, image.mime_type, image.mimeType, imageData.mimeType];
-  return data === undefined ? undefined : { data, mimeType: firstText(types) ?? 'image/png' };
+  return data === undefined ? undefined : { data, mimeType: types.find(isFilledText) ?? 'image/png' };
 }

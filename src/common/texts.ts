@@ -1,3 +1,16 @@
+export const isText = (value: unknown): value is string => typeof value === 'string';
+
+export const isFilledText = (value: unknown): value is string => isText(value) && value !== '';
+
+/** A text with more than blanks in it. */
+export const isUsableText = (value: unknown): value is string => isText(value) && value.trim() !== '';
+
+export const textOrEmpty = (value: unknown): string => (isText(value) ? value : '');
+
+export const filledText = (value: unknown): string | undefined => (isFilledText(value) ? value : undefined);
+
+export const usableText = (value: unknown): string | undefined => (isUsableText(value) ? value : undefined);
+
 /** Empty for what is no text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { isText } from '@/common/texts';
 import { mapList } from './lists';
 import { mediaListFields, singleMediaFields } from './mediaFields';
 import type { CanvasNodeData, GroupNodeData, NodeMode, NodeStatus } from './records';
@@ -29,7 +30,6 @@ const records = ['workbenchParams', 'generationTasks', 'feedbackQr', 'meta', 'fo
 
 type Mend = (value: unknown) => unknown;
 
-const isText = (value: unknown) => typeof value === 'string';
 const readableText: Mend = value => (typeof value === 'number' ? String(value) : textOnly(value));
 const textOnly: Mend = value => (isText(value) ? value : undefined);
 const numberOnly: Mend = value => (Number.isFinite(value) ? value : undefined);

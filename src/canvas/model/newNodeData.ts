@@ -1,4 +1,4 @@
-import { isUsableText } from './nodeContent';
+import { isUsableText } from '@/common/texts';
 import type { CanvasNodeData, NodeMode } from './records';
 
 /** What a workbench task is about. A launcher takes it over from its config node. */

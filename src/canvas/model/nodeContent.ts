@@ -1,8 +1,5 @@
+import { isUsableText } from '@/common/texts';
 import type { CanvasNodeData } from './records';
-
-export function isUsableText(value: unknown): value is string {
-  return typeof value === 'string' && value.trim() !== '';
-}
 
 /** Whether a node holds a result. */
 export function hasNodeContent(data: CanvasNodeData): boolean {

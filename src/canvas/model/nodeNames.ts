@@ -1,5 +1,5 @@
+import { isUsableText } from '@/common/texts';
 import { maxNameLength, validateAssetName, withoutForbiddenCharacters } from './mentions/assetName';
-import { isUsableText } from './nodeContent';
 import { nodeKindFacts } from './nodeKinds';
 import type { CanvasNode, CanvasNodeData } from './records';
 

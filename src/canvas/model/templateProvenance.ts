@@ -1,4 +1,4 @@
-import { isUsableText } from './nodeContent';
+import { isUsableText } from '@/common/texts';
 import type { CanvasNodeData } from './records';
 
 export interface TemplateProvenance {

@@ -1,6 +1,7 @@
 import { errorMessage } from '../errors';
 import { isRecord } from '../isRecord';
 import type { Log } from '../log';
+import { isUsableText } from '../texts';
 import { friendlyAccountError } from './accountErrors';
 
 export interface Refusal {
@@ -34,8 +35,6 @@ export function dataOf(answer: unknown): Record<string, unknown> | undefined {
   return isRecord(answer) && answer.success === true && isRecord(answer.data) ? answer.data : undefined;
 }
 
-export const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
-
 /** The value when it is one of the choices, else the fall-back. */
 export function choiceOf<Choice extends string>(
   choices: readonly Choice[],
@@ -47,5 +46,5 @@ export function choiceOf<Choice extends string>(
 
 /** What the page needs to show a code and to ask for it, or nothing when the site left a part out. */
 export function scanSessionOf({ scene, qrUrl }: Record<string, unknown>) {
-  return isText(scene) && isText(qrUrl) ? { scene, qrUrl } : undefined;
+  return isUsableText(scene) && isUsableText(qrUrl) ? { scene, qrUrl } : undefined;
 }

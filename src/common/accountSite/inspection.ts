@@ -1,8 +1,9 @@
 /** Reads what the account site answers when a user looks into an account or closes one. */
 import type { AccountVerification, InspectionScanStatus } from '../bridge/accountApi';
 import { isRecord } from '../isRecord';
+import { isUsableText } from '../texts';
 import { friendlyAccountError } from './accountErrors';
-import { choiceOf, dataOf, isText, messageOf, refuse, scanSessionOf } from './answers';
+import { choiceOf, dataOf, messageOf, refuse, scanSessionOf } from './answers';
 
 const scanStatuses: readonly InspectionScanStatus[] = [
   'pending',
@@ -16,7 +17,10 @@ const scanStatuses: readonly InspectionScanStatus[] = [
 /** The site's refusal in words for the user. Its code tells the page when a fresh proof is wanted. */
 export function siteRefusal(answer: unknown, fallback: string) {
   const code = isRecord(answer) ? answer.code : undefined;
-  return { ...refuse(friendlyAccountError(messageOf(answer, fallback))), ...(isText(code) && { code }) };
+  return {
+    ...refuse(friendlyAccountError(messageOf(answer, fallback))),
+    ...(isUsableText(code) && { code }),
+  };
 }
 
 function verificationOf(data: Record<string, unknown>): AccountVerification | undefined {

@@ -1,9 +1,8 @@
 import { sha256OfText } from '../contentHash';
 import { isRecord } from '../isRecord';
 import { reasoningEfforts, textModelApis } from '../textProtocols';
+import { isFilledText } from '../texts';
 import { noAgentFeatures, type QelStartParams } from './records';
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 function checkEfforts(efforts: unknown): string | null {
   if (!isRecord(efforts)) return '模型推理档位格式不正确';
@@ -12,13 +11,13 @@ function checkEfforts(efforts: unknown): string | null {
   for (const [level, wire] of levels) {
     if (!reasoningEfforts.some(known => known === level)) return `未知推理档位：${level}`;
     if (wire === null && level !== 'off') return `推理档位 ${level} 缺少线上写法`;
-    if (wire !== null && !isText(wire)) return `推理档位 ${level} 的值必须是非空字符串`;
+    if (wire !== null && !isFilledText(wire)) return `推理档位 ${level} 的值必须是非空字符串`;
   }
   return levels.some(([level]) => level !== 'off') ? null : '模型推理档位只有 off，没有可选思考档位';
 }
 
 function checkModel(model: unknown): string | null {
-  if (!isRecord(model) || !isText(model.id)) return '模型配置不合法';
+  if (!isRecord(model) || !isFilledText(model.id)) return '模型配置不合法';
   const { api, name, thinkingFormat, supportsImage, reasoningEfforts } = model;
   if (!textModelApis.some(known => known === api)) return `模型协议不合法：${api}`;
   // They stand in the file that decides what the agent may do.
@@ -32,8 +31,8 @@ function checkModel(model: unknown): string | null {
 export function checkQelStartParams(params: unknown): string | null {
   if (!isRecord(params)) return '启动参数格式错误';
   const { apiKey, gatewayBaseUrl, models, defaultModelId, shellEnabled, features, locale } = params;
-  if (!isText(apiKey)) return '缺少 API Key';
-  if (!isText(gatewayBaseUrl)) return '缺少网关地址';
+  if (!isFilledText(apiKey)) return '缺少 API Key';
+  if (!isFilledText(gatewayBaseUrl)) return '缺少网关地址';
   if (!URL.canParse(gatewayBaseUrl)) return '网关地址不是合法 URL';
   if (!Array.isArray(models) || models.length === 0) return '至少需要选择一个模型';
   for (const model of models) {

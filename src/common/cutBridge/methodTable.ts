@@ -1,4 +1,5 @@
 import { isRecord } from '../isRecord';
+import { isText } from '../texts';
 import type { BridgeMethod } from './methods';
 
 type Params = Record<string, unknown>;
@@ -19,7 +20,6 @@ const transfer = 10 * 60_000;
 /** For the user, and for work that giving up wouldn't stop: a second try would write or pay twice. */
 const day = 24 * 60 * 60_000;
 
-const isText = (value: unknown) => typeof value === 'string';
 const isNumber = (value: unknown) => typeof value === 'number';
 const isBoolean = (value: unknown) => typeof value === 'boolean';
 const isFilled = (value: unknown) => isText(value) && value !== '';

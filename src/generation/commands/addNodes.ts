@@ -1,12 +1,12 @@
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { nameFromFileName, titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
+import { isUsableText } from '@/common/texts';
 import { platformHost } from '@/platform/platformHost';
 import { currentProject } from '@/projects/open/openProject';
 import { assetManager } from '@/storage/services';

@@ -1,7 +1,7 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import { isUsableText } from '@/common/texts';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { expandSource } from '../launch/references/collectReferences';
 import { inferTaskOf, listMissingInputs } from '../plan/lacks';

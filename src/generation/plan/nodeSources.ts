@@ -1,6 +1,5 @@
 import { connectedAt } from '@/canvas/model/connections';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import {
   type CanvasConnection,
   type CanvasNode,
@@ -10,6 +9,7 @@ import {
   isContent,
 } from '@/canvas/model/records';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { isUsableText, usableText } from '@/common/texts';
 import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
@@ -33,25 +33,23 @@ export interface NodeClip {
   range: TimeRange | undefined;
 }
 
-const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
-
 function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | undefined {
   const { workbenchTaskType: task, reshootSourceVideo, extendSourceVideo } = data;
   if (task === 'VIDEO_EDIT' && reshootSourceVideo)
     return {
       kind: 'reshoot',
-      url: textOf(data.reshootClip),
+      url: usableText(data.reshootClip),
       source: reshootSourceVideo,
-      sourceNodeId: textOf(data.reshootSourceNodeId),
+      sourceNodeId: usableText(data.reshootSourceNodeId),
       sourceName: undefined,
       range: data.reshootClipRange,
     };
   if (task !== 'VIDEO_EXTEND' || !extendSourceVideo) return undefined;
-  const sourceNodeId = textOf(data.extendSourceNodeId);
+  const sourceNodeId = usableText(data.extendSourceNodeId);
   const source = nodes.find(({ id }) => id === sourceNodeId);
   return {
     kind: 'extend',
-    url: textOf(data.extendClip),
+    url: usableText(data.extendClip),
     source: extendSourceVideo,
     sourceNodeId,
     sourceName: (source && isContent(source) && source.data.name?.trim()) || data.extendSourceName,

@@ -1,5 +1,5 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNode } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { describeMissingPrompt } from '../checks/missingPrompt';
 import { orderRunSourceIds } from '../launch/references/runReferences';

@@ -1,4 +1,4 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
+import { isUsableText } from '@/common/texts';
 import type { CameraSettings, PrefixSuffix, PromptTables, StyleChoices } from './records';
 
 /** Begins the id of a preset that the user made. Such an id says nothing to a model. */

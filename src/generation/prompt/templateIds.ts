@@ -1,5 +1,5 @@
 import { parseCapsules } from '@/canvas/model/mentions/capsules';
-import { isUsableText } from '@/canvas/model/nodeContent';
+import { isUsableText } from '@/common/texts';
 import type { PromptFavorite } from '../plan/records';
 
 /** Begins the id of a capsule that holds a marketplace template; the template's id follows. */

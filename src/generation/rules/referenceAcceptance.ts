@@ -1,6 +1,6 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import { isUsableText } from '@/common/texts';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getNodeAcceptedKinds, isGenerationNode, modelsOfNode } from './nodeModels';
 import { type AcceptedKinds, contextOfModel, getReferenceLimits, kindsWithin } from './referenceLimits';

@@ -1,9 +1,9 @@
 import { rename, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { isText } from '@/common/accountSite/answers';
 import type { LegacyAssistant } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
+import { isUsableText } from '@/common/texts';
 import { writeWholeFile } from '../storage/replaceFile';
 import { type ExpertRecord, expertId } from './supply/experts';
 
@@ -12,7 +12,8 @@ function expertsOf(assistants: unknown): ExpertRecord[] {
   const known = new Set<string>();
   let count = 0;
   return (Array.isArray(assistants) ? assistants : []).flatMap((assistant: unknown): ExpertRecord[] => {
-    if (!isRecord(assistant) || !isText(assistant.name) || !isText(assistant.systemPrompt)) return [];
+    if (!isRecord(assistant) || !isUsableText(assistant.name) || !isUsableText(assistant.systemPrompt))
+      return [];
     count += 1;
     const { id: ownId, name, description, systemPrompt } = assistant as unknown as LegacyAssistant;
     const id = typeof ownId === 'string' && expertId.test(ownId) ? ownId : `legacy-${count}`;
@@ -24,7 +25,7 @@ function expertsOf(assistants: unknown): ExpertRecord[] {
         version: 0,
         name: name.trim(),
         icon: 'bot',
-        description: isText(description) ? description.trim() : name.trim(),
+        description: isUsableText(description) ? description.trim() : name.trim(),
         persona: systemPrompt,
         mode: 'one-shot',
         backend: 'spawn',

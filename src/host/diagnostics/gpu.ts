@@ -1,4 +1,5 @@
 import type { GpuMode } from '@/common/bridge/diagnosticsApi';
+import { isFilledText } from '@/common/texts';
 import type { GpuInfo } from './records';
 
 const vendorNames: Record<number, string> = {
@@ -11,8 +12,7 @@ const vendorNames: Record<number, string> = {
   32902: 'Intel',
 };
 
-const firstText = (...values: unknown[]) =>
-  values.find((value): value is string => typeof value === 'string' && value !== '');
+const firstText = (...values: unknown[]) => values.find(isFilledText);
 
 /** The browser composes pages on the processor, for want of a usable graphics driver. */
 export function isSoftwareRendering(status: Record<string, string>): boolean {

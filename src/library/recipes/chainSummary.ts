@@ -1,4 +1,4 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
+import { isUsableText } from '@/common/texts';
 import type { RecipeChain } from './records';
 
 export interface ChainSummary {

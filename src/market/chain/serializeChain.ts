@@ -1,4 +1,3 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import {
   type CanvasConnection,
@@ -7,6 +6,7 @@ import {
   isContent,
   type NodeReference,
 } from '@/canvas/model/records';
+import { isUsableText, usableText } from '@/common/texts';
 import { modeParamNames } from '@/generation/launch/modeParams';
 import { connectedSourceIds } from '@/generation/launch/references/collectReferences';
 import { traceConnections } from '@/generation/launch/references/refreshReferences';
@@ -26,7 +26,6 @@ import {
 } from './records';
 
 const texts = (list: unknown) => (Array.isArray(list) ? list.filter(isUsableText) : []);
-const textOf = (value: unknown) => (isUsableText(value) ? value : undefined);
 const contentOf = (node: CanvasNode): CanvasNodeData => (isContent(node) ? node.data : {});
 
 /** The names under which a run's settings stand in `params`. */
@@ -36,13 +35,13 @@ export const paramNames = (mode: ChainMode): string[] =>
 function outputOf(data: CanvasNodeData): ChainOutput | undefined {
   const images = texts(data.images);
   const output = withoutUndefined({
-    image: textOf(data.image),
+    image: usableText(data.image),
     images: images.length ? images : undefined,
-    video: textOf(data.video),
-    audio: textOf(data.audio) ?? textOf(data.audioUrl),
+    video: usableText(data.video),
+    audio: usableText(data.audio) ?? usableText(data.audioUrl),
   });
   if (Object.keys(output).length === 0) return undefined;
-  return withoutUndefined({ ...output, thumbnail: textOf(data.thumbnail) });
+  return withoutUndefined({ ...output, thumbnail: usableText(data.thumbnail) });
 }
 
 function paramsOf(data: CanvasNodeData): ChainNodeData['params'] {
@@ -57,9 +56,9 @@ function chainData(data: CanvasNodeData): ChainNodeData {
   const references = Array.isArray(data.references)
     ? data.references.map(({ nodeId, imageUrl, url, role, referenceName }) =>
         withoutUndefined({
-          nodeId: textOf(nodeId),
-          role: textOf(role) ?? textOf(referenceName),
-          url: textOf(imageUrl) ?? textOf(url),
+          nodeId: usableText(nodeId),
+          role: usableText(role) ?? usableText(referenceName),
+          url: usableText(imageUrl) ?? usableText(url),
         }),
       )
     : undefined;
@@ -104,7 +103,7 @@ function withoutDisconnected(data: CanvasNodeData, isConnected: (nodeId: string)
   return {
     ...data,
     references: kept,
-    refImages: kept.flatMap(({ imageUrl, url }) => textOf(imageUrl) ?? textOf(url) ?? []),
+    refImages: kept.flatMap(({ imageUrl, url }) => usableText(imageUrl) ?? usableText(url) ?? []),
     refNodeIds: data.refNodeIds?.filter(isConnected),
   };
 }
@@ -168,7 +167,7 @@ export function serializeChain(
     nodes: chainNodes,
     connections: edges,
     assets: chainNodes.flatMap(({ id, data }, at) =>
-      assetsOf(id, data, textOf(contentOf(taken[at] as CanvasNode).hash)),
+      assetsOf(id, data, usableText(contentOf(taken[at] as CanvasNode).hash)),
     ),
   };
 }

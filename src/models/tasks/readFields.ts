@@ -1,3 +1,4 @@
+import { filledText } from '@/common/texts';
 /** A reply that may be no JSON, such as a proxy's error page; then there is nothing to read. */
 export function parseJson(text: string): unknown {
   try {
@@ -32,16 +33,14 @@ function firstAt<Value>(
   return undefined;
 }
 
-export const asText = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
-
 /** The first text that isn't empty. */
 export function firstText(reply: unknown, paths: readonly string[]): string | undefined {
-  return firstAt(reply, paths, asText);
+  return firstAt(reply, paths, filledText);
 }
 
 /** The first id: some gateways send numbers. */
 export function firstId(reply: unknown, paths: readonly string[]): string | undefined {
-  return firstAt(reply, paths, value => (typeof value === 'number' ? String(value) : asText(value)));
+  return firstAt(reply, paths, value => (typeof value === 'number' ? String(value) : filledText(value)));
 }
 
 /** The first number, or text that is a decimal number. */

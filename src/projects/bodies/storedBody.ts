@@ -1,6 +1,7 @@
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import type { OriginalityLedger } from '@/canvas/model/originality/records';
 import { isRecord } from '@/common/isRecord';
+import { isText } from '@/common/texts';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import { mendNodes } from '../open/mendNodes';
 import type { StudioProject } from '../records';
@@ -11,8 +12,6 @@ export const bodyVersion = '2.0';
 /** A newer studio has written it: it can be shown, and would lose what only that one knows by being saved here. */
 export const isNewerBody = ({ version }: Partial<Pick<StudioProject, 'version'>>): boolean =>
   Number.parseFloat(String(version)) > Number(bodyVersion);
-
-const isText = (value: unknown) => typeof value === 'string';
 
 const isProjectCut = (value: unknown): value is ProjectCut =>
   isRecord(value) &&

@@ -1,9 +1,9 @@
 import { mapList } from '@/canvas/model/lists';
 import { mediaListFields, referenceListFields, singleMediaFields } from '@/canvas/model/mediaFields';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import { isRecord } from '@/common/isRecord';
+import { isUsableText } from '@/common/texts';
 
 type Fields = Record<string, unknown>;
 type ChangeUrl = (url: string) => string;

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
+import { textOrEmpty } from '@/common/texts';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { cloudSync } from '../cloudSync';
 import { createSettingsList, writeOrTell } from '../settingsList';
@@ -24,20 +25,18 @@ export const isUsableVoice = (voice: MyVoice): voice is UsableVoice =>
 /** On one device an id is unique; the cloud may hold it for two providers. */
 export const myVoiceKey = ({ provider, id }: Pick<MyVoice, 'provider' | 'id'>): string => `${provider}:${id}`;
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
 export function sanitizeMyVoices(stored: unknown): MyVoice[] {
   const voices = new Map<string, MyVoice>();
   for (const entry of Array.isArray(stored) ? stored.filter(isRecord) : []) {
     const [id, name, previewUrl] = [entry.id, entry.name, entry.previewUrl].map(value =>
-      textOf(value).trim(),
+      textOrEmpty(value).trim(),
     );
     if (!id || !name || voices.has(id)) continue;
     voices.set(id, {
       id,
       name,
-      description: textOf(entry.description),
-      provider: textOf(entry.provider) || 'seed-audio',
+      description: textOrEmpty(entry.description),
+      provider: textOrEmpty(entry.provider) || 'seed-audio',
       createdAt: Number.isFinite(entry.createdAt) ? Number(entry.createdAt) : 0,
       ...(previewUrl && /^(https|asset):\/\//i.test(previewUrl) && { previewUrl }),
     });

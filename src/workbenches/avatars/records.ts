@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { isText } from '@/common/texts';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { isStoredTask, type StoredTask } from '@/models/tasks/storedTask';
 import { isValidAvatarName } from './names';
@@ -94,7 +95,6 @@ export const avatarPrefix = 'av_';
 /** They share a store with the digital humans. */
 export const pendingPrefix = 'clip_';
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isOptionalText = (value: unknown) => value === undefined || isText(value);
 const isAddress = (value: unknown) => isText(value) && isWebAddress(value);
 const isOrigin = (value: unknown) => value === 'image' || value === 'video';

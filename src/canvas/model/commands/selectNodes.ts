@@ -1,7 +1,7 @@
 import { createLog } from '@/common/log';
+import { isUsableText } from '@/common/texts';
 import { onWindowEvents } from '@/common/windowEvents';
 import { keepList, mapList } from '../lists';
-import { isUsableText } from '../nodeContent';
 import { withData } from '../nodeData';
 import { openDocument } from '../openDocument';
 import type { CanvasConnection } from '../records';

@@ -1,5 +1,6 @@
-import { hasMadeMedia, hasNodeMedia, hasSeveralImages, isUsableText } from '@/canvas/model/nodeContent';
+import { hasMadeMedia, hasNodeMedia, hasSeveralImages } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
 import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { NodeBodyKind } from '../registry/records';

@@ -4,6 +4,7 @@ import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/asse
 import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { assetExtensions, extensionOf } from '@/common/mediaTypes';
+import { isFilledText } from '@/common/texts';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -24,8 +25,7 @@ interface Medium {
 
 const downloadAdvice = '您可以右键点击该节点，选择"下载"将其保存到本地。';
 
-const firstText = (...values: unknown[]) =>
-  values.find((value): value is string => typeof value === 'string' && value !== '');
+const firstText = (...values: unknown[]) => values.find(isFilledText);
 
 /** The medium whose file a node stands for. */
 export function locatedMedium(data: CanvasNodeData): Medium | undefined {

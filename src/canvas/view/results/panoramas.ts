@@ -2,6 +2,7 @@ import { useAuthState } from '@/account/authState';
 import { createEmptyPanoramaNodeData } from '@/canvas/model/newNodeData';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { filledText } from '@/common/texts';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { toast } from '@/kit/dialogs/toast';
@@ -21,8 +22,6 @@ const inheritedFields = [
 
 const oneOf = (value: unknown, ...allowed: string[]) => allowed.find(text => text === value);
 
-const textOf = (value: unknown) => (typeof value === 'string' && value) || undefined;
-
 /** Nothing when the source doesn't tell all that the scene was made with. */
 function sceneRequest(
   nodeId: string,
@@ -38,13 +37,13 @@ function sceneRequest(
     panoramaMode,
     aspectRatio,
     model: data.apiModel,
-    modelName: textOf(data.modelName),
+    modelName: filledText(data.modelName),
     sceneType: oneOf(data.panoramaSceneType, 'interior', 'exterior') ?? 'auto',
     imageSize: '4K',
     requestId: `panorama-regenerate-${nodeId}-${Date.now()}`,
     ...(panoramaMode === 've720' && {
-      referenceImage: textOf(data.panoramaReferenceImage),
-      referenceName: textOf(data.panoramaReferenceName),
+      referenceImage: filledText(data.panoramaReferenceImage),
+      referenceName: filledText(data.panoramaReferenceName),
       referenceMode: oneOf(data.panoramaReferenceMode, 'scene-extend', 'style-guide'),
     }),
   });

@@ -1,3 +1,4 @@
+import { textOrEmpty } from '@/common/texts';
 /** The catalogue as each provider's pickers read it. A provider that it doesn't know keeps its built-in voices. */
 import { type CosyVoiceVoice, cosyVoicePlusVoices, cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { type QwenVoice, qwenTtsVoices } from '@/models/speech/qwenVoices';
@@ -6,17 +7,17 @@ import { trustedAddress } from './previews';
 import type { CosyVoiceProvider, Gender, MiniMaxVoice, SeedAudioVoice, VoiceProvider } from './records';
 import { getVoiceCatalog, type VoiceCatalog } from './voiceCatalog';
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
-const givenText = (value: unknown) => text(value).trim() || undefined;
-const texts = (value: unknown) => (Array.isArray(value) ? value.flatMap(entry => text(entry) || []) : []);
+const givenText = (value: unknown) => textOrEmpty(value).trim() || undefined;
+const texts = (value: unknown) =>
+  Array.isArray(value) ? value.flatMap(entry => textOrEmpty(entry) || []) : [];
 
 export const splitNames = (value: unknown): string[] =>
-  text(value)
+  textOrEmpty(value)
     .split('、')
     .flatMap(part => part.trim() || []);
 
 export function normalizeGender(value: unknown): Gender {
-  const word = text(value).trim().toLowerCase();
+  const word = textOrEmpty(value).trim().toLowerCase();
   if (word === 'male' || word === '男') return 'male';
   return word === 'female' || word === '女' ? 'female' : 'neutral';
 }
@@ -29,16 +30,16 @@ function voicesOf(provider: VoiceProvider, catalog: VoiceCatalog) {
 export function getSeedAudioVoices(catalog = getVoiceCatalog()): SeedAudioVoice[] {
   return (voicesOf('seed-audio', catalog) ?? builtInSeedAudioVoices).map(voice => ({
     id: voice.voice_id,
-    name: text(voice.name),
-    langLabel: text(voice.lang_label),
-    langDetail: text(voice.lang_detail),
-    scene: text(voice.scene),
-    trait: text(voice.trait),
-    avatar: text(voice.avatar_url) || text(voice.extra?.avatar_url),
+    name: textOrEmpty(voice.name),
+    langLabel: textOrEmpty(voice.lang_label),
+    langDetail: textOrEmpty(voice.lang_detail),
+    scene: textOrEmpty(voice.scene),
+    trait: textOrEmpty(voice.trait),
+    avatar: textOrEmpty(voice.avatar_url) || textOrEmpty(voice.extra?.avatar_url),
     trialUrl: '',
     line: '2.0',
     gender: normalizeGender(voice.gender),
-    age: text(voice.age),
+    age: textOrEmpty(voice.age),
     heat: typeof voice.heat === 'number' ? voice.heat : -1,
     publishedAt: givenText(voice.published_at),
   }));
@@ -53,7 +54,7 @@ type ListedQwenVoice = Pick<QwenVoice, 'id' | 'name' | 'tags'> & {
 export function getQwenVoices(catalog = getVoiceCatalog()): ListedQwenVoice[] {
   const listed = voicesOf('qwen', catalog)?.map(voice => ({
     id: voice.voice_id,
-    name: text(voice.name),
+    name: textOrEmpty(voice.name),
     description: givenText(voice.trait),
     gender: normalizeGender(voice.gender),
     language: texts(voice.extra?.language),
@@ -68,14 +69,14 @@ export function getCosyVoiceVoices(
 ): CosyVoiceVoice[] {
   const listed = voicesOf(provider, catalog)?.map(({ extra, ...voice }) => ({
     id: voice.voice_id,
-    name: text(voice.name),
+    name: textOrEmpty(voice.name),
     nameEn: givenText(extra?.nameEn),
-    trait: text(voice.trait),
-    age: text(voice.age),
+    trait: textOrEmpty(voice.trait),
+    age: textOrEmpty(voice.age),
     gender: normalizeGender(voice.gender),
     language: texts(extra?.language),
     tags: Array.isArray(extra?.tags) ? texts(extra.tags) : splitNames(voice.scene),
-    category: text(voice.lang_label),
+    category: textOrEmpty(voice.lang_label),
     ssml: extra?.ssml === true || undefined,
     instruct: extra?.instruct === true || undefined,
     timestamp: extra?.timestamp === true || undefined,
@@ -96,9 +97,9 @@ export function getMiniMaxVoices(catalog: VoiceCatalog): MiniMaxVoice[] {
     ?.sort((a, b) => (Number(a.sort_order) || 0) - (Number(b.sort_order) || 0))
     .map(voice => ({
       id: voice.voice_id,
-      name: text(voice.name) || miniMaxNameOf(voice.voice_id),
+      name: textOrEmpty(voice.name) || miniMaxNameOf(voice.voice_id),
       gender: givenText(voice.gender),
-      langLabel: text(voice.lang_label) || '中文',
+      langLabel: textOrEmpty(voice.lang_label) || '中文',
       previewUrl: trustedAddress(voice.preview_url),
       script: givenText(voice.extra?.script),
       age: givenText(voice.age),

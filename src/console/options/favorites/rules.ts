@@ -1,5 +1,5 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { mediaKindOf } from '@/common/mediaTypes';
+import { isUsableText } from '@/common/texts';
 import { type DockModule, dockModuleOfSlug, dockModules, isPresetModule } from '../dock/modules';
 import type { PlazaFavorite } from '../plaza';
 

@@ -1,5 +1,5 @@
 import { createVideoExtendNodeData } from '@/canvas/model/newNodeData';
-import { isUsableText } from '@/canvas/model/nodeContent';
+import { isUsableText } from '@/common/texts';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { configOfRecord, snapshotModeParams } from '../../launch/modeParams';
 import { clampVideoConfigToModel, getSnapshotParamFlags, getTaskTypeOverride } from '../../rules/modelParams';

@@ -1,9 +1,9 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import { isUsableText } from '@/common/texts';
 import {
   isHeard,
   onWindowEvent,

@@ -1,13 +1,13 @@
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { getNodeAbsolutePosition } from '@/canvas/model/geometry';
 import { groupBy } from '@/canvas/model/lists';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type CanvasNodeData, isGroup } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
+import { usableText } from '@/common/texts';
 import { getNodeMode } from '../../rules/nodeModels';
 import { invalid, isIntegerIn, readNodeIdArg } from '../args';
 import type { CommandHandler } from '../records';
@@ -29,7 +29,6 @@ const readNodeParamKeys = [
   'count',
 ];
 
-const text = (value: unknown) => (isUsableText(value) ? value : undefined);
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined);
 
 const statusOf = ({ status }: CanvasNodeData) =>
@@ -50,8 +49,8 @@ function summarizeCanvasNode(node: CanvasNode, sources: readonly { source: strin
     hasImage: image !== null,
     hasVideo: video !== null,
     sources: sources.map(({ source }) => source),
-    prompt: text(data.prompt)?.slice(0, 200),
-    model: text(data.apiModel),
+    prompt: usableText(data.prompt)?.slice(0, 200),
+    model: usableText(data.apiModel),
   });
 }
 
@@ -93,7 +92,7 @@ export const snapshot: CommandHandler = ({ limit = 200 }, { projectId }) => {
 /** The host fills in the local paths. */
 function mediaOf(data: CanvasNodeData) {
   const { video, image } = getNodeMedia(data);
-  const audio = text(data.audioUrl) ?? text(data.audio);
+  const audio = usableText(data.audioUrl) ?? usableText(data.audio);
   const described = (kind: string, url: string, facts = {}) =>
     withoutUndefined({ kind, url: commandMediaUrl(url), localPath: null, ...facts });
   if (video) return described('video', video, { durationSec: number(data.duration) });
@@ -112,9 +111,9 @@ export const readNode: CommandHandler = async (args, { projectId }) => {
     .map(key => [key, data[key]]);
   const generation = withoutUndefined({
     prompt: data.prompt ?? '',
-    model: text(data.apiModel) ?? null,
+    model: usableText(data.apiModel) ?? null,
     params: Object.fromEntries(params),
-    modelName: text(data.modelName),
+    modelName: usableText(data.modelName),
   });
   return { ...summary, media: { ...mediaOf(data), ...posterFields }, generation };
 };
@@ -123,9 +122,10 @@ export const readNode: CommandHandler = async (args, { projectId }) => {
 function runStateOf(data: CanvasNodeData): { status: string; error?: string } {
   const own = statusOf(data);
   if (data.nodeKind !== 'layers')
-    return { status: own, error: own === 'error' ? text(data.errorMessage) : undefined };
+    return { status: own, error: own === 'error' ? usableText(data.errorMessage) : undefined };
   const { status, errors } = isRecord(data.layerStack) ? data.layerStack : {};
-  if (status === 'error') return { status, error: text([errors].flat()[0]) ?? text(data.errorMessage) };
+  if (status === 'error')
+    return { status, error: usableText([errors].flat()[0]) ?? usableText(data.errorMessage) };
   return { status: (status === 'ready' || status === 'partial') && own === 'success' ? own : 'loading' };
 }
 

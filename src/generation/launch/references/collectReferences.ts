@@ -1,7 +1,6 @@
 import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
 import { isNodeDescendantOf } from '@/canvas/model/geometry';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -12,6 +11,7 @@ import {
   isContent,
   isGroup,
 } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
 import type { CollectedReferences } from './records';
 
 export interface CollectOptions {

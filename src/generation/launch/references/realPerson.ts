@@ -1,6 +1,6 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
 import type { ImageReference } from './records';
 
 /** Portraits are registered with the maker's gateway, so only its Seedance models know them. */

@@ -1,9 +1,9 @@
 import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { NodeMode } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { GenerationConfig } from '@/models/contract/generationConfig';

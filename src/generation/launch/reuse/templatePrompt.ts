@@ -1,6 +1,6 @@
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { isRecord } from '@/common/isRecord';
+import { isUsableText } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 
 interface TemplatePrompt {

@@ -11,6 +11,7 @@ import {
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
+import { isUsableText } from '@/common/texts';
 import { bytesFromPayload } from '../../bytesFromPayload';
 import type { ChannelRegistry } from '../../channels';
 import type { HostServices } from '../../services';
@@ -20,18 +21,17 @@ import { noWatermark, runWatermarkTool } from './runTool';
 
 const toolLimitMs = 120_000;
 
-const isText = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 const isOptional = (value: unknown, type: string) => value === undefined || typeof value === type;
 
 const isHistoryEntry = (entry: unknown) =>
   isRecord(entry) &&
-  isText(entry.id) &&
+  isUsableText(entry.id) &&
   ['image', 'promptSnapshot', 'source'].every(field => isOptional(entry[field], 'string')) &&
   isOptional(entry.createdAt, 'number');
 
 const isWatermarkPage = (page: unknown) =>
   isRecord(page) &&
-  [page.id, page.image, page.status].every(isText) &&
+  [page.id, page.image, page.status].every(isUsableText) &&
   Number.isSafeInteger(page.pageNo) &&
   (page.pageNo as number) > 0 &&
   bytesFromPayload(page.imageData) !== undefined &&

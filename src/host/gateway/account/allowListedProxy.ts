@@ -1,7 +1,8 @@
 import { friendlyAccountError } from '@/common/accountSite/accountErrors';
 import { isAllowedPath, type ProxyFamily } from '@/common/accountSite/allowedPaths';
-import { isText, refuse } from '@/common/accountSite/answers';
+import { refuse } from '@/common/accountSite/answers';
 import type { GatewayEnvelope } from '@/common/results';
+import { isUsableText } from '@/common/texts';
 import type { ChannelRegistry } from '../../channels';
 import { credentials, envelopeCall } from '../accountCall';
 import type { Gateway } from '../gateway';
@@ -42,7 +43,7 @@ export function registerAllowListedProxyHandlers(channels: ChannelRegistry, gate
   ): Promise<GatewayEnvelope> {
     const { refusal, fallback } = wordings[family];
     if (!isAllowedPath(family, method, path)) return refuse(refusal);
-    if (!isText(accountId) || !isText(systemToken)) return refuse('缺少必要鉴权参数');
+    if (!isUsableText(accountId) || !isUsableText(systemToken)) return refuse('缺少必要鉴权参数');
     return envelopeCall(
       gateway,
       {

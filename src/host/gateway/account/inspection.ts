@@ -1,4 +1,4 @@
-import { answering, dataOf, isText, type Refusal, refuse } from '@/common/accountSite/answers';
+import { answering, dataOf, type Refusal, refuse } from '@/common/accountSite/answers';
 import {
   parseInspectTicket,
   readDeactivation,
@@ -8,6 +8,7 @@ import {
 } from '@/common/accountSite/inspection';
 import { readOverview } from '@/common/accountSite/overview';
 import { createLog } from '@/common/log';
+import { isUsableText } from '@/common/texts';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
 import type { Gateway } from '../gateway';
@@ -16,7 +17,7 @@ import { codeRefusal, phoneRefusal } from '../signIn/sms';
 const log = createLog('AccountInspect');
 
 const sessionRefusal = (accountId: unknown, cookieHeader: unknown) =>
-  isText(accountId) && isText(cookieHeader) ? undefined : refuse('登录状态已失效，请重新登录');
+  isUsableText(accountId) && isUsableText(cookieHeader) ? undefined : refuse('登录状态已失效，请重新登录');
 
 /**
  * How a user looks into another account of theirs and closes one: they prove whose it is by password, code or scan, and
@@ -48,7 +49,7 @@ export function registerAccountInspectionHandlers(
     inSession(
       'password',
       [accountId, cookieHeader],
-      isText(account) && password ? undefined : refuse('请输入账号和密码'),
+      isUsableText(account) && password ? undefined : refuse('请输入账号和密码'),
       async ask =>
         parseInspectTicket(
           await ask('POST', '/api/account/inspect/password', { account: account.trim(), password }),
@@ -78,7 +79,7 @@ export function registerAccountInspectionHandlers(
     inSession(
       'wechat-poll',
       [accountId, cookieHeader],
-      isText(scene) ? undefined : refuse('缺少 scene 参数'),
+      isUsableText(scene) ? undefined : refuse('缺少 scene 参数'),
       async ask => readScanProgress(await ask('POST', '/api/account/inspect/wechat', { scene })),
     ),
   );
@@ -87,7 +88,7 @@ export function registerAccountInspectionHandlers(
     inSession(
       'deactivate',
       [accountId, cookieHeader],
-      isText(ticket) ? undefined : refuse('验证已过期，请重新验证'),
+      isUsableText(ticket) ? undefined : refuse('验证已过期，请重新验证'),
       async ask => readDeactivation(await ask('POST', '/api/account/inspect/deactivate', { ticket })),
     ),
   );

@@ -1,9 +1,10 @@
 import { friendlyAccountError } from '@/common/accountSite/accountErrors';
-import { answering, isText, messageOf, refuse } from '@/common/accountSite/answers';
+import { answering, messageOf, refuse } from '@/common/accountSite/answers';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { isMobileNumber, isSmsCode } from '@/common/phone';
+import { isUsableText } from '@/common/texts';
 import type { ChannelRegistry } from '../../channels';
 import { credentials } from '../accountCall';
 import { cookieHeaderFromSetCookie } from '../cookies';
@@ -55,7 +56,7 @@ export function registerSmsHandlers(
   channels.handle('smsBind', async (phone, code, cookieHeader, accountId) => {
     const refusal = phoneRefusal(phone) ?? codeRefusal(code);
     if (refusal) return refusal;
-    if (!isText(cookieHeader) || !isText(accountId)) return refuse('登录状态已失效，请重新登录');
+    if (!isUsableText(cookieHeader) || !isUsableText(accountId)) return refuse('登录状态已失效，请重新登录');
     return answering(log, 'bind handler error:', async () => {
       const { statusCode, body } = await gatewayRequest({
         path: '/api/user/sms/bind',

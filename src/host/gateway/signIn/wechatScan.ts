@@ -1,16 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto';
-import {
-  answering,
-  choiceOf,
-  dataOf,
-  isText,
-  messageOf,
-  refuse,
-  scanSessionOf,
-} from '@/common/accountSite/answers';
+import { answering, choiceOf, dataOf, messageOf, refuse, scanSessionOf } from '@/common/accountSite/answers';
 import type { ScanStatus } from '@/common/bridge/signInApi';
 import { isUsableUserRecord } from '@/common/gatewayUser';
 import { createLog } from '@/common/log';
+import { isUsableText } from '@/common/texts';
 import type { ChannelRegistry } from '../../channels';
 import { cookieHeaderFromSetCookie } from '../cookies';
 import type { Gateway } from '../gateway';
@@ -40,7 +33,7 @@ export function registerWechatScanHandlers(
   );
 
   channels.handle('wechatMPScanPoll', async scene => {
-    if (!isText(scene)) return refuse('缺少 scene 参数');
+    if (!isUsableText(scene)) return refuse('缺少 scene 参数');
     return answering(log, 'poll handler error:', async () => {
       const { body } = await gatewayJsonRequest({
         path: `/api/oauth/wechat_mp/scan/status?scene=${encodeURIComponent(scene)}`,
@@ -53,7 +46,7 @@ export function registerWechatScanHandlers(
   });
 
   channels.handle('wechatMPScanClaim', async (scene, nonce) => {
-    if (!isText(scene) || !isText(nonce)) return refuse('缺少 scene 或 nonce 参数');
+    if (!isUsableText(scene) || !isUsableText(nonce)) return refuse('缺少 scene 或 nonce 参数');
     return answering(log, 'claim handler error:', async () => {
       const { body, setCookie } = await gatewayJsonRequest({
         path: '/api/oauth/wechat_mp/scan/claim',

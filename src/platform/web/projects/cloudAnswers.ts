@@ -1,4 +1,5 @@
-import { type BackEndAnswer, textOf } from '../requests/backEnd';
+import { textOrEmpty } from '@/common/texts';
+import type { BackEndAnswer } from '../requests/backEnd';
 
 /** A project as the cloud records it. */
 export interface CloudProjectView {
@@ -28,7 +29,7 @@ export const dataIn = <Data>({ ok, fields }: BackEndAnswer) =>
   ok && fields.success === true && fields.data != null ? (fields.data as Data) : undefined;
 
 export const errorTextOf = ({ status, fields }: BackEndAnswer): string =>
-  textOf(fields.message) || textOf(fields.code) || `HTTP ${status}`;
+  textOrEmpty(fields.message) || textOrEmpty(fields.code) || `HTTP ${status}`;
 
 export function requireData<Data>(answer: BackEndAnswer): Data {
   const data = dataIn<Data>(answer);

@@ -1,9 +1,9 @@
 import { createSerialQueue } from '@/common/async';
 import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { isRecord } from '@/common/isRecord';
+import { textOrEmpty } from '@/common/texts';
 import type { Facet } from '../../platformHost';
 import type { WebMediaStore } from '../media/mediaStore';
-import { textOf } from '../requests/backEnd';
 import type { CosClient } from '../storage/cosClient';
 import { askStorage } from '../storage/storageApi';
 import type { UploadQueue } from '../storage/uploadQueue';
@@ -91,7 +91,7 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       const last = lastSaved.get(projectId) ?? (await cache.readSummary(projectId));
       if (last?.rev === baseRev && last.hash === hash) return { success: true, path: 'cloud' };
 
-      const name = textOf(project.projectName).slice(0, 200);
+      const name = textOrEmpty(project.projectName).slice(0, 200);
       const hashes = mediaHashesIn(content);
       const version = { projectId, content, baseRev, name, thumbnailHash, hashes };
       const outcome = await queue.pauseWhile(() => write(version, project));

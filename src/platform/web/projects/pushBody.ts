@@ -1,6 +1,7 @@
 import { cloudSaveFailed } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
-import { type BackEndAnswer, textOf } from '../requests/backEnd';
+import { textOrEmpty } from '@/common/texts';
+import type { BackEndAnswer } from '../requests/backEnd';
 import type { CosClient } from '../storage/cosClient';
 import { askStorage } from '../storage/storageApi';
 import {
@@ -77,7 +78,7 @@ export async function pushWebProjectBody(
     const committed = await askStorage('POST', `${path}/commit`, commit, writeTimeoutMs);
     const view = dataOfWrite(committed, baseRev);
     if (view) return { ok: true, view };
-    if (!codesWorthRepeating.includes(textOf(committed.fields.code)))
+    if (!codesWorthRepeating.includes(textOrEmpty(committed.fields.code)))
       return failed(errorTextOf(committed), '（提交）');
     lastFailure = `提交被拒：${errorTextOf(committed)}`;
   }

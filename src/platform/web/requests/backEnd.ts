@@ -35,8 +35,6 @@ export async function askBackEnd(
   return readAnswer(await apiFetch(path, { method, ...content }, timeoutMs));
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 export type HttpFailure = Error & { status?: number; code?: string };
 
 export const httpFailure = (message: string, status: number, code?: string): HttpFailure =>

@@ -4,9 +4,10 @@ import type { AdminApiRequest, AdminApiResult } from '@/common/bridge/adminApi';
 import type { PaymentAnswer } from '@/common/bridge/paymentApi';
 import { errorMessage } from '@/common/errors';
 import type { GatewayEnvelope } from '@/common/results';
+import { textOrEmpty } from '@/common/texts';
 import type { HttpFacet } from '../../platformHost';
 import { unsupportedResult } from '../../unsupported';
-import { askBackEnd, textOf } from './backEnd';
+import { askBackEnd } from './backEnd';
 import { gatewayRequests } from './gatewayRequests';
 import { fetchMediaBlob } from './remoteMedia';
 
@@ -22,8 +23,8 @@ async function adminApi({ method, path, body, timeoutMs }: AdminApiRequest): Pro
       ...fields,
       success: false,
       httpStatus: status,
-      code: textOf(fields.code) || `HTTP_${status}`,
-      error: textOf(fields.message) || textOf(fields.error) || `请求失败 (${status})`,
+      code: textOrEmpty(fields.code) || `HTTP_${status}`,
+      error: textOrEmpty(fields.message) || textOrEmpty(fields.error) || `请求失败 (${status})`,
     };
   } catch (error) {
     return { success: false, code: 'NETWORK_ERROR', error: errorMessage(error) };

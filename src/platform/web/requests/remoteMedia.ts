@@ -2,10 +2,11 @@ import { isContentHash } from '@/common/contentHash';
 import { isRecord } from '@/common/isRecord';
 import { localUrlToBlob } from '@/common/localUrl';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
+import { textOrEmpty } from '@/common/texts';
 import { apiFetch } from '../../apiFetch';
 import { type Medium, unknownType } from '../media/rows';
 import { readSteadily } from '../storage/objectTransfer';
-import { askBackEnd, type BackEndAnswer, httpFailure, readAnswer, textOf } from './backEnd';
+import { askBackEnd, type BackEndAnswer, httpFailure, readAnswer } from './backEnd';
 
 const silenceMs = 60_000;
 /** It answers when it has the whole medium. */
@@ -20,7 +21,7 @@ function parseAddress(address: string): URL | undefined {
 
 const isOwn = ({ origin }: URL) => origin === globalThis.location?.origin;
 const isHttp = ({ protocol }: URL) => protocol === 'https:' || protocol === 'http:';
-const statusOf = ({ status, fields }: BackEndAnswer) => `HTTP ${status} ${textOf(fields.code)}`.trim();
+const statusOf = ({ status, fields }: BackEndAnswer) => `HTTP ${status} ${textOrEmpty(fields.code)}`.trim();
 
 /** However it is spelled. An address in an imported project must not call the back end with the user's cookie. */
 function isApiPath(path: string): boolean {
@@ -65,9 +66,9 @@ export function canBeIngested(address: string): boolean {
 export async function ingestRemoteMedia(address: string): Promise<Medium> {
   const answer = await askBackEnd('POST', '/api/media/ingest', { url: address }, ingestMs);
   const data = isRecord(answer.fields.data) ? answer.fields.data : {};
-  const [hash, ext] = [textOf(data.hash), textOf(data.ext)];
+  const [hash, ext] = [textOrEmpty(data.hash), textOrEmpty(data.ext)];
   if (answer.ok && isContentHash(hash) && ext) {
-    const mime = textOf(data.mime) || mimeTypeForExtension(ext) || unknownType;
+    const mime = textOrEmpty(data.mime) || mimeTypeForExtension(ext) || unknownType;
     return { hash, ext, size: Number(data.size) || 0, mime };
   }
   const url = URL.canParse(address) && new URL(address);
@@ -75,6 +76,6 @@ export async function ingestRemoteMedia(address: string): Promise<Medium> {
   throw httpFailure(
     `服务端取回素材失败（${statusOf(answer)}）：${place}`,
     answer.status,
-    textOf(answer.fields.code),
+    textOrEmpty(answer.fields.code),
   );
 }

@@ -3,11 +3,12 @@ import { errorCode, errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { newObjectKey } from '@/common/objectKey';
 import type { CosStsCredential } from '@/common/storageCredential';
+import { textOrEmpty } from '@/common/texts';
 import type { HttpFacet } from '../../platformHost';
 import { unknownType } from '../media/rows';
 import { objectAddress } from '../storage/cosSignature';
 import { writeObject } from '../storage/objectTransfer';
-import { askBackEnd, httpFailure, textOf } from './backEnd';
+import { askBackEnd, httpFailure } from './backEnd';
 
 const log = createLog('COS');
 
@@ -16,8 +17,8 @@ const askCos = (path: string, body: object) => askBackEnd('POST', `/api/admin/ap
 async function fetchCredential({ fileType, category }: CosUpload): Promise<CosStsCredential> {
   const { ok, status, body, fields } = await askCos('sts', { fileType, category: category || undefined });
   if (ok && body) return body as CosStsCredential;
-  const message = textOf(fields.message) || `STS 签发失败（HTTP ${status}）`;
-  throw httpFailure(message, status, textOf(fields.code) || textOf(fields.error));
+  const message = textOrEmpty(fields.message) || `STS 签发失败（HTTP ${status}）`;
+  throw httpFailure(message, status, textOrEmpty(fields.code) || textOrEmpty(fields.error));
 }
 
 async function report(upload: { bytes: number; fileType: string; key: string }) {

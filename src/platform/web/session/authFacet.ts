@@ -1,4 +1,4 @@
-import { dataOf, isText, refuse } from '@/common/accountSite/answers';
+import { dataOf, refuse } from '@/common/accountSite/answers';
 import {
   parseInspectTicket,
   readDeactivation,
@@ -12,6 +12,7 @@ import type { CaptchaAnswer, GatewayUser } from '@/common/bridge/gatewayApi';
 import type { ScanStatus, SignInAnswer } from '@/common/bridge/signInApi';
 import { isRecord } from '@/common/isRecord';
 import { readSetting, settingsKeys } from '@/common/settings';
+import { isUsableText } from '@/common/texts';
 import { serverManagedMarker } from '../../credentials';
 import type { AuthFacet } from '../../platformHost';
 import { askSite } from '../requests/httpFacet';
@@ -45,7 +46,7 @@ export const createWebAuthFacet = (): AuthFacet => ({
   async sessionConfig() {
     const { status, body } = await callSessionApi('/config');
     const { turnstileSiteKey: key, wechatOAuthWeb } = (status === 200 && dataOf(body)) || {};
-    return { turnstileSiteKey: isText(key) ? key : null, wechatOAuthWeb: wechatOAuthWeb === true };
+    return { turnstileSiteKey: isUsableText(key) ? key : null, wechatOAuthWeb: wechatOAuthWeb === true };
   },
 
   async apiProxyLogin(username, password, captcha) {

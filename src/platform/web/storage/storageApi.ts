@@ -1,6 +1,7 @@
 import type { StorageCredential } from '@/common/storageCredential';
+import { textOrEmpty } from '@/common/texts';
 import type { Medium } from '../media/rows';
-import { askBackEnd, httpFailure, textOf } from '../requests/backEnd';
+import { askBackEnd, httpFailure } from '../requests/backEnd';
 
 /** The admin back end's storage API, as the session's user. */
 export const askStorage = (method: string, path: string, body?: unknown, timeoutMs = 15_000) =>
@@ -10,9 +11,9 @@ export async function fetchStorageSts(): Promise<StorageCredential> {
   const { ok, status, fields } = await askStorage('POST', 'sts');
   if (ok && fields.success === true) return fields.data as StorageCredential;
   throw httpFailure(
-    textOf(fields.message) || 'STS 签发失败',
+    textOrEmpty(fields.message) || 'STS 签发失败',
     status,
-    textOf(fields.code) || `HTTP_${status}`,
+    textOrEmpty(fields.code) || `HTTP_${status}`,
   );
 }
 
@@ -20,7 +21,11 @@ async function callStorageAdmin<Data>(path: string, label: string, medium?: Medi
   const body = medium && { hash: medium.hash, ext: medium.ext, mime: medium.mime, size: medium.size };
   const { ok, status, fields } = await askStorage(body ? 'POST' : 'GET', path, body);
   if (ok && fields.data != null) return fields.data as Data;
-  throw httpFailure(`${label}：${textOf(fields.message) || `HTTP ${status}`}`, status, textOf(fields.code));
+  throw httpFailure(
+    `${label}：${textOrEmpty(fields.message) || `HTTP ${status}`}`,
+    status,
+    textOrEmpty(fields.code),
+  );
 }
 
 /** Where the cloud holds a medium. */

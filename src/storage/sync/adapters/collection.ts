@@ -1,6 +1,7 @@
 import { assetHashOf, canonicalAssetUrl } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
 import { createLog } from '@/common/log';
+import { textOrEmpty } from '@/common/texts';
 import type { SyncBody } from '@/platform/cloudMedia/syncRows';
 import { type CloudRef, isRowLocalError, locateLocalMedia, pathOfAssetUrl } from '../media/cloudRefs';
 import { queueMediaDownload } from '../media/downloadQueue';
@@ -52,9 +53,8 @@ export function adapterFor<Raw>(collection: Collection<Raw>): CollectionAdapter 
   };
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 export const numberOf = (value: unknown) => (Number.isFinite(value) ? Number(value) : undefined);
-export const hashOf = (url: unknown): string | null => assetHashOf(textOf(url)) ?? null;
+export const hashOf = (url: unknown): string | null => assetHashOf(textOrEmpty(url)) ?? null;
 
 /** A file that can't be read now costs its record this pass, and no other record anything. */
 export function unlessUnreadable(resolving: Promise<CloudRef>, ...note: string[]): Promise<CloudRef | null> {
@@ -70,7 +70,7 @@ export function unlessUnreadable(resolving: Promise<CloudRef>, ...note: string[]
  * own address stays unless the cloud names other bytes.
  */
 export async function adoptMedium(cloudUrl: unknown, localUrl: string | undefined, resolveRef: ResolveRef) {
-  const url = canonicalAssetUrl(textOf(cloudUrl));
+  const url = canonicalAssetUrl(textOrEmpty(cloudUrl));
   const hash = assetHashOf(url);
   if (!hash) return url || localUrl || '';
   const local = await resolveRef(localUrl).catch(() => undefined);

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { textOrEmpty } from '@/common/texts';
 import type { SyncBody } from '@/platform/cloudMedia/syncRows';
 import { persistLibraryMedia } from '../../assets/persistMedia';
 import { notifyLibraryChanged } from '../../events';
@@ -7,15 +8,7 @@ import type { CloudDef } from '../../library/folders/records';
 import { assetPinyinPrefix } from '../../library/pinyinInitials';
 import type { LibraryItem } from '../../library/records';
 import { libraryManager } from '../../services';
-import {
-  adapterFor,
-  adoptMedium,
-  hashOf,
-  numberOf,
-  type ResolveRef,
-  textOf,
-  unlessUnreadable,
-} from './collection';
+import { adapterFor, adoptMedium, hashOf, numberOf, type ResolveRef, unlessUnreadable } from './collection';
 
 const log = createLog('cloudSync');
 
@@ -39,8 +32,8 @@ export const createFoldersAdapter = () =>
 /** An item's place travels in its body. */
 const placeOf = (id: string, body: SyncBody | null) => ({
   id,
-  folderId: textOf(body?.folderId) || null,
-  categoryId: textOf(body?.customCategoryId) || null,
+  folderId: textOrEmpty(body?.folderId) || null,
+  categoryId: textOrEmpty(body?.customCategoryId) || null,
 });
 const fileItem = (id: string, body: SyncBody | null) =>
   assetFolderStore.applyPlacesFromCloud([placeOf(id, body)]);
@@ -87,16 +80,16 @@ export function createLibraryAdapter(resolveRef: ResolveRef) {
 
   async function itemOf(id: string, body: SyncBody): Promise<LibraryItem> {
     const local = await libraryManager.getRaw(id);
-    const name = textOf(body.name);
+    const name = textOrEmpty(body.name);
     const mediaState = body.mediaState as LibraryItem['mediaState'];
     return {
       id,
       url: await adoptMedium(body.url, local?.url, resolveRef),
-      category: textOf(body.category),
+      category: textOrEmpty(body.category),
       type: body.type as LibraryItem['type'],
       name,
       pinyinPrefix: (local?.name === name && local.pinyinPrefix) || assetPinyinPrefix(name),
-      prompt: textOf(body.prompt),
+      prompt: textOrEmpty(body.prompt),
       timestamp: numberOf(body.timestamp) ?? Date.now(),
       ...(body.sourceTemplateId ? { sourceTemplateId: String(body.sourceTemplateId) } : {}),
       ...(mediaState && { mediaState }),

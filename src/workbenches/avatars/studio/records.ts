@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { isText } from '@/common/texts';
 import type { PollType } from '@/models/contract/generationParams';
 import type { StoredTask } from '@/models/tasks/storedTask';
 import type { AvatarLineage, RestyleKind } from '../records';
@@ -94,8 +95,6 @@ export interface AvatarPreset {
 
 /** Where a run of the studio ended before it began. */
 export type StartOutcome = { ok: true; batchId: string } | { ok: false; message: string };
-
-const isText = (value: unknown): value is string => typeof value === 'string';
 
 export const isPortraitBatch = (value: unknown): value is PortraitBatch =>
   isRecord(value) &&

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { isFilledText } from '@/common/texts';
 import type { DirectorAsset, DirectorProject } from '../records';
 import { allocateSequentialId, idsOf } from './names';
 
@@ -8,14 +9,12 @@ import { allocateSequentialId, idsOf } from './names';
  * nothing here: a model is its file.
  */
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-
 /** An address of the page's own is dead at the next start. */
 const isLocalModel = (value: unknown): value is DirectorAsset =>
   isRecord(value) &&
-  isText(value.id) &&
-  isText(value.fileName) &&
-  isText(value.url) &&
+  isFilledText(value.id) &&
+  isFilledText(value.fileName) &&
+  isFilledText(value.url) &&
   !value.url.startsWith('blob:') &&
   value.sourceType === 'model' &&
   value.kind !== 'panorama' &&

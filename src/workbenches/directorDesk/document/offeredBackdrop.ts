@@ -1,13 +1,12 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { textOrEmpty } from '@/common/texts';
 
 export interface OfferedBackdrop {
   url: string;
   name: string;
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** The picture that the canvas offers a desk's scene: the node's own choice, else the first that is connected to it. */
 export function offeredBackdrop(
@@ -20,13 +19,14 @@ export function offeredBackdrop(
     .flatMap(({ source, target }) => (target === nodeId && document.node(source)) || [])
     .filter(isContent)
     .flatMap(({ id, data: source }) => {
-      const url = textOf(source.panoramaSource) || textOf(source.wideImageSource) || shownImageOf(source);
-      return url ? [{ id, url, name: textOf(source.name) }] : [];
+      const url =
+        textOrEmpty(source.panoramaSource) || textOrEmpty(source.wideImageSource) || shownImageOf(source);
+      return url ? [{ id, url, name: textOrEmpty(source.name) }] : [];
     });
-  const own = textOf(data.director3dBackground);
+  const own = textOrEmpty(data.director3dBackground);
   const chosen = candidates.find(({ id }) => id === data.director3dBackgroundSourceNodeId);
   const url = own || (chosen ?? candidates[0])?.url;
   return url
-    ? { url, name: chosen?.name || textOf(data.director3dBackgroundName) || '画布背景图' }
+    ? { url, name: chosen?.name || textOrEmpty(data.director3dBackgroundName) || '画布背景图' }
     : undefined;
 }

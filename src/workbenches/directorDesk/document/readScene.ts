@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { isText } from '@/common/texts';
 import { parseJson } from '@/models/tasks/readFields';
 import type {
   DirectorAsset,
@@ -16,7 +17,6 @@ import { transformAt } from './vectors';
 
 type Stored = Record<string, unknown>;
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const textOrNull = (value: unknown) => (isText(value) ? value : null);
 
 const isVector = (value: unknown): value is Vec3 =>

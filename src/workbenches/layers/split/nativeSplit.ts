@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
+import { usableText } from '@/common/texts';
 import { type Payment, postPaid } from '@/models/transport/gateway';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { NativeLayer } from '../stack/records';
@@ -14,11 +15,9 @@ class SplitRefusal extends Error {
   readonly status = 400;
 }
 
-const text = (value: unknown) => (typeof value === 'string' && value.trim() !== '' ? value : undefined);
-
 function readPicture({ url, b64_json: base64 }: Record<string, unknown>): string | undefined {
-  const data = text(base64);
-  return text(url) ?? (data && (data.startsWith('data:') ? data : `data:image/png;base64,${data}`));
+  const data = usableText(base64);
+  return usableText(url) ?? (data && (data.startsWith('data:') ? data : `data:image/png;base64,${data}`));
 }
 
 function readDepth(value: unknown): number | undefined {
@@ -30,12 +29,16 @@ function readDepth(value: unknown): number | undefined {
 export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLayer[] {
   const { error, data } = isRecord(reply) ? reply : {};
   if (typeof error === 'string') throw new SplitRefusal(error);
-  if (error) throw new SplitRefusal((isRecord(error) && text(error.message)) || '上游返回未知错误');
+  if (error) throw new SplitRefusal((isRecord(error) && usableText(error.message)) || '上游返回未知错误');
   const layers = (Array.isArray(data) ? data : []).filter(isRecord).flatMap(item => {
     const image = readPicture(item);
     if (!image) return [];
     const layer: NativeLayer = { image };
-    const [name, description, zIndex] = [text(item.name), text(item.description), readDepth(item.z_index)];
+    const [name, description, zIndex] = [
+      usableText(item.name),
+      usableText(item.description),
+      readDepth(item.z_index),
+    ];
     const bbox = readAnswerBox(item.bounding_box, sentSize);
     if (name) layer.name = name.trim();
     if (description) layer.description = description;

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
-import { asText, parseJson } from '@/models/tasks/readFields';
+import { filledText } from '@/common/texts';
+import { parseJson } from '@/models/tasks/readFields';
 import { PromptReverseError, type ReverseErrorCode } from './reverseError';
 
 /** The service's own words, with the names that it gives the failure in front. */
@@ -10,10 +11,10 @@ function saidIn(body: unknown): unknown {
   if (!isRecord(error)) return error || body.message || body.detail;
   const said = error.message || error.detail || error.code;
   const names = (['code', 'type'] as const).flatMap(name => {
-    const value = asText(error[name]);
+    const value = filledText(error[name]);
     return value ? [`${name}: ${value}`] : [];
   });
-  const words = names.length > 0 ? `(${names.join(' ; ')}) ${asText(said) ?? ''}` : said;
+  const words = names.length > 0 ? `(${names.join(' ; ')}) ${filledText(said) ?? ''}` : said;
   return words || body.message || body.detail;
 }
 

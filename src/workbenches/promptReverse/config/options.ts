@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
-import { asText } from '@/models/tasks/readFields';
+import { filledText } from '@/common/texts';
 import {
   type PromptReverseSceneMode,
   promptReverseImageTargets,
@@ -67,13 +67,13 @@ const isKind = (value: unknown): value is ReverseMediaKind => value === 'image' 
 export function validateReverseRequest(detail: unknown): PromptReverseRequest | undefined {
   if (!isRecord(detail)) return undefined;
   const { mediaKind } = detail;
-  const nodeId = asText(detail.nodeId);
+  const nodeId = filledText(detail.nodeId);
   if (!nodeId || !isKind(mediaKind)) return undefined;
   const options =
     validateReverseOptions(mediaKind, detail.options) ??
     validateReverseOptions(mediaKind, { ...defaultReverseOptions(mediaKind), ...(detail.options ?? {}) });
   if (!options) return undefined;
-  const [resumeNodeId, entry] = [asText(detail.resumeNodeId), asText(detail.entry)];
+  const [resumeNodeId, entry] = [filledText(detail.resumeNodeId), filledText(detail.entry)];
   return {
     nodeId,
     mediaKind,

@@ -1,5 +1,5 @@
-import { isUsableText } from '@/canvas/model/nodeContent';
 import { isRecord } from '@/common/isRecord';
+import { isUsableText } from '@/common/texts';
 import { type PromptReversePrompts, promptReversePrompts } from '@/platform/features/promptReverse/prompts';
 import { type PromptReverseModels, promptReverseModels } from '@/platform/features/promptReverse/tuning';
 import {

@@ -1,5 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode } from '@/canvas/model/records';
+import { textOrEmpty } from '@/common/texts';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { serializeChain } from '@/market/chain/serializeChain';
 import type { PublishedWork } from '@/market/publish/useSubmission';
@@ -25,18 +26,16 @@ const numericSettings = [
 /** Each engine has a name of its own for it. */
 function instructionOf({ speechMode, subMode, instruction, instructText }: TtsHistoryConfig): string {
   return speechMode === 'instruct' || subMode === 'instruct'
-    ? textOf(instruction) || textOf(instructText)
+    ? textOrEmpty(instruction) || textOrEmpty(instructText)
     : '';
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function voicesOf({ config = {}, voiceName }: TtsHistoryEntry): string[] {
   const references = (Array.isArray(config.refItems) ? config.refItems : [])
     .filter(item => item?.kind === 'voice')
-    .map(({ speaker, name }) => textOf(speaker) || textOf(name));
-  const first = references.length > 0 ? references : [textOf(config.voiceId) || voiceName];
-  return [...new Set([...first, textOf(config.voiceId2)])].filter(Boolean);
+    .map(({ speaker, name }) => textOrEmpty(speaker) || textOrEmpty(name));
+  const first = references.length > 0 ? references : [textOrEmpty(config.voiceId) || voiceName];
+  return [...new Set([...first, textOrEmpty(config.voiceId2)])].filter(Boolean);
 }
 
 /** How a speech was made, as its buyers read it. */

@@ -1,7 +1,8 @@
-import { isUsableText, shownImageOf } from '@/canvas/model/nodeContent';
+import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { readSliceGrid } from '@/canvas/view/modes/sliceGridStore';
 import { isRecord } from '@/common/isRecord';
+import { isUsableText } from '@/common/texts';
 import { isSamePicture } from '@/generation/results/samePicture';
 
 /** The picture of a node that slicing cuts. */

@@ -1,7 +1,8 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import { hasNodeMedia, isUsableText } from '@/canvas/model/nodeContent';
+import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import type { NodeMode } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
+import { isUsableText } from '@/common/texts';
 import type { ReusedRecipe } from '@/generation/launch/events';
 import { modeParamNames } from '@/generation/launch/modeParams';
 import { appliedParams, chosenLooks, formatGenerationTime, presentValues, type RunRecord } from '../runFacts';

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { isText } from '@/common/texts';
 import { isCreateEngine } from '../../model/engines';
 import type { CreateEngine, RemixMode, TempoChoice } from '../../model/musicWork';
 import { isRemixMode } from '../../model/remixRules';
@@ -45,7 +46,6 @@ interface StoredDraft {
   remixSourceId: string | null;
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
 
 /** Takes each field that makes sense, and the usual value for the others. */

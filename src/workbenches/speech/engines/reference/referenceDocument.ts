@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { filledText } from '@/common/texts';
 import { toast } from '@/kit/dialogs/toast';
 import { normalizeSeedAudioFormat, seedAudioDefaults } from '@/models/speech/seedAudioFormats';
 import { plainScript } from '../../script/plainScript';
@@ -84,17 +85,21 @@ function readReferences(config: Readonly<Record<string, unknown>>): ReferenceIte
     ...listOf(config.refs),
   ];
   return (stored.length > 0 ? stored : old).flatMap((item: Record<string, unknown>, at): ReferenceItem[] => {
-    const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
-    const [speaker, url] = [textOf(item.speaker), textOf(item.url)];
+    const [speaker, url] = [filledText(item.speaker), filledText(item.url)];
     // The chips of the script name their reference by its id.
-    const id = textOf(item.id);
+    const id = filledText(item.id);
     if (speaker) {
       return [
-        { id: id ?? `hist-v-${at}-${speaker}`, kind: 'voice', speaker, name: textOf(item.name) ?? speaker },
+        {
+          id: id ?? `hist-v-${at}-${speaker}`,
+          kind: 'voice',
+          speaker,
+          name: filledText(item.name) ?? speaker,
+        },
       ];
     }
     if (!url) return [];
-    const name = textOf(item.name) ?? `参考素材${at + 1}`;
+    const name = filledText(item.name) ?? `参考素材${at + 1}`;
     return [{ id: id ?? `hist-${at}-${url}`, kind, name, url, ...(kind === 'audio' && { previewUrl: url }) }];
   });
 }
