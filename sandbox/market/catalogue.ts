@@ -54,13 +54,13 @@ export const presetTopics = ['电影感', '国风', '产品图', '人像', '夜�
 /** Names that were taken down; a text may go on using them, without a topic. */
 const bannedTopics = ['违规话题'];
 
-const keyOf = (name: string) => name.trim().normalize('NFKC').toLowerCase();
+const nameKey = (name: string) => name.trim().normalize('NFKC').toLowerCase();
 
 /** The topics of a text, once each, and those of them that the platform doesn't take. */
 export function topicsOf(text: string) {
   const found = new Map<string, string>();
   for (const [, name = ''] of text.matchAll(/(?<![\p{L}\p{N}_])#([\p{L}\p{N}_]{1,12})/gu)) {
-    if (!found.has(keyOf(name))) found.set(keyOf(name), name);
+    if (!found.has(nameKey(name))) found.set(nameKey(name), name);
   }
   const names = [...found.values()].slice(0, marketConfig.topic_max_per_template);
   return {
@@ -71,10 +71,10 @@ export function topicsOf(text: string) {
 
 /** A topic's id, the same in every list. */
 export function topicId(name: string): number {
-  const preset = presetTopics.findIndex(topic => keyOf(topic) === keyOf(name));
+  const preset = presetTopics.findIndex(topic => nameKey(topic) === nameKey(name));
   if (preset >= 0) return preset + 1;
   let sum = 0;
-  for (const character of keyOf(name)) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 1_000_003;
+  for (const character of nameKey(name)) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 1_000_003;
   return 1000 + sum;
 }
 

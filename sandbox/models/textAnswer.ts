@@ -140,7 +140,7 @@ export function attachmentAt(url: string, kind: Attachment['kind'] = 'image'): A
   return { kind: type === 'image' || type === 'audio' || type === 'video' ? type : 'file', url };
 }
 
-const textOf = ({ content }: Message) =>
+const messageText = ({ content }: Message) =>
   typeof content === 'string' ? content : content.map(part => ('text' in part ? part.text : '')).join('');
 
 const attachmentsOf = ({ content }: Message) =>
@@ -155,9 +155,9 @@ export function lastQuestion(messages: readonly Message[]) {
   return {
     system: messages
       .filter(({ role }) => role === 'system')
-      .map(textOf)
+      .map(messageText)
       .join('\n'),
-    text: textOf(asked),
+    text: messageText(asked),
     attachments: attachmentsOf(asked),
     thread: messages.flatMap(attachmentsOf),
   };

@@ -10,7 +10,7 @@ const now = () => Math.floor(Date.now() / 1000);
 const lifeSeconds = 30 * 86_400;
 const blocked = ['admin', '官方客服'];
 
-const keyOf = (code: string) => code.trim().toLowerCase();
+const codeKey = (code: string) => code.trim().toLowerCase();
 
 /** The codes in force, after those that nobody searched for have gone. */
 function currentCodes({ referral }: SiteState): OwnedCode[] {
@@ -31,10 +31,12 @@ export function applyCode(
   if (!/^[\p{Script=Han}A-Za-z0-9]{5,10}$/u.test(code)) {
     return { result: 'invalid', message: '暗号需为 5-10 个中文、英文字母或数字' };
   }
-  if (blocked.includes(keyOf(code))) return { result: 'blacklisted', message: '暗号包含敏感词，请换一个' };
-  const owned = currentCodes(site).find(one => one.status === 'active' && keyOf(one.code) === keyOf(code));
+  if (blocked.includes(codeKey(code))) return { result: 'blacklisted', message: '暗号包含敏感词，请换一个' };
+  const owned = currentCodes(site).find(
+    one => one.status === 'active' && codeKey(one.code) === codeKey(code),
+  );
   if (owned?.userId === user.id) return { result: 'already_own', message: '你已拥有此暗号', item: owned };
-  if (owned || Object.values(secretCodes).some(taken => keyOf(taken) === keyOf(code))) {
+  if (owned || Object.values(secretCodes).some(taken => codeKey(taken) === codeKey(code))) {
     return { result: 'taken', message: '这个暗号已被占用' };
   }
   const item: OwnedCode = {
@@ -54,7 +56,7 @@ export function applyCode(
 /** Whoever searches for a user's code has been invited by them. Nothing for a word that nobody owns. */
 export function searchCode(site: SiteState, user: SiteUser, word: string | undefined) {
   const code = currentCodes(site).find(
-    one => one.status === 'active' && keyOf(one.code) === keyOf(word ?? ''),
+    one => one.status === 'active' && codeKey(one.code) === codeKey(word ?? ''),
   );
   const owner = site.users.find(({ id }) => id === code?.userId);
   if (!code || !owner) return undefined;

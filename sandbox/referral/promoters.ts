@@ -7,7 +7,7 @@ import { invitesOf, isEffective, updateRebates } from './rebates';
 import type { Invite } from './state';
 
 const now = () => Math.floor(Date.now() / 1000);
-const textOf = (value: unknown) => String(value ?? '').trim();
+const trimmedField = (value: unknown) => String(value ?? '').trim();
 
 /** Promoters are names of the user's own for who brought whom: each has links and secret codes. */
 export function addPromoterRoutes({ router, site }: SandboxContext): void {
@@ -73,7 +73,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
   });
 
   const nameIn = (request: SandboxRequest) => {
-    const name = textOf(request.json().name);
+    const name = trimmedField(request.json().name);
     return name && [...name].length <= 50 ? name : undefined;
   };
   on('POST ', (user, request) => {
@@ -93,7 +93,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
   on('PUT /links/:id', (user, request) => {
     const link = site.referral.links.find(({ id }) => id === Number(request.params.id));
     if (!link || !ownPromoters(user).some(({ id }) => id === link.promoter)) return refuse('链接不存在');
-    link.remark = textOf(request.json().remark);
+    link.remark = trimmedField(request.json().remark);
     return succeed();
   });
   on('PUT /codes/:id', (user, request) => {
@@ -101,7 +101,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
       ({ id, userId }) => id === Number(request.params.id) && userId === user.id,
     );
     if (!code) return refuse('暗号不存在');
-    code.remark = textOf(request.json().remark);
+    code.remark = trimmedField(request.json().remark);
     return succeed();
   });
   on('PUT /:id', (user, request) => {
@@ -116,7 +116,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
     const promoter = findPromoter(user, request);
     if (!promoter) return unknown();
     const seq = secret().slice(0, 8);
-    const remark = textOf(request.json().remark);
+    const remark = trimmedField(request.json().remark);
     const id = site.referral.links.length + 1;
     site.referral.links.push({ id, promoter: promoter.id, seq, remark, created_at: now() });
     return succeed({ seq });
@@ -125,13 +125,13 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
     const promoter = findPromoter(user, request);
     if (!promoter) return unknown();
     const { remark, code_id, new_code } = request.json();
-    const applied = new_code === undefined ? undefined : applyCode(site, user, textOf(new_code));
+    const applied = new_code === undefined ? undefined : applyCode(site, user, trimmedField(new_code));
     if (applied && applied.result !== 'ok') return refuse(applied.message);
     const free = site.referral.codes.find(
       code => code.userId === user.id && !code.promoter && code.id === (applied?.item?.id ?? Number(code_id)),
     );
     if (!free) return refuse('暗号不存在，或已关联推广员');
-    Object.assign(free, { promoter: promoter.id, remark: textOf(remark) });
+    Object.assign(free, { promoter: promoter.id, remark: trimmedField(remark) });
     return succeed();
   });
   on('GET /unbound_codes', user =>

@@ -37,7 +37,7 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
   });
 
   // API keys, which the model routes accept. Lists show them with their middle hidden.
-  const keyOf = (user: SiteUser, { params }: SandboxRequest) =>
+  const rateKey = (user: SiteUser, { params }: SandboxRequest) =>
     site.apiKeys.find(key => key.userId === user.id && key.id === Number(params.id));
   on('GET /api/token/', user => {
     const items = site.apiKeys
@@ -56,11 +56,11 @@ export function addAccountRoutes({ router, site }: SandboxContext): void {
     return succeed();
   });
   on('POST /api/token/:id/key', (user, request) => {
-    const key = keyOf(user, request);
+    const key = rateKey(user, request);
     return key ? succeed({ key: key.key }) : refuse('令牌不存在');
   });
   on('DELETE /api/token/:id/', (user, request) => {
-    const key = keyOf(user, request);
+    const key = rateKey(user, request);
     if (!key) return refuse('令牌不存在', 404);
     site.apiKeys.splice(site.apiKeys.indexOf(key), 1);
     return succeed();

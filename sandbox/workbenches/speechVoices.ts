@@ -124,7 +124,7 @@ export function addSpeechVoiceRoutes(context: SandboxContext): void {
   const { router, media, site, taskSeconds, addSubmission } = context;
   const idField = (service: Service) => (service === 'voice-enrollment' ? 'voice_id' : 'voice');
 
-  function describe(id: string, made: MadeVoice) {
+  function listedVoice(id: string, made: MadeVoice) {
     const { service, createdAt, ...facts } = made;
     const status = service === 'voice-enrollment' ? { status: statusOf(made, taskSeconds) } : {};
     return { [idField(service)]: id, gmt_create: timeText(createdAt), ...facts, ...status };
@@ -175,14 +175,14 @@ export function addSpeechVoiceRoutes(context: SandboxContext): void {
         .filter(([id, made]) => made.service === service && id.includes(`-${input.prefix ?? ''}`))
         .reverse();
       const first = input.page_index * input.page_size;
-      const voice_list = own.slice(first, first + input.page_size).map(([id, made]) => describe(id, made));
+      const voice_list = own.slice(first, first + input.page_size).map(([id, made]) => listedVoice(id, made));
       return json({ output: { voice_list, total_count: own.length } });
     }
     const id = input[idField(service)] ?? '';
     const made = site.madeVoices[id];
     if (made?.service !== service) return noSuchVoice;
     if (action === 'delete') delete site.madeVoices[id];
-    return json({ output: describe(id, made) });
+    return json({ output: listedVoice(id, made) });
   });
 
   const timesOfSlot = 10;

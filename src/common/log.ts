@@ -28,7 +28,7 @@ export function addLogSink(sink: LogSink): () => void {
   };
 }
 
-function describe(part: unknown): string {
+function loggedText(part: unknown): string {
   if (typeof part === 'string') return part;
   if (part instanceof Error) return errorMessage(part, part.name);
   try {
@@ -40,7 +40,7 @@ function describe(part: unknown): string {
 
 /** One masked line. Components use `createLog`; this is for lines whose tag comes from elsewhere. */
 export function writeLogLine(level: LogLevel, tag: string, ...parts: unknown[]): void {
-  const message = maskSecrets(parts.map(describe).join(' '));
+  const message = maskSecrets(parts.map(loggedText).join(' '));
   for (const sink of sinks) {
     try {
       sink(level, tag, message);

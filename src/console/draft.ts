@@ -32,7 +32,7 @@ type Draft = ReturnType<typeof draftOf>;
 
 const pauseMs = 300;
 
-const keyOf = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
+const draftKey = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
 
 /** No model remembers voices, nor a song's title and style: they are chosen for a text. */
 const voiceOf = (config: ConsoleState['config']): Partial<ConsoleState['config']> =>
@@ -49,7 +49,7 @@ const isDraft = (value: unknown): value is Draft =>
 const unstored = new Map<string, { draft: Draft; stored: string | null }>();
 
 function restore(projectId: string): void {
-  const key = keyOf(projectId);
+  const key = draftKey(projectId);
   const own = unstored.get(projectId);
   const isLatest = own?.stored === readSetting(key);
   const draft = isLatest ? own?.draft : readJsonSetting<Draft | undefined>(key, isDraft, undefined);
@@ -69,7 +69,7 @@ function restore(projectId: string): void {
 
 function store(projectId: string): void {
   const draft = draftOf(useConsole.getState());
-  const key = keyOf(projectId);
+  const key = draftKey(projectId);
   unstored.delete(projectId);
   const { prompt, omniStoryboardShots, voice } = draft;
   const isEmpty = !prompt.trim() && omniStoryboardShots.length === 0 && !voice.sunoTitle && !voice.sunoTags;

@@ -1,7 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { mainLog } from './mainLog';
 
-const describe = (error: unknown) =>
+const describeError = (error: unknown) =>
   (error instanceof Error && error.stack) || errorMessage(error, 'unknown');
 
 /** A reader that has gone, such as a closed terminal or a page that was left: nothing of the host is broken. */
@@ -19,9 +19,11 @@ export function installProcessErrorHandlers(exit: (code: number) => void): void 
     mainLog(
       isBenign ? 'warn' : 'error',
       isBenign ? 'main-uncaught-benign' : 'main-uncaught',
-      describe(error),
+      describeError(error),
     );
     if (!isBenign) exit(1);
   });
-  process.on('unhandledRejection', reason => mainLog('error', 'main-unhandled-rejection', describe(reason)));
+  process.on('unhandledRejection', reason =>
+    mainLog('error', 'main-unhandled-rejection', describeError(reason)),
+  );
 }

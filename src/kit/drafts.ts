@@ -30,7 +30,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isStored = (value: unknown): value is StoredDraft => isRecord(value) && typeof value.at === 'number';
 
-const keyOf = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
+const draftKey = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
   `${settingsPrefixes.draft}${accountId}/${place}`;
 /** Another window may have stored a later one. */
 function draftAt(key: string): StoredDraft | undefined {
@@ -73,13 +73,13 @@ function storeSoon() {
 export const drafts = {
   /** With the fields of `empty` that an earlier version didn't have. */
   read<Value>(place: string, empty: Value): Value {
-    const value = draftAt(keyOf(place))?.value;
+    const value = draftAt(draftKey(place))?.value;
     if (value === undefined || !isAlike(value, empty)) return empty;
     return (isRecord(value) && isRecord(empty) ? { ...empty, ...value } : value) as Value;
   },
   /** What was begun under an account belongs to it, also when another one has logged in since. */
   write(place: string, value: unknown, accountId?: string): void {
-    waiting.set(keyOf(place, accountId), { at: Date.now(), value });
+    waiting.set(draftKey(place, accountId), { at: Date.now(), value });
     storeSoon();
   },
   /** Who goes on in a copy of a project finds there what he has begun. */
@@ -94,13 +94,13 @@ export const drafts = {
   },
   /** The places that begin with this one and have something stored. */
   placesBelow: (place: string): string[] =>
-    listSettings(keyOf(place)).map(key => key.slice(keyOf('').length)),
+    listSettings(draftKey(place)).map(key => key.slice(draftKey('').length)),
   /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */
   storeNow: store,
   /** What only this page holds. */
   unstored: (): unknown[] => [...waiting.values()],
   remove(place: string): void {
-    const key = keyOf(place);
+    const key = draftKey(place);
     waiting.delete(key);
     removeSetting(key);
   },

@@ -18,7 +18,7 @@ const withoutPrefix = (key: string) => key.replace(/^sk-/, '');
 /** The end of a short key would be most of it. */
 const masked = (key: string) => `****${key.length >= 12 ? key.slice(-4) : ''}`;
 
-function describe(key: string | undefined, token?: GatewayTokenEntry): string {
+function describeKey(key: string | undefined, token?: GatewayTokenEntry): string {
   return key ? token?.name || masked(key) : '未配置';
 }
 
@@ -35,18 +35,18 @@ export function describeActiveKey(input: KeyStatusInput): string {
   switch (provider) {
     case 'parlo': {
       const token = parloTokenList?.find(({ id }) => String(id) === parloSavedTokenId);
-      return describe(input.parloApiKey, parloKeySource === 'manual' ? undefined : token);
+      return describeKey(input.parloApiKey, parloKeySource === 'manual' ? undefined : token);
     }
     case 'tavrel':
-      return describe(
+      return describeKey(
         tavrelApiKey,
         tavrelTokenList?.find(({ key }) => withoutPrefix(key) === withoutPrefix(tavrelApiKey)),
       );
     case 'volcengine':
-      return describe(input.volcengineApiKey);
+      return describeKey(input.volcengineApiKey);
     case 'alibaba':
-      return describe(input.alibabaApiKey);
+      return describeKey(input.alibabaApiKey);
     default:
-      return describe(undefined);
+      return describeKey(undefined);
   }
 }

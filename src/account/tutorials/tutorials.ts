@@ -23,17 +23,17 @@ export interface TutorialCategory {
 const keptMs = 300_000;
 
 const recordsOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
-const textOf = (value: unknown) => (typeof value === 'string' ? value : null);
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
 function toEntry(raw: Record<string, unknown>): TutorialEntry {
   return {
     ...raw,
     id: typeof raw.id === 'number' ? raw.id : String(raw.id ?? raw.title),
-    title: textOf(raw.title) ?? '',
-    description: textOf(raw.description) ?? undefined,
+    title: textOrNull(raw.title) ?? '',
+    description: textOrNull(raw.description) ?? undefined,
     type: raw.type === 'markdown' ? 'markdown' : 'video',
-    content_md: textOf(raw.content_md),
-    video_url: textOf(raw.video_url),
+    content_md: textOrNull(raw.content_md),
+    video_url: textOrNull(raw.video_url),
   };
 }
 

@@ -7,7 +7,7 @@ export interface CanvasViewportRecord extends CanvasViewport, Size {}
 
 const pauseMs = 150;
 
-const keyOf = (projectId: string) => `${settingsPrefixes.canvasViewport}${projectId}`;
+const viewportKey = (projectId: string) => `${settingsPrefixes.canvasViewport}${projectId}`;
 
 function isViewportRecord(value: unknown): value is CanvasViewportRecord {
   const record = (value ?? {}) as Record<string, unknown>;
@@ -17,7 +17,7 @@ function isViewportRecord(value: unknown): value is CanvasViewportRecord {
 /** Where the user left a project; nothing for a project that was never looked at. */
 export function readViewport(projectId: string): CanvasViewport | undefined {
   const record = readJsonSetting<CanvasViewportRecord | undefined>(
-    keyOf(projectId),
+    viewportKey(projectId),
     isViewportRecord,
     undefined,
   );
@@ -40,7 +40,7 @@ export function startViewportPersistence({ document, currentProjectId }: Viewpor
     if (!waiting) return;
     const { projectId, viewport } = waiting;
     waiting = undefined;
-    writeJsonSetting(keyOf(projectId), {
+    writeJsonSetting(viewportKey(projectId), {
       ...viewport,
       width: window.innerWidth,
       height: window.innerHeight,

@@ -26,10 +26,10 @@ export function resolveShotMovement(shot: ShotMovementFields): MovementChoices &
 
 /** A combination made by hand that equals a preset counts as that preset. */
 export function findMatchingMovementPreset(choices: Partial<MovementChoices>): MovementPreset | undefined {
-  const keyOf = (of: Partial<MovementChoices>) =>
+  const choiceKey = (of: Partial<MovementChoices>) =>
     [...singleChoiceGroups.map(group => of[group] ?? ''), ...(of.optics ?? []).toSorted()].join();
-  const key = keyOf(choices);
-  return movementPresetLibrary.find(preset => keyOf(preset) === key);
+  const key = choiceKey(choices);
+  return movementPresetLibrary.find(preset => choiceKey(preset) === key);
 }
 
 function spellChoices(choices: MovementChoices, as: 'label' | 'phrase'): string[] {

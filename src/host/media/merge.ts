@@ -100,12 +100,12 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
 export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
   const { sound, output } = request;
   const clips = clipsOf(request);
-  const describe = async (path: string) => parseMergeProbe(await tools.ffmpeg.describe(path));
+  const probe = async (path: string) => parseMergeProbe(await tools.ffmpeg.describe(path));
   return inWorkFolder(tools, async folder => {
     const files = await inputFiles(tools, folder, [...clips, ...(sound ? [sound] : [])]);
     const inputs = files.slice(0, clips.length);
     const [first = '', ...others] = inputs;
-    const { spec: own, warning } = await describe(first).then(
+    const { spec: own, warning } = await probe(first).then(
       spec => ({ spec, warning: undefined }),
       () => fallback,
     );
@@ -114,7 +114,7 @@ export async function mergeVideos(tools: MediaTools, request: MergeRequest) {
     const specs = [own];
     for (const [place, input] of others.entries()) {
       const name = `第 ${place + 2} 段`;
-      const own = await describe(input).catch(error =>
+      const own = await probe(input).catch(error =>
         Promise.reject(failedAt(`无法验证${name}视频规格`, error)),
       );
       checkOutputSpec(own, name);

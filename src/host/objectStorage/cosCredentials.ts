@@ -7,7 +7,7 @@ import { cloudFailure } from '../cloud/storageApi';
 /** For whom and for what an upload is: each has a credential of its own. */
 export type CosArea = Pick<CosUpload, 'apiKey' | 'fileType' | 'category'>;
 
-const keyOf = ({ apiKey, fileType, category = '' }: CosArea) => `${apiKey} ${fileType}:${category}`;
+const areaKey = ({ apiKey, fileType, category = '' }: CosArea) => `${apiKey} ${fileType}:${category}`;
 
 /** The access to the public bucket, as the admin back end grants it. */
 export function createCosStsCache({ signedAdminApiFetch, now }: SignedAdminApi) {
@@ -35,7 +35,7 @@ export function createCosStsCache({ signedAdminApiFetch, now }: SignedAdminApi) 
   }
 
   return {
-    getCredential: (area: CosArea) => credentials.get(keyOf(area), () => request(area)),
-    invalidate: (area: CosArea) => credentials.forget(keyOf(area)),
+    getCredential: (area: CosArea) => credentials.get(areaKey(area), () => request(area)),
+    invalidate: (area: CosArea) => credentials.forget(areaKey(area)),
   };
 }

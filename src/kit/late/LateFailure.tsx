@@ -5,7 +5,7 @@ import type { LateFailureProps } from './latePart';
 import { retryLater } from './retryLater';
 import './late.css';
 
-const textOf = (isBroken?: boolean) =>
+const failureText = (isBroken?: boolean) =>
   isBroken ? '这里显示出错了，请重试。' : '没能加载，请检查网络后重试。';
 
 /** Nobody needs to press the button once the network is back. */
@@ -31,7 +31,7 @@ export function LateFailure({
   useRetryOnline(onRetry);
   return (
     <div role="alert" className="cx-late nodrag">
-      <span>{textOf(isBroken)}</span>
+      <span>{failureText(isBroken)}</span>
       <Button size="sm" variant="secondary" loading={isRetrying} onClick={onRetry}>
         重试
       </Button>
@@ -60,7 +60,7 @@ export function LateDialogFailure({
         </Button>
       }
     >
-      {textOf(isBroken)}
+      {failureText(isBroken)}
     </Modal>
   );
 }

@@ -9,14 +9,14 @@ const written = new Map<Element, string>();
 /** A field of one line is guarded if it says so, and then also whether its text is saved. */
 const textFields = 'textarea, [contenteditable=true], [data-guarded]';
 
-const textOf = (field: Element) =>
+const typedText = (field: Element) =>
   field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
     ? field.value
     : (field.textContent ?? '');
 
 const hasText = (panel: Element) =>
   [...panel.querySelectorAll(textFields)].some(
-    field => !field.matches('[data-guarded=saved]') && textOf(field).trim(),
+    field => !field.matches('[data-guarded=saved]') && typedText(field).trim(),
   );
 
 const unsavedLabels = () => [...written].flatMap(([panel, label]) => (hasText(panel) ? label : []));

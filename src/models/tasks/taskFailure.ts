@@ -22,7 +22,7 @@ const dumpedFields = [
   'prompt',
 ];
 
-function describe(reply: unknown, label: string, withoutDetail: string): string {
+function describeFailure(reply: unknown, label: string, withoutDetail: string): string {
   const message = firstText(reply, messagePaths);
   if (message && message !== '生成失败') return `${label}: ${message}`;
   const dump: Record<string, unknown> = {
@@ -35,10 +35,10 @@ function describe(reply: unknown, label: string, withoutDetail: string): string 
 
 /** A failed image task in words: the upstream's own, else the reply that support can read. */
 export function formatTaskFailure(reply: unknown, label: string): string {
-  return describe(reply, label, 'no detailed error');
+  return describeFailure(reply, label, 'no detailed error');
 }
 
 /** The same for a relayed video task. */
 export function formatVideoTaskFailure(reply: unknown, label: string): string {
-  return describe(reply, label, '未提供详细错误');
+  return describeFailure(reply, label, '未提供详细错误');
 }

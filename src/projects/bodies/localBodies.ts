@@ -37,7 +37,7 @@ export interface LocalBodies {
   visitAll(visit: (projectId: string, body: unknown) => void): Promise<void>;
 }
 
-const keyOf = (projectId: string) => `${settingsPrefixes.project}${projectId}`;
+const projectKey = (projectId: string) => `${settingsPrefixes.project}${projectId}`;
 
 type Database = Pick<
   DatabaseManager,
@@ -96,7 +96,7 @@ export function createLocalBodies(
 
   function fromSettings(projectId: string): unknown {
     try {
-      return JSON.parse(database.lsGet(keyOf(projectId)) ?? 'null');
+      return JSON.parse(database.lsGet(projectKey(projectId)) ?? 'null');
     } catch (error) {
       loadLog.warn('localStorage parse failed:', error);
       return null;
@@ -124,11 +124,11 @@ export function createLocalBodies(
           saveLog.error('IndexedDB save failed:', error);
           throw error;
         });
-        database.lsDelete(keyOf(projectId));
+        database.lsDelete(projectKey(projectId));
         return;
       }
       try {
-        database.lsSet(keyOf(projectId), JSON.stringify({ ...record, savedAt: Date.now() }));
+        database.lsSet(projectKey(projectId), JSON.stringify({ ...record, savedAt: Date.now() }));
       } catch (error) {
         saveLog.error('localStorage save failed:', error);
         throw error;
@@ -137,7 +137,7 @@ export function createLocalBodies(
 
     async remove(projectId) {
       const isFallback = (await place()) === 'settings';
-      database.lsDelete(keyOf(projectId));
+      database.lsDelete(projectKey(projectId));
       try {
         await writer.remove(projectId);
       } catch (error) {

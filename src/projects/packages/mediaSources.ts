@@ -33,7 +33,7 @@ export function isPackable(source: string): boolean {
   return (/^(data:|blob:|asset:\/\/|https?:\/\/)/.test(source) || isLocalPath(source)) && !isShipped(source);
 }
 
-function describe(source: string, mimeType: string) {
+function mediumOf(source: string, mimeType: string) {
   const named = /^(data|blob):/.test(source) ? '' : extensionOf(source);
   const extension = assetExtensions.includes(named) ? named : (extensionForMimeType(mimeType) ?? 'bin');
   return {
@@ -46,7 +46,7 @@ async function sourceOfBlob(source: string, blob: Blob): Promise<MediaSource> {
   return {
     hash: await sha256Hex(blob),
     size: blob.size,
-    ...describe(source, blob.type),
+    ...mediumOf(source, blob.type),
     open: async () => blob.stream(),
   };
 }
@@ -94,7 +94,7 @@ async function sourceOfFile(source: string): Promise<MediaSource> {
   return {
     hash: hashed.hash,
     size: found.size,
-    ...describe(source, ''),
+    ...mediumOf(source, ''),
     open: async () => (await read('GET')).body ?? new Blob().stream(),
   };
 }

@@ -9,7 +9,7 @@ interface KeptPicture {
   version: string;
 }
 
-const keyOf = (address: string) => `/small-pictures/${encodeURIComponent(address)}`;
+const shelfKey = (address: string) => `/small-pictures/${encodeURIComponent(address)}`;
 
 /** Small pictures that can be made again, in a cache of the browser. The oldest give way. */
 export function openShelf({ name, mostKept }: ShelfOptions) {
@@ -34,7 +34,7 @@ export function openShelf({ name, mostKept }: ShelfOptions) {
       return size;
     },
     async read(address: string): Promise<KeptPicture | undefined> {
-      const kept = await (await opened)?.match(keyOf(address)).catch(() => undefined);
+      const kept = await (await opened)?.match(shelfKey(address)).catch(() => undefined);
       return kept && { picture: await kept.text(), version: kept.headers.get('ETag') ?? '' };
     },
     /** What can't be kept is made again at the next start. */
@@ -42,7 +42,7 @@ export function openShelf({ name, mostKept }: ShelfOptions) {
       const cache = await opened;
       if (!cache) return;
       try {
-        await cache.put(keyOf(address), new Response(picture, { headers: { ETag: version } }));
+        await cache.put(shelfKey(address), new Response(picture, { headers: { ETag: version } }));
         const oldest = (await cache.keys()).slice(0, -mostKept);
         await Promise.all(oldest.map(key => cache.delete(key)));
       } catch {}

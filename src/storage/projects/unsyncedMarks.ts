@@ -6,17 +6,17 @@ import { listSettings, readSetting, removeSetting, settingsPrefixes, writeSettin
  */
 const unstored = new Map<string, number>();
 
-const keyOf = (projectId: string) => `${settingsPrefixes.unsyncedProject}${projectId}`;
+const markKey = (projectId: string) => `${settingsPrefixes.unsyncedProject}${projectId}`;
 
 function markedAt(projectId: string): number | undefined {
-  const stored = readSetting(keyOf(projectId));
+  const stored = readSetting(markKey(projectId));
   return unstored.get(projectId) ?? (stored === null ? undefined : Number(stored));
 }
 
 /** The copy saved at `timestamp` is not in the cloud yet. */
 export function markProjectUnsynced(projectId: string, timestamp: number): void {
   unstored.delete(projectId);
-  if (!writeSetting(keyOf(projectId), String(timestamp))) unstored.set(projectId, timestamp);
+  if (!writeSetting(markKey(projectId), String(timestamp))) unstored.set(projectId, timestamp);
 }
 
 export function hasUnsyncedLocalCopy(projectId: string): boolean {
@@ -29,7 +29,7 @@ export function hasUnsyncedLocalCopy(projectId: string): boolean {
 export function clearProjectUnsynced(projectId: string, timestamp = Number.POSITIVE_INFINITY): void {
   if ((markedAt(projectId) ?? 0) > timestamp) return;
   unstored.delete(projectId);
-  removeSetting(keyOf(projectId));
+  removeSetting(markKey(projectId));
 }
 
 export function unsyncedProjectIds(): string[] {

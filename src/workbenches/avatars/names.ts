@@ -11,14 +11,15 @@ export function isValidAvatarName(text: string): boolean {
 }
 
 /** "Anna" and "anna" would be hard to tell apart. */
-const keyOf = (name: string) => normalizeAvatarName(name).toLowerCase();
+export const avatarNameKey = (name: string) => normalizeAvatarName(name).toLowerCase();
 
 /** Whether another one than `exceptId` has this name. */
 export const isAvatarNameTaken = (
   name: string,
   records: readonly { id: string; name: string }[],
   exceptId?: string,
-): boolean => records.some(record => record.id !== exceptId && keyOf(record.name) === keyOf(name));
+): boolean =>
+  records.some(record => record.id !== exceptId && avatarNameKey(record.name) === avatarNameKey(name));
 
 /** The first units of a text; a character that would be halved is left out. */
 const cut = (text: string, length: number) =>
@@ -29,10 +30,10 @@ const cut = (text: string, length: number) =>
 
 /** The wanted name, or that with the first number behind it that makes it free. Never longer than a name may be. */
 export function freeAvatarName(wanted: string, takenNames: Iterable<string>): string {
-  const taken = new Set([...takenNames].map(keyOf));
+  const taken = new Set([...takenNames].map(avatarNameKey));
   const name = cut(normalizeAvatarName(wanted), maxNameLength);
   let free = name;
-  for (let number = 2; taken.has(keyOf(free)); number++) {
+  for (let number = 2; taken.has(avatarNameKey(free)); number++) {
     const ending = ` ${number}`;
     free = cut(name, maxNameLength - ending.length) + ending;
   }

@@ -71,7 +71,7 @@ const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' &
 
 const filmOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'video' && mediumOf(data);
 
-const textOf = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
+const nodeText = ({ mode, prompt }: CanvasNodeData) => mode === 'TEXT' && prompt?.trim();
 
 /** The console can be set up only for what the user's channel has. */
 const isOffered = (mode: NodeMode, modelId: string) =>
@@ -93,7 +93,7 @@ export const mediaCommands: UserCommand[] = [
     label: '保存到资产库',
     icon: BookmarkPlus,
     ...withNodes(
-      data => Boolean(commandNeighbours.saveToLibrary && (mediumOf(data) || textOf(data))) && data,
+      data => Boolean(commandNeighbours.saveToLibrary && (mediumOf(data) || nodeText(data))) && data,
       (nodeId, data) =>
         mediumOf(data)
           ? commandNeighbours.saveToLibrary?.(nodeId)

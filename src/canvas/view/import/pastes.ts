@@ -14,11 +14,11 @@ function withName(file: File): File {
   return extension ? new File([file], `pasted-media-${Date.now()}.${extension}`, { type: file.type }) : file;
 }
 
-const textOf = (clipboardData: DataTransfer) => clipboardData.getData('text/plain').trim();
+const pastedText = (clipboardData: DataTransfer) => clipboardData.getData('text/plain').trim();
 
 /** Office programs put a picture of what was copied beside its text. Beside a real file stands at most its name. */
 export const holdsText = (clipboardData: DataTransfer) =>
-  textOf(clipboardData) !== '' &&
+  pastedText(clipboardData) !== '' &&
   (clipboardData.files.length === 0 || clipboardData.types.includes('text/html'));
 
 const promptPlaces = '[data-control-history-root], [data-workbench-history-root]';
@@ -48,7 +48,7 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = holdsText(clipboardData) ? [] : [...clipboardData.files];
-  const text = textOf(clipboardData);
+  const text = pastedText(clipboardData);
   if (files.length === 0 && !text) {
     // The user has been elsewhere since the nodes were copied, but has brought nothing along.
     if (hasCopiedNodes()) void handlePaste();

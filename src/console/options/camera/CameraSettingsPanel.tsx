@@ -27,7 +27,7 @@ function selectOptionsOf(options: readonly PromptOption[], chosen: string): Sele
     : [...listed, { value: chosen, label: chosen }];
 }
 
-function describe(settings: CameraSettings): string {
+function cameraLine(settings: CameraSettings): string {
   const lines = cameraFields.flatMap(({ field, label, options }) => {
     const description = options.find(({ id }) => id === settings[field])?.description;
     return description ? `${label}：${description}` : [];
@@ -41,7 +41,7 @@ export function CameraSettingsPanel({
   onChange,
   onStore,
 }: CameraSettingsPanelProps) {
-  const description = describe(cameraSettings);
+  const description = cameraLine(cameraSettings);
   function save() {
     onStore?.(cameraSettings);
     control.onClose();

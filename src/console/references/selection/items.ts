@@ -12,7 +12,7 @@ function customNameOf({ name }: CanvasNodeData): string | undefined {
   return trimmed && !isAutoNumberName(trimmed) ? trimmed : undefined;
 }
 
-function describe({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
+function referenceItem({ id, data }: ContentNode): ConsoleReferenceItem | undefined {
   const kind = getNodeMediaKind(data);
   const url = kind && getNodeMedia(data)[kind];
   if (!kind || !url) return undefined;
@@ -40,7 +40,7 @@ export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferen
   if (!node || !isContent(node) || isHiddenRetouchDraft(node)) return undefined;
   const known = described.get(node.data);
   if (known?.nodeId === node.id) return known;
-  const item = describe(node);
+  const item = referenceItem(node);
   described.set(node.data, item);
   return item;
 }

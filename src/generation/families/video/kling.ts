@@ -48,7 +48,7 @@ export async function generateKlingOmniVideo(params: GenerationParams): Promise<
   const { config, resolvedImages, taskType } = params;
   const shots: readonly Partial<StoryboardShot>[] = params.omniStoryboardShots ?? [];
   const multiShot = storyboardQualifies(shots);
-  const describe = (shot: Partial<StoryboardShot>, place: number) => ({
+  const shotRow = (shot: Partial<StoryboardShot>, place: number) => ({
     index: place + 1,
     prompt: buildShotPrompt(shot),
     duration: String(shotDurationSeconds(shot.duration)),
@@ -60,7 +60,7 @@ export async function generateKlingOmniVideo(params: GenerationParams): Promise<
     referenceVideoType: config?.klingReferenceVideoType,
     keepOriginalSound: config?.klingKeepOriginalSound,
     multiShot,
-    multiPrompt: multiShot ? shots.map(describe) : undefined,
+    multiPrompt: multiShot ? shots.map(shotRow) : undefined,
   });
   return awaitVideoTask(params, taskId, 'kling-omni-video', taskType);
 }

@@ -22,7 +22,7 @@ export function createQuoteCache(
   account: () => string,
 ): QuoteCache {
   const entries = new Map<string, { at: number; answer: Promise<QuoteAnswer>; settled?: QuoteAnswer }>();
-  const keyOf = (request: QuoteRequest) => `${account()}\n${quoteRequestKey(request)}`;
+  const accountQuoteKey = (request: QuoteRequest) => `${account()}\n${quoteRequestKey(request)}`;
 
   function fresh(key: string) {
     const entry = entries.get(key);
@@ -33,7 +33,7 @@ export function createQuoteCache(
 
   return {
     async lookUp(request) {
-      const key = keyOf(request);
+      const key = accountQuoteKey(request);
       const entry = fresh(key) ?? { at: performance.now(), answer: ask(request) };
       entries.set(key, entry);
       const [oldest = ''] = entries.keys();
@@ -43,7 +43,7 @@ export function createQuoteCache(
       else if (entries.get(key) === entry) entries.delete(key);
       return answer.result;
     },
-    settled: request => fresh(keyOf(request))?.settled,
+    settled: request => fresh(accountQuoteKey(request))?.settled,
   };
 }
 

@@ -24,7 +24,7 @@ export function Materials({ promoterId, affCode, onShowInvitees, onShowPoster }:
     useCallback(() => referralClient.getPromoterMaterials(promoterId), [promoterId]),
   );
   const money = useQuotaMoney();
-  const textOf = (material: PromotionMaterial) =>
+  const copiedText = (material: PromotionMaterial) =>
     isLink(material) ? inviteLink(affCode, material.seq) : (material.content ?? '');
 
   const columns: Column<PromotionMaterial>[] = [
@@ -35,7 +35,7 @@ export function Materials({ promoterId, affCode, onShowInvitees, onShowPoster }:
     {
       title: '内容',
       cell: row => {
-        const text = textOf(row);
+        const text = copiedText(row);
         return (
           <span className={styles.content}>
             {isLink(row) ? <code title={text}>{text}</code> : text}
@@ -77,7 +77,7 @@ export function Materials({ promoterId, affCode, onShowInvitees, onShowPoster }:
             <LinkButton
               disabled={!affCode}
               title={affCode ? undefined : '邀请码尚未就绪'}
-              onClick={() => onShowPoster(textOf(row))}
+              onClick={() => onShowPoster(copiedText(row))}
             >
               二维码/海报
             </LinkButton>

@@ -26,7 +26,13 @@ export function geminiHttpError({ status, statusText, text }: TransportResponse)
 
 const speaksOfMoney = /quota|余额|insufficient/i;
 
-function describe(status: number, statusText: string, body: string, message?: string, code = ''): string {
+function describeHttpError(
+  status: number,
+  statusText: string,
+  body: string,
+  message?: string,
+  code = '',
+): string {
   if (status === 401 || status === 403) {
     if (/insufficient_quota|quota_exceeded/.test(code) || speaksOfMoney.test(message ?? '')) {
       return `账户余额不足：${message ?? '请充值后重试'}`;
@@ -46,6 +52,6 @@ export function throwImageHttpError(status: number, statusText: string, bodyText
   const body = maskSecrets(bodyText);
   const reply = parseMasked(bodyText);
   const code = firstText(reply, ['error.code', 'code']);
-  const message = describe(status, statusText, body, firstText(reply, messagePaths), code);
+  const message = describeHttpError(status, statusText, body, firstText(reply, messagePaths), code);
   throw failure(message, status, reply, body, code);
 }

@@ -34,7 +34,7 @@ interface Wish {
 
 const lineOf = (path: string, { isBatch }: Wish) => `${path}${isBatch ? ' (batch)' : ''}`;
 
-function describe(request: ImageRequest, url: string, { count, isBatch }: Wish) {
+function loggedRequest(request: ImageRequest, url: string, { count, isBatch }: Wish) {
   const { debugRequestId: requestId, debugResultId: resultId } = request;
   return { requestId, resultId, url, ...(isBatch && { n: count }) };
 }
@@ -43,7 +43,7 @@ async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply
   const url = productBase(request.apiEndpoint) + gptImageGenerationsPath;
   const body = buildGptImageGenerationBody(request, wish.count);
   log.info(`POST ${lineOf(gptImageGenerationsPath, wish)} payload`, {
-    ...describe(request, url, wish),
+    ...loggedRequest(request, url, wish),
     payload: { ...body, prompt: shortPrompt(body.prompt) },
   });
   const options = { resultId: request.debugResultId, stage: 'submit' } as const;
@@ -61,7 +61,7 @@ async function edit(request: ImageRequest, references: readonly string[], wish: 
   const fields = buildGptImageEditFields(request, wish.count);
   requestLog.info('request', { endpoint: url, keyLength: apiKey ? apiKey.length : '(empty)' });
   log.info(`POST ${lineOf(gptImageEditsPath, wish)} fields`, {
-    ...describe(request, url, wish),
+    ...loggedRequest(request, url, wish),
     fields: { ...fields, prompt: shortPrompt(request.prompt) },
     imageCount: images.images.length,
     hasMask: images.mask !== undefined,

@@ -29,7 +29,10 @@ const none: Operation = {
 const useOperation = create<Operation>(() => none);
 const { getState, setState } = useOperation;
 
-function describe(kind: 'installPlugin' | 'uninstallPlugin', answer: PluginOpResult): ShownPluginResult {
+function operationResult(
+  kind: 'installPlugin' | 'uninstallPlugin',
+  answer: PluginOpResult,
+): ShownPluginResult {
   const { isCancelled } = getState();
   const shown = describePluginOpResult(answer, { cancelledByUser: isCancelled });
   if (kind === 'installPlugin' || isCancelled) return shown;
@@ -45,7 +48,7 @@ async function run(kind: 'installPlugin' | 'uninstallPlugin', target: string): P
   );
   try {
     const answer = await host?.[kind]?.(target);
-    setState({ result: answer && describe(kind, answer) });
+    setState({ result: answer && operationResult(kind, answer) });
   } catch (error) {
     setState({ refusal: cleanHostErrorMessage(error) });
   } finally {

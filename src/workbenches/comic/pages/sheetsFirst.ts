@@ -16,8 +16,8 @@ const declined = new Set<string>();
 /** Pages of which some sheets were never drawn, or are outdated, are drawn after those unless the user wants it otherwise. */
 async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
   const comic = currentComic(nodeId);
-  const keyOf = ({ id }: ComicAsset) => `${id}/${comic.meta.styleId}`;
-  const sheets = openSheetsOf(pages, comic).filter(sheet => !declined.has(keyOf(sheet)));
+  const sheetKey = ({ id }: ComicAsset) => `${id}/${comic.meta.styleId}`;
+  const sheets = openSheetsOf(pages, comic).filter(sheet => !declined.has(sheetKey(sheet)));
   if (sheets.length === 0) return true;
   const price = computePriceDisplay({
     table: getPriceTable(),
@@ -31,7 +31,7 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
     altLabel: '直接生图',
     danger: false,
   });
-  if (answer === 'alt') for (const sheet of sheets) declined.add(keyOf(sheet));
+  if (answer === 'alt') for (const sheet of sheets) declined.add(sheetKey(sheet));
   if (answer !== 'confirm') return answer === 'alt';
   const projectId = currentProject()?.id ?? '';
   const isSamePayer = notePayer();

@@ -65,7 +65,7 @@ export const comicParts = {
 };
 
 // Copies of a project share their node ids.
-const keyOf = (nodeId: string, part: string, projectId = currentProject()?.id ?? '') =>
+const comicRunKey = (nodeId: string, part: string, projectId = currentProject()?.id ?? '') =>
   `${projectId}/${nodeId}/${part}`;
 
 const change = (key: string, update: (run: ComicRun) => ComicRun) =>
@@ -73,11 +73,11 @@ const change = (key: string, update: (run: ComicRun) => ComicRun) =>
 
 /** The run of this part, if there is one. */
 export const findComicRun = (nodeId: string, part: string): ComicRun | undefined =>
-  runs.getState()[keyOf(nodeId, part)];
+  runs.getState()[comicRunKey(nodeId, part)];
 
 /** As `findComicRun`, for a component: it is drawn anew when the run begins, gets on or ends. */
 export const useComicRun = (nodeId: string, part: string): ComicRun | undefined =>
-  useStore(runs, state => state[keyOf(nodeId, part)]);
+  useStore(runs, state => state[comicRunKey(nodeId, part)]);
 
 /** Why nothing can be made for the pages that are shown: the plan that is on its way replaces them. */
 export const whyPlanHolds = (nodeId: string): string | undefined =>
@@ -93,7 +93,7 @@ export const useComicOrderNote = (nodeId: string, part: string): string | undefi
  */
 export async function goOnWithComic(place: ComicPlace, halfDone: readonly string[]): Promise<void> {
   const { projectId, nodeId } = place;
-  const isIdle = (part: string) => !runs.getState()[keyOf(nodeId, part, projectId)];
+  const isIdle = (part: string) => !runs.getState()[comicRunKey(nodeId, part, projectId)];
   const begunParts = () => orderBook.begunParts({ projectId, id: nodeId }).catch((): string[] => []);
   const idle = (await begunParts()).filter(isIdle);
   // One that has just ended is in the first list only.
@@ -118,7 +118,7 @@ export async function doubtfulParts({ projectId, nodeId }: ComicPlace): Promise<
 /** Whether any part of this kind is being made: `useIsComicBusy(nodeId, 'sheet:')`. */
 export const useIsComicBusy = (nodeId: string, partStart: string): boolean =>
   useStore(runs, state => {
-    const start = keyOf(nodeId, partStart);
+    const start = comicRunKey(nodeId, partStart);
     return Object.keys(state).some(key => key.startsWith(start));
   });
 
@@ -132,7 +132,7 @@ export function startComicRun<Outcome>(
   run: (tools: ComicRunTools<Outcome>) => Promise<unknown>,
   { isResumed = false } = {},
 ): ComicRun | undefined {
-  const key = keyOf(place.nodeId, place.part, place.projectId);
+  const key = comicRunKey(place.nodeId, place.part, place.projectId);
   if (runs.getState()[key]) return undefined;
   const isSamePayer = notePayer();
   const work: RunningNodeWork = startNodeWork(kind, place, async tools => {

@@ -70,12 +70,12 @@ function pictureAddress(reference: string): string | undefined {
 
 type LayeredBlock = Omit<ComicPromptBlock, 'overridden'>;
 
-const keyOf = (category: string, blockKey: string) => `${category}::${blockKey}`;
+const blockKeyOf = (category: string, blockKey: string) => `${category}::${blockKey}`;
 
 const ownBlocks: readonly LayeredBlock[] = comicPlanKeys.map((blockKey, sort) => ({
   category: 'preset',
   blockKey,
-  compositeKey: keyOf('preset', blockKey),
+  compositeKey: blockKeyOf('preset', blockKey),
   title: planPresets[blockKey].name,
   content: planPresets[blockKey].instruction,
   sort,
@@ -88,7 +88,7 @@ function layerBlocks(
   source: 'cache' | 'server',
 ) {
   for (const row of rowsOf(blockRow, config?.prompt_set?.blocks)) {
-    const compositeKey = keyOf(row.category, row.block_key);
+    const compositeKey = blockKeyOf(row.category, row.block_key);
     const earlier = blocks.get(compositeKey);
     if (!row.enabled) blocks.delete(compositeKey);
     else {

@@ -65,7 +65,7 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
     end: end + view.start,
   });
 
-  const describe = ({ start, end }: TimeRange) =>
+  const rangeLabel = ({ start, end }: TimeRange) =>
     `${formatClipClock(start)} – ${formatClipClock(end)} · ${formatClipLength(end - start)}`;
   // The clip ends with the frame before its end.
   const showEdge = ({ start, end }: TimeRange, edge: StripEdge) =>
@@ -75,7 +75,7 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
   }, [clock, duration]);
 
   function follow(range: TimeRange, edge: StripEdge) {
-    if (readout.current) readout.current.textContent = describe(range);
+    if (readout.current) readout.current.textContent = rangeLabel(range);
     void showEdge(range, edge);
   }
 
@@ -127,7 +127,7 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
         />
         {source.error && <p role="alert">{source.error}</p>}
         <output ref={readout} aria-label="延长片段">
-          {describe(clip)}
+          {rangeLabel(clip)}
         </output>
         <ClipStrip
           pictures={pictures}

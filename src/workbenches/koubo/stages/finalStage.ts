@@ -44,8 +44,8 @@ const finalServices: FinalServices = {
     const cancel = () => void platformHost.process.cancelKouboCompose(request.nodeId);
     signal.addEventListener('abort', cancel);
     try {
-      const describe = (rootPath: string) => ({ ...request, rootPath });
-      return (await askMediaJob('composeKoubo', describe, { signal })).outputPath;
+      const withRoot = (rootPath: string) => ({ ...request, rootPath });
+      return (await askMediaJob('composeKoubo', withRoot, { signal })).outputPath;
     } finally {
       signal.removeEventListener('abort', cancel);
     }

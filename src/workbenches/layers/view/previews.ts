@@ -2,18 +2,18 @@ import { create } from 'zustand';
 
 const recolorPreviewRegistry = create<Readonly<Record<string, string>>>(() => ({}));
 
-const keyOf = (nodeId: string, layerId: string) => `${nodeId} ${layerId}`;
+const previewKey = (nodeId: string, layerId: string) => `${nodeId} ${layerId}`;
 
 /** Shows a picture in place of a layer's bitmap, while the user still tries out what it becomes. */
 export function showLayerPreview(nodeId: string, layerId: string, picture: Blob): void {
-  const key = keyOf(nodeId, layerId);
+  const key = previewKey(nodeId, layerId);
   const before = recolorPreviewRegistry.getState()[key];
   recolorPreviewRegistry.setState({ [key]: URL.createObjectURL(picture) });
   if (before) URL.revokeObjectURL(before);
 }
 
 export function dropLayerPreview(nodeId: string, layerId: string): void {
-  const key = keyOf(nodeId, layerId);
+  const key = previewKey(nodeId, layerId);
   const { [key]: shown, ...others } = recolorPreviewRegistry.getState();
   if (!shown) return;
   recolorPreviewRegistry.setState(others, true);
@@ -21,4 +21,4 @@ export function dropLayerPreview(nodeId: string, layerId: string): void {
 }
 
 export const useLayerPreview = (nodeId: string, layerId: string): string | undefined =>
-  recolorPreviewRegistry(shown => shown[keyOf(nodeId, layerId)]);
+  recolorPreviewRegistry(shown => shown[previewKey(nodeId, layerId)]);

@@ -16,7 +16,7 @@ const longestSunoDescription = 400;
 const longestSunoTags = 1000;
 const longestSunoTitle = 80;
 
-const describe = (prompt: string, style: string): string =>
+const soundPrompt = (prompt: string, style: string): string =>
   [prompt.trim(), style.trim()].filter(Boolean).join('；风格：');
 
 const music = (
@@ -36,7 +36,7 @@ export interface GenerationWish {
 }
 
 function buildMinimaxRequest({ prompt, style, lyrics, instrumental }: GenerationWish): MusicRequest {
-  const description = firstCharacters(describe(prompt, style), longestPrompt);
+  const description = firstCharacters(soundPrompt(prompt, style), longestPrompt);
   if (instrumental) {
     const extra = { isInstrumental: true, format: 'mp3' };
     return music(musicModels.minimaxInstrumental, { prompt: description, extra }, 'text-to-audio');
@@ -59,7 +59,7 @@ function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: Genera
   const name = firstCharacters(title.trim(), longestSunoTitle);
   return music(musicModels.sunoSingle, {
     extra: {
-      description: firstCharacters(describe(prompt, style), longestSunoDescription),
+      description: firstCharacters(soundPrompt(prompt, style), longestSunoDescription),
       make_instrumental: String(instrumental),
       ...(name && { title: name }),
     },
@@ -113,7 +113,7 @@ export const buildCoverPreprocessRequest = (audioUrl: string): MusicRequest =>
 export function buildMusicGenerationRequest(wish: GenerationWish): MusicRequest {
   if (wish.model === 'minimax-2.6') return buildMinimaxRequest(wish);
   if (wish.model === 'suno-v5') return buildSunoRequest(wish);
-  const prompt = describe(wish.prompt, wish.style);
+  const prompt = soundPrompt(wish.prompt, wish.style);
   return wish.instrumental
     ? buildMurekaInstrumentalRequest({ prompt })
     : buildMurekaSongRequest({ lyrics: wish.lyrics, prompt, vocalId: wish.vocalId });

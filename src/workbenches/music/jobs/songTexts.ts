@@ -23,7 +23,7 @@ export async function askMusicTextModel(
   return answer;
 }
 
-const describe = (prompt: string, style: string) =>
+const songWish = (prompt: string, style: string) =>
   `音乐描述：${prompt.trim()}${style.trim() && `\n歌曲风格：${style.trim()}`}`;
 
 export const genLyrics = (
@@ -36,7 +36,7 @@ export const genLyrics = (
     order,
     system:
       '你是一位作词人。根据音乐描述写一首完整的歌词：用 [主歌] [副歌] [桥段] 标记段落，每句一行，押韵自然，适合演唱，总共 200 到 400 字。只输出歌词。',
-    user: describe(prompt, style),
+    user: songWish(prompt, style),
     answerLength: 1000,
   });
 
@@ -56,7 +56,7 @@ export const genTitle = async (modelId: string, prompt: string, order: PaidOrder
     await askMusicTextModel(modelId, {
       order,
       system: '你为歌曲起名。根据音乐描述起一个简短、有画面感的歌名，不超过 12 个字。只输出歌名。',
-      user: describe(prompt, ''),
+      user: songWish(prompt, ''),
     }),
   );
 
@@ -86,7 +86,7 @@ export async function suggestBpm(
   const answer = await askMusicTextModel(modelId, {
     order,
     system: `你是一位音乐制作人。根据描述给出最合适的速度，以每分钟拍数（BPM）表示，在 ${lowestTempo} 到 ${highestTempo} 之间。只输出一个整数。`,
-    user: describe(prompt, style),
+    user: songWish(prompt, style),
   });
   const bpm = Number(/\d+(\.\d+)?/.exec(answer)?.[0]);
   return bpm >= lowestTempo && bpm <= highestTempo ? Math.round(bpm) : undefined;

@@ -51,7 +51,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored
   let shown = -1;
   let loading = Promise.resolve();
 
-  function describe(): Step {
+  function currentStep(): Step {
     const { dismissedDraftIds, removedDraftIds } = state.getState();
     return { objects: describeObjects(core), dismissedDraftIds, removedDraftIds };
   }
@@ -95,7 +95,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored
     record(): void {
       // What is being loaded is a step already.
       if (current !== shown) return;
-      const step = describe();
+      const step = currentStep();
       if (isSame(steps[current], step)) return;
       steps = [...steps.slice(0, current + 1), step].slice(-mostSteps);
       current = steps.length - 1;

@@ -6,7 +6,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { CardGrid } from '@/kit/lists/CardGrid';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { normalizeAvatarName } from '../../names';
+import { avatarNameKey } from '../../names';
 import type { AvatarRecord, PendingClip } from '../../records';
 import { canRestyle } from '../../restyling';
 import { AvatarCard } from '../cards/AvatarCard';
@@ -53,8 +53,6 @@ type Entry =
   | { kind: 'create'; id: string }
   | { kind: 'pending'; id: string; job: PendingClip }
   | { kind: 'avatar'; id: string; avatar: AvatarRecord };
-
-const keyOf = (text: string) => normalizeAvatarName(text).toLowerCase();
 
 /** The user's digital humans, to look at, to use and to make more of. */
 export function AvatarLibraryDialog(props: AvatarLibraryDialogProps) {
@@ -144,8 +142,8 @@ function Avatars({ typed, ...props }: AvatarLibraryDialogProps & { typed: string
     );
   }
 
-  const query = keyOf(typed);
-  const found = query ? avatars.filter(({ name }) => keyOf(name).includes(query)) : avatars;
+  const query = avatarNameKey(typed);
+  const found = query ? avatars.filter(({ name }) => avatarNameKey(name).includes(query)) : avatars;
   if (query && found.length === 0) {
     return <p className={styles.middle}>{`没有叫「${typed.trim()}」的数字人`}</p>;
   }

@@ -24,13 +24,13 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
   const { kinds, description, written, chosen, params } = draft;
   const groups = restyleGroups(kinds);
 
-  function describe(tags: ChosenTags) {
+  function writeTags(tags: ChosenTags) {
     const sentence = describeRestyle(kinds, tags);
     onChange({ chosen: tags, description: sentence, written: sentence });
   }
 
   const choose = (tags: ChosenTags) =>
-    written !== '' && description === written ? describe(tags) : onChange({ chosen: tags });
+    written !== '' && description === written ? writeTags(tags) : onChange({ chosen: tags });
   const onParams = (changed: typeof params) => onChange({ params: changed });
   return (
     <div className={styles.look}>
@@ -51,7 +51,7 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
             variant="secondary"
             size="sm"
             iconLeft={<Dices />}
-            onClick={() => describe(pickRandomTags({}, groups))}
+            onClick={() => writeTags(pickRandomTags({}, groups))}
           >
             随机试试
           </Button>

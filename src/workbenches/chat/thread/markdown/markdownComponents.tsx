@@ -8,9 +8,9 @@ import { PromptCard } from './PromptCard';
 import { parsePromptFenceTitle } from './promptFence';
 import { RemotePicture } from './RemotePicture';
 
-function textOf(node: ElementContent): string {
+function elementText(node: ElementContent): string {
   if (node.type === 'text') return node.value;
-  return node.type === 'element' ? node.children.map(textOf).join('') : '';
+  return node.type === 'element' ? node.children.map(elementText).join('') : '';
 }
 
 function Fence({ node, children, isWriting }: ComponentProps<'pre'> & ExtraProps & { isWriting: boolean }) {
@@ -18,7 +18,7 @@ function Fence({ node, children, isWriting }: ComponentProps<'pre'> & ExtraProps
   if (code?.type !== 'element') return <pre>{children}</pre>;
   const language = /language-(\S+)/.exec([code.properties.className].flat().join(' '))?.[1];
   if (!language) return <pre>{children}</pre>;
-  const text = textOf(code).replace(/\n$/, '');
+  const text = elementText(code).replace(/\n$/, '');
   if (language === 'prompt') {
     const title = parsePromptFenceTitle(code.data?.meta ?? undefined);
     return <PromptCard title={title} body={text} isWriting={isWriting} />;

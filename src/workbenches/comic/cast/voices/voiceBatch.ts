@@ -27,15 +27,15 @@ const pauseMs = 2000;
 /** The batches that run, by project and node. */
 const batches = createStore<Readonly<Record<string, VoiceBatch>>>(() => ({}));
 
-const keyOf = ({ projectId, nodeId }: ComicPlace) => `${projectId}/${nodeId}`;
+const batchKey = ({ projectId, nodeId }: ComicPlace) => `${projectId}/${nodeId}`;
 const placeOf = (nodeId: string): ComicPlace => ({ projectId: currentProject()?.id ?? '', nodeId });
 
 export const useVoiceBatch = (nodeId: string): VoiceBatch | undefined =>
-  useStore(batches, state => state[keyOf(placeOf(nodeId))]);
+  useStore(batches, state => state[batchKey(placeOf(nodeId))]);
 
 /** The pages that a batch speaks, also between two of them. */
 export const pagesInVoiceBatch = (nodeId: string): readonly string[] =>
-  batches.getState()[keyOf(placeOf(nodeId))]?.pageIds ?? [];
+  batches.getState()[batchKey(placeOf(nodeId))]?.pageIds ?? [];
 
 /** The sound says other words, or in other voices, than it would now. */
 export const isVoiceOutdated = (page: ComicPage, { settings }: Pick<ComicProject, 'settings'>): boolean =>
@@ -50,7 +50,7 @@ function change(key: string, fields: Partial<VoiceBatch>) {
 }
 
 function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
-  const key = keyOf(place);
+  const key = batchKey(place);
   const isStopped = () => batches.getState()[key]?.isStopping ?? true;
   const run = startComicRun(
     voiceWork,
@@ -95,7 +95,7 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
 /** Speaks all pages that have no sound yet or an outdated one, one after the other; or lets the page that is being spoken be the last one. */
 export async function toggleVoiceBatch(nodeId: string): Promise<void> {
   const place = placeOf(nodeId);
-  const key = keyOf(place);
+  const key = batchKey(place);
   const say = (level: ComicLogLevel, text: string) =>
     patchComic(nodeId, ({ logs }) => ({ logs: appendComicLog(logs, level, text) }));
   const batch = batches.getState()[key];

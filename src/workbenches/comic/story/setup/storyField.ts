@@ -7,11 +7,11 @@ import { currentComic } from '../../project/patch';
 /** The text fields that show a story, by project, node and scope. */
 const fields = new Map<string, HTMLTextAreaElement>();
 
-const keyOf = (nodeId: string, scope: ComicScope) => `${currentProject()?.id}/${nodeId}/${scope}`;
+const storyKey = (nodeId: string, scope: ComicScope) => `${currentProject()?.id}/${nodeId}/${scope}`;
 
 /** Answers how to withdraw it. */
 export function addStoryField(nodeId: string, scope: ComicScope, field: HTMLTextAreaElement): () => void {
-  const key = keyOf(nodeId, scope);
+  const key = storyKey(nodeId, scope);
   fields.set(key, field);
   return () => void fields.delete(key);
 }
@@ -58,7 +58,7 @@ export function restoreStory(nodeId: string, scope: ComicScope): void {
 
 /** As the user sees it: his last words may not have reached the comic. */
 export const storyNow = (nodeId: string, scope: ComicScope): string =>
-  fields.get(keyOf(nodeId, scope))?.value ?? scopeComic(currentComic(nodeId), scope).meta.sourceText ?? '';
+  fields.get(storyKey(nodeId, scope))?.value ?? scopeComic(currentComic(nodeId), scope).meta.sourceText ?? '';
 
 /** As if the user had typed it: Ctrl+Z brings the old text back. False when the browser refuses. */
 function typeOver(field: HTMLTextAreaElement, text: string): boolean {
@@ -75,6 +75,6 @@ function typeOver(field: HTMLTextAreaElement, text: string): boolean {
 
 /** Puts a text in place of a story that is on screen, so that it can be undone. False when it isn't: the caller writes it. */
 export function typeStory(nodeId: string, scope: ComicScope, text: string): boolean {
-  const field = fields.get(keyOf(nodeId, scope));
+  const field = fields.get(storyKey(nodeId, scope));
   return field !== undefined && (typeOver(field, text) || setStoryText(nodeId, scope, text));
 }

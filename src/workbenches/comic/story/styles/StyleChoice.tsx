@@ -28,7 +28,7 @@ async function chooseStyle(nodeId: string, { styleId, name }: ComicStylePreset):
   return mayChange;
 }
 
-const describe = ({ subtitle, content }: ComicStylePreset) => subtitle || content.slice(0, 50) || '—';
+const styleNote = ({ subtitle, content }: ComicStylePreset) => subtitle || content.slice(0, 50) || '—';
 
 interface StylePickerProps {
   presets: readonly ComicStylePreset[];
@@ -58,7 +58,7 @@ function StylePicker({ presets, currentId, onClose }: StylePickerProps) {
               {preset.isDefault && <em>默认</em>}
             </span>
             <strong>{preset.name || preset.styleId}</strong>
-            <small>{describe(preset)}</small>
+            <small>{styleNote(preset)}</small>
           </button>
         ))}
       </div>
@@ -79,7 +79,7 @@ export function StyleChoice() {
         {current?.previewImage && <LazyImage src={current.previewImage} alt="" />}
         <span>
           <strong>{current?.name ?? currentId}</strong>
-          <small>{current && describe(current)}</small>
+          <small>{current && styleNote(current)}</small>
         </span>
         <Button size="sm" variant="secondary" onClick={() => setOpen(true)}>
           更换

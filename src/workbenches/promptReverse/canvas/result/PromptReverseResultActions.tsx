@@ -24,13 +24,13 @@ export function PromptReverseResultActions({ node: { id, data } }: { node: NodeV
   if (!result) return null;
   const prompts = result.mediaKind === 'video' ? result.prompts : undefined;
   const shown: PromptVariant = data.promptReverseVariant === 'pure' ? 'pure' : 'referenced';
-  const textOf = (variant: PromptVariant) => shownPrompt(prompts?.[variant]?.displayText ?? '');
+  const variantText = (variant: PromptVariant) => shownPrompt(prompts?.[variant]?.displayText ?? '');
 
   async function show({ variant, name }: (typeof versions)[number]) {
     if (variant === shown) return;
-    const text = textOf(variant);
+    const text = variantText(variant);
     if (!text) return void toast.error(`这个结果没有${name}`);
-    const isEdited = (data.prompt ?? '').trim() !== textOf(shown).trim();
+    const isEdited = (data.prompt ?? '').trim() !== variantText(shown).trim();
     const question = {
       title: '替换正文',
       message: '切换版本会用生成的内容替换当前正文，你对正文的修改会丢失。',

@@ -39,9 +39,9 @@ export interface NodeRun {
 
 /** The nodes whose media are being reversed, in all projects. */
 const sources = new Set<string>();
-const keyOf = (sourceId: string) => `${currentProject()?.id} ${sourceId}`;
+const runKey = (sourceId: string) => `${currentProject()?.id} ${sourceId}`;
 
-export const isBeingReversed = (sourceId: string): boolean => sources.has(keyOf(sourceId));
+export const isBeingReversed = (sourceId: string): boolean => sources.has(runKey(sourceId));
 
 /** Writes into the node while it is there. */
 export function writeResult(nodeId: string, data: CanvasNodeData): void {
@@ -68,7 +68,7 @@ export async function runInNode(run: NodeRun): Promise<void> {
   });
   writeResult(nodeId, { telemetryTaskUids: [uid] });
   const ended = { loadingLabel: undefined, telemetryTaskUids: undefined };
-  const source = keyOf(sourceId);
+  const source = runKey(sourceId);
   sources.add(source);
   const { ended: whenEnded } = startNodeWork(reverseWork, { nodeId }, async ({ projectId, signal, land }) => {
     const kept: CanvasNodeData = {};

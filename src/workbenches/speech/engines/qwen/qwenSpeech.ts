@@ -80,7 +80,7 @@ export const applyToQwen: ApplyHistory = ({ audioUrl, config, text, voiceName, a
     toast.info('当前正在生成，稍后再试');
     return false;
   }
-  const textOf = (field: string) => {
+  const fieldText = (field: string) => {
     const value = config?.[field];
     return typeof value === 'string' ? value : undefined;
   };
@@ -88,8 +88,8 @@ export const applyToQwen: ApplyHistory = ({ audioUrl, config, text, voiceName, a
     qwenDocument.change(doc => ({
       text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
       voice: voiceName || doc.voice,
-      languageType: textOf('languageType') ?? doc.languageType,
-      instruction: textOf('instruction') ?? '',
+      languageType: fieldText('languageType') ?? doc.languageType,
+      instruction: fieldText('instruction') ?? '',
     })),
   );
   if (autoGenerate) void generateQwenSpeech();

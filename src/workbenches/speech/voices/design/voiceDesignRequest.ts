@@ -52,7 +52,7 @@ export function checkVoiceDesign({
 /** A slot's designs are used up. */
 export const usedUpCode = 45001123;
 
-function describe(error: unknown): Error {
+function designFailure(error: unknown): Error {
   const text = () => {
     if (error instanceof ApiRequestError) {
       const said = firstText(error.data, ['error.message', 'message']);
@@ -94,7 +94,7 @@ export async function voiceDesignRequest({
       language,
     },
   ).catch(error => {
-    throw describe(error);
+    throw designFailure(error);
   });
   const status = firstNumber(reply, ['status']);
   if (status !== 1 && status !== 2 && status !== 4) {
