@@ -15,7 +15,7 @@ import { useConsole } from './store';
 export const GenerationConsole = memo(function GenerationConsole() {
   useLayoutEffect(startConsole, []);
   const dockedLeft = useConsoleLayout(isDockedLeft);
-  const isLipSyncTask = useConsole(state => state.activeTaskType === 'LIP_SYNC');
+  const isLipSyncTask = useConsole(state => state.taskType === 'LIP_SYNC');
   return (
     <ConsoleShell narrow={isLipSyncTask}>
       <PartBoundary failed={redraw => <LateFailure onRetry={redraw} isRetrying={false} isBroken />}>

@@ -34,9 +34,9 @@ import { nodeIdsOf } from './references/selection/kinds';
 import { settleReferences } from './references/settle';
 import { useCandidates, useReferences } from './references/store';
 import { numberItems } from './references/strip/stripRules';
+import { currentWish } from './run/currentWish';
 import { handlePrimaryRun, usePrimaryRun } from './run/primaryRun';
 import { currentRunEvaluation, guardImageMention } from './run/runChecks';
-import { currentRunInput } from './run/runInput';
 import { handleTaskTypeTabChange, toggleTabLock } from './run/taskType/tabChange';
 import { useCanvasMedia } from './shell/mediaStrip/canvasMedia';
 import { startConsole } from './start';
@@ -66,7 +66,7 @@ function shown() {
   settleReferences();
   const { statusBarItems, backupItems } = useReferences.getState();
   return {
-    task: useConsole.getState().activeTaskType,
+    task: useConsole.getState().taskType,
     active: nodeIdsOf(statusBarItems),
     pool: nodeIdsOf(backupItems),
   };
@@ -178,9 +178,9 @@ test('a manual order and swapped frames last as long as the pictures do', () => 
   handleReorderWithUnpin('b', 'a');
   expect(shown().active).toEqual(['b', 'a']);
   useConsole.setState({ firstFrameIndex: 1, lastFrameIndex: 0 });
-  expect(currentRunInput()).toMatchObject({
-    orderedReferenceItems: [{ nodeId: 'b' }, { nodeId: 'a' }],
-    firstFrameIndex: 1,
+  expect(currentWish()).toMatchObject({
+    images: [{ nodeId: 'b' }, { nodeId: 'a' }],
+    isReversed: true,
   });
   select('a');
   expect(select('a', 'b').active).toEqual(['a', 'b']);
@@ -215,7 +215,7 @@ test('a framed region is named by its number, also when a mentioned picture foll
   });
   setPrompt(`把 ${boundMentionText('猫', 'cat')} 放进画面`);
   shown();
-  const { references, record } = planRun(currentRunInput(), openDocument.nodes);
+  const { references, record } = planRun(currentWish(), openDocument.nodes);
   expect(references.images.map(({ imageUrl }) => imageUrl)).toEqual([
     'asset://a',
     'asset://crop',
@@ -242,9 +242,9 @@ test('a song’s title and style stay with its project, and a place in a song go
   updateConfig({ sunoMode: 'continue', sunoTitle: '海边', sunoTags: '金属摇滚' });
   select('one');
   updateConfig({ sunoContinueAt: 170 });
-  expect(currentRunInput().paramsSummary).toContain('《海边》 · 金属摇滚 · 从第 170 秒');
+  expect(currentWish().paramsSummary).toContain('《海边》 · 金属摇滚 · 从第 170 秒');
   select('two');
-  expect(currentRunInput().config.sunoContinueAt).toBe(0);
+  expect(currentWish().settings.sunoContinueAt).toBe(0);
   for (const [project, sunoTitle] of [
     ['other', ''],
     ['p', '海边'],
@@ -252,7 +252,7 @@ test('a song’s title and style stay with its project, and a place in a song go
     for (const stop of stops.splice(0)) stop();
     enter(project);
     open(songs);
-    expect(useConsole.getState()).toMatchObject({ selectedModelId: 'suno_music', config: { sunoTitle } });
+    expect(useConsole.getState()).toMatchObject({ modelId: 'suno_music', config: { sunoTitle } });
   }
 });
 
@@ -260,9 +260,9 @@ test('a picture is edited in its own shape, also by a model that must be told on
   open([{ ...picture('tall'), style: { width: 300, height: 533 } }], 'parlo-z-image-turbo');
   expect(useConsole.getState().config.aspectRatio).toBe('1:1');
   select('tall');
-  expect(currentRunInput().config.aspectRatio).toBe('9:16');
+  expect(currentWish().settings.aspectRatio).toBe('9:16');
   select();
-  expect(currentRunInput().config.aspectRatio).toBe('1:1');
+  expect(currentWish().settings.aspectRatio).toBe('1:1');
 });
 
 test('a group brings its media for good; the surplus of a stack is left out, which is told once', () => {
@@ -354,7 +354,7 @@ test.each<[string, string, CanvasNode[], object]>([
   select(...nodes.filter(({ parentId }) => !parentId).map(({ id }) => id));
   const references = useReferences.getState();
   expect({ ...sentCounts(references), task: shown().task }).toMatchObject(expected);
-  expect(planRun(currentRunInput(), openDocument.nodes).references).toEqual(references.sent);
+  expect(planRun(currentWish(), openDocument.nodes).references).toEqual(references.sent);
 });
 
 test('pictures have the numbers by which the model will know them', () => {
@@ -415,7 +415,7 @@ test('a film from a storyboard is as long as its shots, in what is shown and in 
   });
   shown();
   const ctx = paramsContextOf(useConsole.getState(), useReferences.getState());
-  expect([ctx && videoChoices(ctx).durations, currentRunInput().config.duration]).toEqual([[10], 10]);
+  expect([ctx && videoChoices(ctx).durations, currentWish().settings.duration]).toEqual([[10], 10]);
 });
 
 test('a picture that only a storyboard names counts at once', async () => {
@@ -426,7 +426,7 @@ test('a picture that only a storyboard names counts at once', async () => {
   useConsole.setState({ omniStoryboardShots: [shot] });
   settleReferences();
   expect(sentCounts(useReferences.getState()).image).toBe(1);
-  expect(useConsole.getState().activeTaskType).toBe('IMG2VID');
+  expect(useConsole.getState().taskType).toBe('IMG2VID');
 });
 
 test('a saved prompt does not take the place of the picture whose name it has', () => {
@@ -435,7 +435,7 @@ test('a saved prompt does not take the place of the picture whose name it has', 
   select('a');
   setPrompt('@猫 在海边');
   shown();
-  const { references, record } = planRun(currentRunInput(), openDocument.nodes);
+  const { references, record } = planRun(currentWish(), openDocument.nodes);
   expect([references.images.length, record.prompt]).toEqual([1, '@图片1 在海边']);
 });
 
@@ -447,22 +447,22 @@ test('model, parameters and a locked task survive a restart, and each mode retur
   setPrompt('不留下');
   open();
   expect(useConsole.getState()).toMatchObject({
-    selectedModelId: 'parlo-kling-pro',
+    modelId: 'parlo-kling-pro',
     config: { count: 2 },
     tabLocked: true,
-    activeTaskType: 'MOTION_CONTROL',
+    taskType: 'MOTION_CONTROL',
     prompt: '',
   });
   handleModeSelect('AUDIO');
   handleModeSelect('VIDEO');
-  expect(useConsole.getState()).toMatchObject({ selectedModelId: 'parlo-kling-pro', config: { count: 2 } });
+  expect(useConsole.getState()).toMatchObject({ modelId: 'parlo-kling-pro', config: { count: 2 } });
 });
 
 test('lip-sync brings its provider and task, pools nothing, and can be left again', () => {
   open();
   sendWindowEvent('orvex_prepare_lip_sync', { nodeId: 'film' });
   expect(shown()).toEqual({ task: 'LIP_SYNC', active: [], pool: [] });
-  expect(useConsole.getState()).toMatchObject({ selectedApiProvider: 'tavrel', activeMode: 'VIDEO' });
+  expect(useConsole.getState()).toMatchObject({ selectedApiProvider: 'tavrel', mode: 'VIDEO' });
   handleModeSelect('IMAGE');
   expect(shown().task).toBe('TXT2IMG');
 });
@@ -514,7 +514,7 @@ test('what is composed and not sent stays with its project, with its voice', () 
   open();
   expect(useConsole.getState()).toMatchObject({
     prompt: '大家好',
-    activeMode: 'AUDIO',
+    mode: 'AUDIO',
     omniStoryboardShots,
     config: { seedAudioVoiceId: 'her-voice' },
   });

@@ -15,7 +15,7 @@ import { useConsole } from './store';
 
 /** What was composed and not sent, with the model that it was meant for. */
 function draftOf(state: ConsoleState) {
-  const { prompt, mentionedAssets, selectedApiProvider, selectedModelId } = state;
+  const { prompt, mentionedAssets, selectedApiProvider, modelId: selectedModelId } = state;
   const { activeQuickFunctionId, omniStoryboardShots } = state;
   return {
     prompt,

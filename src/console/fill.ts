@@ -8,12 +8,12 @@ import { engageConsole } from './shell/visibility';
 import { promptInputRef, useConsole } from './store';
 
 /** Takes over what a node, a template or a tool has sent to the console. */
-export function fillConsole({ selectedModelId, activeMode, config, ...fields }: ConsoleFill): void {
+export function fillConsole({ modelId, mode, config, ...fields }: ConsoleFill): void {
   // A selection that was just made starts the frames afresh: given ones come after that.
   settleReferences();
-  const choice = choiceOfModel(selectedModelId);
-  if (!choice && activeMode) handleModeSelect(activeMode);
-  if (fields.activeTaskType) keepTaskTypeOnce();
+  const choice = choiceOfModel(modelId);
+  if (!choice && mode) handleModeSelect(mode);
+  if (fields.taskType) keepTaskTypeOnce();
   useConsole.setState({ ...fields, ...choice });
   if (config) updateConfig(config);
   // After the selection that may follow, which would hand over to a node's card.

@@ -15,9 +15,9 @@ export interface PromptBarSnapshot {
   activeQuickFunctionId: string | null;
 
   selectedApiProvider: ApiProviderId;
-  activeMode: NodeMode;
-  selectedModelId: string;
-  activeTaskType: TaskType | null;
+  mode: NodeMode;
+  modelId: string;
+  taskType: TaskType | null;
   /** Positions among the reference images. */
   firstFrameIndex: number;
   lastFrameIndex: number;

@@ -17,9 +17,9 @@ export function freshConsole(): ConsoleState {
     prompt: '',
     mentionedAssets: [],
     selectedApiProvider: 'parlo',
-    activeMode: 'IMAGE',
-    selectedModelId: DEFAULT_IMAGE_MODEL,
-    activeTaskType: null,
+    mode: 'IMAGE',
+    modelId: DEFAULT_IMAGE_MODEL,
+    taskType: null,
     firstFrameIndex: 0,
     lastFrameIndex: 1,
     config: defaultGenerationConfig,
@@ -53,8 +53,5 @@ export function useConsoleMenu(menu: ConsoleMenu) {
 }
 
 /** The size that the mode goes by. */
-export const currentResolutionOf = ({
-  activeMode,
-  config,
-}: Pick<ConsoleState, 'activeMode' | 'config'>): string =>
-  activeMode === 'VIDEO' ? config.videoSize : config.imageSize;
+export const currentResolutionOf = ({ mode, config }: Pick<ConsoleState, 'mode' | 'config'>): string =>
+  mode === 'VIDEO' ? config.videoSize : config.imageSize;

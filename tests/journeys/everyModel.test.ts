@@ -71,19 +71,19 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunWish {
     : [0, 0, 0];
   const { maxImages } = getReferenceLimits(taskType, contextOfModel(model));
   const overrides = { duration: definition.supportedDurations?.[0] };
-  const config = buildGenerationConfig({ selectedModelId: id, activeMode: mode, overrides });
+  const config = buildGenerationConfig({ modelId: id, mode, overrides });
   return {
-    activeMode: mode,
-    selectedModelId: id,
-    activeTaskType: taskType,
-    prompt: `海边的猫在看远处的船 ${id} ${taskType}`,
-    config: clampVideoConfigToModel(config, getTaskTypeOverride(definition, taskType)),
-    orderedReferenceItems: pictures
+    mode,
+    modelId: id,
+    taskType,
+    words: `海边的猫在看远处的船 ${id} ${taskType}`,
+    settings: clampVideoConfigToModel(config, getTaskTypeOverride(definition, taskType)),
+    images: pictures
       .slice(0, Math.min(images, maxImages))
       .map(({ url }) => ({ source: 'asset', imageUrl: url })),
-    refVideoEntries: films.slice(0, videos),
-    refAudioEntries: [sound].slice(0, audios),
-    selectedNodes: taskType === 'VOICE_CLONE' ? [voice] : [],
+    videos: films.slice(0, videos),
+    audios: [sound].slice(0, audios),
+    sources: taskType === 'VOICE_CLONE' ? [voice] : [],
   };
 }
 
@@ -91,10 +91,10 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunWish {
 const runsElsewhere = ({ capabilities }: CatalogModel) => capabilities.includes('LIP_SYNC');
 
 /** One model is offered only with Ark's overseas address. */
-const chooseArkAddress = ({ selectedModelId }: RunWish) =>
+const chooseArkAddress = ({ modelId }: RunWish) =>
   studio.page.evaluate(
     address => TavrelDeveloper?.apiConfig().setVolcengineApiEndpoint(address),
-    selectedModelId === 'volcengine-seedance-2-5' ? `${studio.sandbox.address}/ark-overseas/api/v3` : '',
+    modelId === 'volcengine-seedance-2-5' ? `${studio.sandbox.address}/ark-overseas/api/v3` : '',
   );
 
 const runsOf = (mode: NodeMode) =>
@@ -107,21 +107,21 @@ const runsOf = (mode: NodeMode) =>
     );
 
 /** The live price beside the run button. Nothing where the price table speaks instead. */
-function quoteOf({ activeMode: mode, selectedModelId: modelId, config, ...input }: RunWish) {
-  const videos = input.refVideoEntries?.length ?? 0;
+function quoteOf({ mode, modelId, settings: config, ...input }: RunWish) {
+  const videos = input.videos?.length ?? 0;
   const clips = Math.min(videos, videoQuotePolicy(modelId)?.maxClips ?? videos);
   const run = {
     mode,
     modelId,
     config,
-    taskType: input.activeTaskType,
-    text: input.prompt,
+    taskType: input.taskType,
+    text: input.words,
     videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
     inputVideoSeconds: (videoQuotePolicy(modelId) && clips * filmSeconds) || undefined,
     refCounts: {
-      images: input.orderedReferenceItems?.length ?? 0,
+      images: input.images?.length ?? 0,
       videos,
-      audios: input.refAudioEntries?.length ?? 0,
+      audios: input.audios?.length ?? 0,
     },
   };
   return studio.page.evaluate(async shown => {
@@ -167,7 +167,7 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
     const inputs = runsOf(mode);
     const quotes = await Promise.all(inputs.map(quoteOf));
     for (const [place, input] of inputs.entries()) {
-      if (input.selectedModelId.startsWith('volcengine-')) await chooseArkAddress(input);
+      if (input.modelId.startsWith('volcengine-')) await chooseArkAddress(input);
       pressed.push({ input, quote: quotes[place], answer: await press(input) });
     }
     expect(pressed).not.toEqual([]);
@@ -178,8 +178,8 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
         const data = nodes.find(({ id }) => id === answer)?.data as CanvasNodeData | undefined;
         const outcome = data ? outcomeOf(data) : `refused: ${answer}`;
         const ranAs = data?.taskType ?? null;
-        const isRight = outcome === 'stored' && ranAs === input.activeTaskType;
-        return isRight ? [] : `${input.selectedModelId} ${input.activeTaskType} as ${ranAs} ${outcome}`;
+        const isRight = outcome === 'stored' && ranAs === input.taskType;
+        return isRight ? [] : `${input.modelId} ${input.taskType} as ${ranAs} ${outcome}`;
       });
     }
     const isWaiting = async () => (await shortfalls()).filter(line => line.includes('loading: '));
@@ -192,7 +192,7 @@ test.each<NodeMode>(['TEXT', 'IMAGE', 'AUDIO', 'VIDEO'])(
       if (quote === undefined) return [];
       const place = charges.indexOf(Math.round(quote * quotaPerUnit));
       if (place >= 0) charges.splice(place, 1);
-      return place >= 0 ? [] : `${input.selectedModelId} ${input.activeTaskType} was not charged ${quote}`;
+      return place >= 0 ? [] : `${input.modelId} ${input.taskType} was not charged ${quote}`;
     });
     expect(mispriced).toEqual([]);
     // Texts, songs and cloned voices have no quote.

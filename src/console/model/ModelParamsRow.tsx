@@ -12,9 +12,9 @@ import { ParamsPopoverHost } from './ParamsPopoverHost';
 
 function ConsoleParams() {
   const chosen = useConsole(
-    useShallow(({ selectedModelId, activeTaskType, omniStoryboardShots, config }) => ({
-      selectedModelId,
-      activeTaskType,
+    useShallow(({ modelId, taskType, omniStoryboardShots, config }) => ({
+      modelId,
+      taskType,
       omniStoryboardShots,
       config,
     })),
@@ -27,7 +27,7 @@ function ConsoleParams() {
 
 /** The model in use, its task and its parameters. */
 export function ModelParamsRow({ taskTypeSlot }: { taskTypeSlot: ReactNode }) {
-  const isKlingLipSync = useConsole(state => state.selectedModelId === klingLipSyncModelId);
+  const isKlingLipSync = useConsole(state => state.modelId === klingLipSyncModelId);
   return (
     <>
       <ControlGroup>

@@ -22,7 +22,7 @@ function SoundParams({ ctx: { model, counts }, ...settings }: ParamsProps) {
   if (isSeedAudioModel(model.id)) return <SeedAudioParamsPopover {...settings} refCounts={counts} />;
   return (
     <ParamsPanel heading="参数设置 · 音乐">
-      <SunoParamsBar {...settings} selectedAudioCount={selectedAudioCount} selectedModelId={model.id} />
+      <SunoParamsBar {...settings} selectedAudioCount={selectedAudioCount} modelId={model.id} />
     </ParamsPanel>
   );
 }

@@ -7,11 +7,11 @@ import { type References, sentCounts } from '../references/derive';
 import type { ParamsContext } from './records';
 import { summarizeParams } from './summary';
 
-type Choice = Pick<ConsoleState, 'selectedModelId' | 'activeTaskType' | 'omniStoryboardShots'>;
+type Choice = Pick<ConsoleState, 'modelId' | 'taskType' | 'omniStoryboardShots'>;
 
 /** An applied storyboard is as long as its shots, whatever was chosen before. */
-const storyboardSecondsOf = ({ selectedModelId, omniStoryboardShots: shots }: Choice): number | undefined =>
-  isKlingOmniModel(selectedModelId) && storyboardQualifies(shots) ? storyboardDuration(shots) : undefined;
+const storyboardSecondsOf = ({ modelId, omniStoryboardShots: shots }: Choice): number | undefined =>
+  isKlingOmniModel(modelId) && storyboardQualifies(shots) ? storyboardDuration(shots) : undefined;
 
 /** The settings with which a run goes out. */
 export function sentConfigOf(state: Choice & Pick<ConsoleState, 'config'>): ConsoleState['config'] {
@@ -20,12 +20,12 @@ export function sentConfigOf(state: Choice & Pick<ConsoleState, 'config'>): Cons
 }
 
 export function paramsContextOf(choice: Choice, references: References): ParamsContext | undefined {
-  const { selectedModelId, activeTaskType } = choice;
-  const model = getCatalogModel(selectedModelId);
+  const { modelId, taskType } = choice;
+  const model = getCatalogModel(modelId);
   if (!model) return undefined;
   // A voice is cloned from one sound, however many are selected.
   const counts = isVoiceCloneModel(model.id) ? references.selectedCounts : sentCounts(references);
-  return { model, activeTaskType, counts, storyboardSeconds: storyboardSecondsOf(choice) };
+  return { model, taskType, counts, storyboardSeconds: storyboardSecondsOf(choice) };
 }
 
 export function paramsSummaryOf(state: ConsoleState, references: References): string | undefined {

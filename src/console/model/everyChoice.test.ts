@@ -82,13 +82,13 @@ function prepare(model: CatalogModel, taskType: TaskType) {
   const [image, video, audio] = referencesFor(definitionOf(model), taskType);
   const ctx: ParamsContext = {
     model,
-    activeTaskType: taskType,
+    taskType,
     counts: { image, video, audio },
   };
   const store = createGenerationConfigStore({
-    selectedModelId: model.id,
-    activeMode: model.mode,
-    activeTaskType: taskType,
+    modelId: model.id,
+    mode: model.mode,
+    taskType,
   });
   const defaults = { ...store.config(), seedanceContainsFace: false };
   function configAfter(choices: ConfigPatch[]) {
@@ -98,7 +98,7 @@ function prepare(model: CatalogModel, taskType: TaskType) {
   return { ctx, rows: rowsOf(ctx), configAfter };
 }
 
-function verdictOn({ model, activeTaskType: taskType, counts }: ParamsContext, config: GenerationConfig) {
+function verdictOn({ model, taskType, counts }: ParamsContext, config: GenerationConfig) {
   const { image: imageCount, video: videoCount, audio: audioCount } = counts;
   const run = {
     ...config,
@@ -163,7 +163,7 @@ it.each(cases)('%s %s', async (_, taskType, model) => {
 
 it("each choice on offer makes another request of the maker's gateway", async () => {
   await saveCredential(credentialNames.parloKey, gateways.key);
-  const requestOf = ({ model, activeTaskType: taskType, counts }: ParamsContext, config: GenerationConfig) =>
+  const requestOf = ({ model, taskType, counts }: ParamsContext, config: GenerationConfig) =>
     buildConsoleQuoteRequest({
       mode: model.mode,
       modelId: model.id,

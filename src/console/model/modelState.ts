@@ -20,7 +20,7 @@ import { useConsole } from '../store';
 import { availableModelIds, visibleApiProviders } from './availableModels';
 
 /** Provider, mode and model change in one step: no reader ever sees a model in a mode that isn't its own. */
-type ModelChoice = Pick<ConsoleState, 'selectedApiProvider' | 'activeMode' | 'selectedModelId'>;
+type ModelChoice = Pick<ConsoleState, 'selectedApiProvider' | 'mode' | 'modelId'>;
 
 let configs: GenerationConfigStore | undefined;
 
@@ -29,14 +29,12 @@ const readLastModels = () => readJsonSetting(settingsKeys.consoleLastModels, isR
 /** The model that was last used in the mode if the provider lists it, else its first one. */
 function choiceIn(
   selectedApiProvider: ApiProviderId,
-  activeMode: NodeMode,
+  mode: NodeMode,
   wanted?: string,
 ): ModelChoice | undefined {
-  const ids = availableModelIds(selectedApiProvider, activeMode);
-  const selectedModelId = [wanted, readLastModels()[activeMode], ids[0]].find(id => ids.includes(String(id)));
-  return selectedModelId
-    ? { selectedApiProvider, activeMode, selectedModelId: String(selectedModelId) }
-    : undefined;
+  const ids = availableModelIds(selectedApiProvider, mode);
+  const modelId = [wanted, readLastModels()[mode], ids[0]].find(id => ids.includes(String(id)));
+  return modelId ? { selectedApiProvider, mode, modelId: String(modelId) } : undefined;
 }
 
 /** Stays with the provider where it has a model of that mode. */
@@ -51,7 +49,7 @@ export function choiceOfModel(modelId: string | undefined, wanted?: ApiProviderI
   if (!model) return undefined;
   const current = wanted ?? useConsole.getState().selectedApiProvider;
   const provider = [current, ...apiProviderOptions.map(({ id }) => id)].find(id => isServedBy(model, id));
-  return { selectedApiProvider: provider ?? current, activeMode: model.mode, selectedModelId: model.id };
+  return { selectedApiProvider: provider ?? current, mode: model.mode, modelId: model.id };
 }
 
 function choose(choice: ModelChoice | undefined): void {
@@ -62,15 +60,15 @@ export const selectModel = (modelId: string, provider?: ApiProviderId): void =>
   choose(choiceOfModel(modelId, provider));
 
 export function handleModeSelect(mode: NodeMode): void {
-  const { activeMode, selectedApiProvider } = useConsole.getState();
-  if (mode !== activeMode) choose(choiceOfMode(mode, selectedApiProvider));
+  const shown = useConsole.getState();
+  if (mode !== shown.mode) choose(choiceOfMode(mode, shown.selectedApiProvider));
 }
 
 /** Stays in the mode where the provider has a model for it. */
 export function selectProvider(provider: ApiProviderId): void {
-  const { activeMode, selectedModelId } = useConsole.getState();
-  const modes: NodeMode[] = [activeMode, 'VIDEO', ...modeOptions.map(({ id }) => id)];
-  choose(modes.map(mode => choiceIn(provider, mode, selectedModelId)).find(Boolean));
+  const { mode, modelId } = useConsole.getState();
+  const modes: NodeMode[] = [mode, 'VIDEO', ...modeOptions.map(({ id }) => id)];
+  choose(modes.map(each => choiceIn(provider, each, modelId)).find(Boolean));
 }
 
 /** A change of the parameters by the user: held to what the model takes, and remembered for it. */
@@ -91,13 +89,13 @@ export function rememberLastModel(mode: NodeMode, modelId: string): void {
 }
 
 function save(state: ConsoleState): void {
-  const { selectedApiProvider, activeMode, selectedModelId, activeTaskType, config, tabLocked } = state;
-  const choice = { apiProvider: selectedApiProvider, mode: activeMode, modelId: selectedModelId };
+  const { selectedApiProvider, mode, modelId, taskType, config, tabLocked } = state;
+  const choice = { apiProvider: selectedApiProvider, mode, modelId };
   writeJsonSetting(
     settingsKeys.toolbarSettings,
-    normalizeToolbarSettings({ ...config, ...choice, tabLocked, taskType: activeTaskType }),
+    normalizeToolbarSettings({ ...config, ...choice, tabLocked, taskType }),
   );
-  rememberLastModel(activeMode, selectedModelId);
+  rememberLastModel(mode, modelId);
   const account = useApiConfigStore.getState();
   if (account.currentApiProvider !== selectedApiProvider) account.setCurrentApiProvider(selectedApiProvider);
 }
@@ -107,7 +105,7 @@ function startingChoice(): Partial<ConsoleState> {
   const choice =
     choiceOfModel(saved?.modelId, saved?.apiProvider) ??
     choiceOfMode(saved?.mode ?? 'IMAGE', saved?.apiProvider ?? 'parlo', DEFAULT_IMAGE_MODEL);
-  return { ...choice, tabLocked: saved?.tabLocked ?? false, activeTaskType: saved?.taskType ?? null };
+  return { ...choice, tabLocked: saved?.tabLocked ?? false, taskType: saved?.taskType ?? null };
 }
 
 /**
@@ -121,14 +119,7 @@ export function startModelState(): () => void {
   useConsole.setState({ config: store.config() });
   save(useConsole.getState());
 
-  const fields = [
-    'selectedApiProvider',
-    'activeMode',
-    'selectedModelId',
-    'activeTaskType',
-    'config',
-    'tabLocked',
-  ] as const;
+  const fields = ['selectedApiProvider', 'mode', 'modelId', 'taskType', 'config', 'tabLocked'] as const;
   const selectionOf = (state: ConsoleState) => ({
     ...state,
     pictureShape: useReferences.getState().pictureShape,

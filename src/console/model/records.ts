@@ -14,7 +14,7 @@ export interface ConfigProps {
 /** What decides which parameters are on offer. */
 export interface ParamsContext {
   model: CatalogModel;
-  activeTaskType: TaskType | null;
+  taskType: TaskType | null;
   /** The references that are sent. */
   counts: ByKind<number>;
   /** The length of an applied storyboard, which leaves none to choose. */

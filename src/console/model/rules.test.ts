@@ -51,8 +51,8 @@ it.each<[string, TaskType, pictures: number, object]>([
   ['parlo-seedance-2-5', 'IMG2VID', 1, { ratios: [], containsFace: true, referenceVideoType: false }],
   ['volcengine-seedance-2', 'IMG2VID', 1, { containsFace: false }],
   ['parlo-kling-pro', 'MOTION_CONTROL', 1, { durations: [], characterOrientation: true, sound: false }],
-])('%s %s with %i pictures offers %j', (id, activeTaskType, pictures, rows) => {
-  expect(videoChoices({ model: model(id), activeTaskType, counts: images(pictures) })).toMatchObject(rows);
+])('%s %s with %i pictures offers %j', (id, taskType, pictures, rows) => {
+  expect(videoChoices({ model: model(id), taskType, counts: images(pictures) })).toMatchObject(rows);
 });
 
 it.each([
@@ -105,7 +105,7 @@ it.each([
   ['parlo-youchuan-v7', { youchuanChaos: 20 }, 'Auto · 混沌 20'],
   ['suno_music', { sunoTitle: '只有自定义才有标题' }, '灵感 · v3'],
 ])('the chip of %s with %j names all that is set', (id, settings, summary) => {
-  const ctx = { model: model(id), activeTaskType: null, counts: images(0) };
+  const ctx = { model: model(id), taskType: null, counts: images(0) };
   expect(summarizeParams(ctx, { ...defaultGenerationConfig, ...settings })).toBe(summary);
 });
 

@@ -21,12 +21,10 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
   const open = useConsole(state => state.advOpen);
   const count = useConsole(state => state.config.count);
   const hideCount = useConsole(
-    state =>
-      state.activeTaskType === 'LIP_SYNC' || !!getCatalogModel(state.selectedModelId)?.config.fixedImageCount,
+    state => state.taskType === 'LIP_SYNC' || !!getCatalogModel(state.modelId)?.config.fixedImageCount,
   );
   const showsLooks = useConsole(
-    ({ activeMode, activeTaskType }) =>
-      (activeMode === 'IMAGE' || activeMode === 'VIDEO') && activeTaskType !== 'LIP_SYNC',
+    ({ mode, taskType }) => (mode === 'IMAGE' || mode === 'VIDEO') && taskType !== 'LIP_SYNC',
   );
   const hasParamSettings = useHeard('orvex_open_param_settings');
   const scale = useConsoleLayout(layout => layout.bottomBarScale);

@@ -19,7 +19,7 @@ function whenButtonsGiveWay(close: () => void): () => void {
   const stops = [
     useConsole.subscribe((now, before) => {
       const opensMenu = now.activeMenu !== null && now.activeMenu !== before.activeMenu;
-      if (now.advOpen !== before.advOpen || opensMenu || now.activeMode !== before.activeMode) close();
+      if (now.advOpen !== before.advOpen || opensMenu || now.mode !== before.mode) close();
     }),
     useConsoleLayout.subscribe((now, before) => now.barDock !== before.barDock && close()),
     useConsoleVisibility.subscribe(visibility => isConsoleCollapsed(visibility) && close()),
@@ -33,15 +33,15 @@ function whenButtonsGiveWay(close: () => void): () => void {
 export function ConsoleFeatureRow() {
   const panels = useConsolePanels({ promptInputRef, controlHistoryRoot: true });
   const choices = useConsole(useShallow(choicesOf));
-  const activeMode = useConsole(state => state.activeMode);
-  const isLipSyncTask = useConsole(state => state.activeTaskType === 'LIP_SYNC');
+  const mode = useConsole(state => state.mode);
+  const isLipSyncTask = useConsole(state => state.taskType === 'LIP_SYNC');
   useEffect(() => whenButtonsGiveWay(panels.closeAllPanels), [panels.closeAllPanels]);
-  if (activeMode === 'AUDIO' || isLipSyncTask) return null;
+  if (mode === 'AUDIO' || isLipSyncTask) return null;
   return (
     <FeatureButtonsRow
       panels={panels}
       choices={choices}
-      textOnly={activeMode === 'TEXT'}
+      textOnly={mode === 'TEXT'}
       onChange={change => useConsole.setState(change)}
       onStore={storeChoices}
       onAppendPrompt={appendToPrompt}

@@ -7,7 +7,7 @@ import { availableModelIds } from '../model/availableModels';
 import { handleModeSelect, selectModel, updateConfig } from '../model/modelState';
 import { connectConsoleNeighbours } from '../neighbours';
 import { settleReferences } from '../references/settle';
-import { currentRunInput } from '../run/runInput';
+import { currentWish } from '../run/currentWish';
 import { startConsole } from '../start';
 import { useConsole } from '../store';
 import { currentOptionsRefusal } from './consoleOptions';
@@ -64,7 +64,7 @@ test('one undo brings back all that a reset took, also for the next start', () =
   resetConsole();
   expect(useConsole.getState()).toMatchObject({
     ...noChoices,
-    selectedModelId: first,
+    modelId: first,
     activeQuickFunctionId: null,
     tabLocked: false,
     config: { seed: -1 },
@@ -87,8 +87,8 @@ test('a choice goes with its preset, and a recipe does not bring it back', async
   open();
   await bumpCustomOptions();
   useConsole.setState({ activeQuickFunctionId: '三视图' });
-  expect(currentRunInput()).toMatchObject({
-    style: own.id,
+  expect(currentWish()).toMatchObject({
+    looks: { style: own.id },
     prompts: { STYLE_PROMPTS: { [own.id]: '夜色' } },
   });
 
@@ -98,7 +98,7 @@ test('a choice goes with its preset, and a recipe does not bring it back', async
   useConsoleOptionSources.setState({ dockPresets: buildDockPresetsSnapshot(withdrawn), slashCommands: [] });
   for (const style of [own.id, 'favourite-of-another-user']) {
     useConsole.setState({ style });
-    expect(currentRunInput().style).toBe('');
+    expect(currentWish().looks?.style).toBe('');
   }
 
   const left = { ...noChoices, filmFilter: '宝丽来' };
@@ -126,7 +126,7 @@ test('a chosen favourite holds the run until its words are here, and goes when i
 
   await reloadPlazaFavorites();
   expect(currentOptionsRefusal()).toBeUndefined();
-  const { prompts } = currentRunInput();
+  const { prompts } = currentWish();
   expect(prompts).toMatchObject({ STYLE_PROMPTS: { 12: '水彩晕染' }, STYLE_NAMES: { 12: '水彩' } });
   expect(prompts?.STYLE_TEMPLATE_IDS).toEqual({ 12: 't-12' });
   expect(usePlazaFavorites.getState().unknownCount).toBe(1);

@@ -18,8 +18,8 @@ function dropStaleOptions(): void {
 /** Why the console's choices can't be sent yet; nothing when they can. */
 export function currentOptionsRefusal(): string | undefined {
   const state = useConsole.getState();
-  const describesPicture = state.activeMode === 'IMAGE' || state.activeMode === 'VIDEO';
-  if (!describesPicture || state.activeTaskType === 'LIP_SYNC') return undefined;
+  const describesPicture = state.mode === 'IMAGE' || state.mode === 'VIDEO';
+  if (!describesPicture || state.taskType === 'LIP_SYNC') return undefined;
   const functionPrompt = findSlashCommand(state.activeQuickFunctionId)?.prompt;
   return pendingFavoritesRefusal({ ...state, functionPrompt }, useConsoleOptionSources.getState());
 }

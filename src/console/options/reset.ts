@@ -34,12 +34,12 @@ export function resetConsole(): void {
   storeChoices(noChoices);
   removeSetting(settingsKeys.promptFocusWidth);
 
-  const { selectedApiProvider, activeMode, selectedModelId } = useConsole.getState();
-  const [modelId = selectedModelId] = availableModelIds(selectedApiProvider, activeMode);
+  const { selectedApiProvider, mode, modelId: present } = useConsole.getState();
+  const [modelId = present] = availableModelIds(selectedApiProvider, mode);
   selectModel(modelId);
   updateConfig({
     ...defaultGenerationConfig,
-    ...getDefaultGenerationParams(modelId, activeMode),
+    ...getDefaultGenerationParams(modelId, mode),
     ...ratioFields('auto'),
   });
   toast.success('已重置中控台配置');

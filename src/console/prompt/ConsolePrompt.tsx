@@ -79,11 +79,11 @@ function admitMention(pick: MentionPick, replaced: PromptToken | undefined): boo
 }
 
 function ConsoleField() {
-  const { prompt, mentionedAssets, activeMode, activeQuickFunctionId } = useConsole(
-    useShallow(({ prompt, mentionedAssets, activeMode, activeQuickFunctionId }) => ({
+  const { prompt, mentionedAssets, mode, activeQuickFunctionId } = useConsole(
+    useShallow(({ prompt, mentionedAssets, mode, activeQuickFunctionId }) => ({
       prompt,
       mentionedAssets,
-      activeMode,
+      mode,
       activeQuickFunctionId,
     })),
   );
@@ -94,7 +94,7 @@ function ConsoleField() {
   );
   // Quick functions describe pictures; a run of text or sound takes none.
   const commands = useConsoleOptionSources(all =>
-    activeMode === 'IMAGE' || activeMode === 'VIDEO' ? all.slashCommands : undefined,
+    mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
   );
   const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
 
@@ -110,7 +110,7 @@ function ConsoleField() {
       tokens={tokens}
       inputRef={promptInputRef}
       marks="prompt"
-      placeholder={promptPlaceholder(activeMode, {
+      placeholder={promptPlaceholder(mode, {
         mentions: sources.assetMentionsEnabled,
         commands: !!commands,
       })}

@@ -51,12 +51,12 @@ export interface ReferenceInputs
 export function taskTypeFor(choice: TaskChoice, counts: ByKind<number>): TaskType | null {
   const inferred = inferTaskType({
     ...choice,
-    activeModel: getCatalogModel(choice.selectedModelId),
+    activeModel: getCatalogModel(choice.modelId),
     selectedImageCount: counts.image,
     selectedVideoCount: counts.video,
     selectedAudioCount: counts.audio,
   });
-  return inferred ?? choice.activeTaskType;
+  return inferred ?? choice.taskType;
 }
 
 /** These references with the console's crops, as a run takes them. */
@@ -76,9 +76,9 @@ export function referenceFields(
     }),
   );
   return {
-    orderedReferenceItems: [...images, ...expandMentionedAssetReferences(focusCrops)],
-    refVideoEntries: entriesOf('video'),
-    refAudioEntries: entriesOf('audio'),
+    images: [...images, ...expandMentionedAssetReferences(focusCrops)],
+    videos: entriesOf('video'),
+    audios: entriesOf('audio'),
   };
 }
 
@@ -98,20 +98,20 @@ function mentionSources(shown: readonly ConsoleReferenceItem[], inputs: Referenc
     assetMentionsEnabled,
     mentionableAssets: inputs.libraryAssets.filter(asset => asset.type === 'image' || isAccepted(asset)),
     mentionPickerAssets: inputs.libraryAssets.filter(isAccepted),
-    canvasMentionItems: buildReferenceMentionItems(shown, inputs.activeTaskType),
+    canvasMentionItems: buildReferenceMentionItems(shown, inputs.taskType),
   };
 }
 
 /** From the selection and the pool to what the next run takes along. */
 export function deriveReferences(inputs: ReferenceInputs) {
-  const { nodes, selectedNodeIds, selectedModelId } = inputs;
+  const { nodes, selectedNodeIds, modelId } = inputs;
   const byId = nodesById(nodes);
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => byId.get(id) ?? []);
   const selected = nodesOf(selectedNodeIds);
   const supportedKinds = supportedReferenceKinds(inputs);
-  const slots = slotsOf(inputs.activeTaskType, selectedModelId);
+  const slots = slotsOf(inputs.taskType, modelId);
 
-  const isSound = inputs.activeMode === 'AUDIO';
+  const isSound = inputs.mode === 'AUDIO';
   // A sound is made from what is selected itself, and not from what a group or a stack holds.
   const itemsOf = (sources: readonly CanvasNode[]) => sources.flatMap(node => buildReferenceItem(node) ?? []);
   const found = isSound ? itemsOf(selected) : collectReferenceNodes(selected, nodes).items;
@@ -132,12 +132,17 @@ export function deriveReferences(inputs: ReferenceInputs) {
   const sentWith = (items: readonly ConsoleReferenceItem[]) =>
     sentReferences(
       {
-        ...inputs,
+        mode: inputs.mode,
+        modelId,
+        settings: inputs.config,
+        words: inputs.prompt,
+        shots: inputs.omniStoryboardShots,
+        mentionItems: mentions.canvasMentionItems,
+        library: mentions.mentionableAssets,
+        mentionedAssets: inputs.mentionedAssets,
+        sources: [...soundSources],
+        texts: textNodes,
         ...referenceFields(items, inputs),
-        textNodes,
-        selectedNodes: [...soundSources],
-        libraryAssets: mentions.mentionableAssets,
-        canvasMentionItems: mentions.canvasMentionItems,
       },
       nodes,
     ).references;
@@ -145,13 +150,10 @@ export function deriveReferences(inputs: ReferenceInputs) {
   const selectedCounts = countByKind(region);
   const offeredImages = imagesChooseTask(inputs)
     ? sentWith(region).images
-    : mergeReferenceImages(referenceFields(region, inputs).orderedReferenceItems, []);
+    : mergeReferenceImages(referenceFields(region, inputs).images, []);
 
   const withPool = byKind(kind => selectedCounts[kind] + ofKind(backupItems, kind).length);
-  const mergedSlots = slotsOf(
-    inputs.tabLocked ? inputs.activeTaskType : taskTypeFor(inputs, withPool),
-    selectedModelId,
-  );
+  const mergedSlots = slotsOf(inputs.tabLocked ? inputs.taskType : taskTypeFor(inputs, withPool), modelId);
   const taken = sentCounts({ sent });
   const freeSlots = byKind(kind => mergedSlots[kind] - taken[kind]);
 

@@ -6,6 +6,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isGroup } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { createTaskTypeFollower } from '@/generation/rules/autoTaskType';
+import { isFromWordsAlone } from '@/generation/rules/inferTaskType';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { ConsoleState } from '../records';
 import { currentResolutionOf, useConsole } from '../store';
@@ -27,7 +28,7 @@ let follower = createTaskTypeFollower();
 let isDue = false;
 let isSettling = false;
 /** The type that the last pass left. Any other one was given from outside, and holds over the inferred one. */
-let settledTaskType: ConsoleState['activeTaskType'] = null;
+let settledTaskType: ConsoleState['taskType'] = null;
 let watchedNodes: unknown[] = [];
 
 /** A change of task can free a slot, and a filled slot can change the task. After that nothing is left to change. */
@@ -36,22 +37,21 @@ const maxPasses = 4;
 const derive = () => deriveReferences(currentReferenceInputs());
 
 /** A run of words alone that brings pictures all the same, by its mentions, is another task. It shows as what it will be. */
-function withMentions(activeTaskType: TaskType | null, references: References): TaskType | null {
+function withMentions(taskType: TaskType | null, references: References): TaskType | null {
   const state = useConsole.getState();
-  const isOfWords = activeTaskType === 'TXT2IMG' || activeTaskType === 'TXT2VID';
   const counts = sentCounts(references);
-  return isOfWords && !state.tabLocked && counts.image + counts.video + counts.audio > 0
-    ? taskTypeFor({ ...state, activeTaskType }, counts)
-    : activeTaskType;
+  return isFromWordsAlone(taskType) && !state.tabLocked && counts.image + counts.video + counts.audio > 0
+    ? taskTypeFor({ ...state, taskType }, counts)
+    : taskType;
 }
 
 function followTaskType(references: References): boolean {
   const { regionNodeIds, offeredCounts } = references;
   const state = useConsole.getState();
-  if (state.activeTaskType !== settledTaskType) follower.suppressOnce();
+  if (state.taskType !== settledTaskType) follower.suppressOnce();
   const followed = follower.chooseAutoTaskType({
     ...state,
-    activeModel: getCatalogModel(state.selectedModelId),
+    activeModel: getCatalogModel(state.modelId),
     currentResolution: currentResolutionOf(state),
     selectedNodeIds: regionNodeIds,
     selectedImageCount: offeredCounts.image,
@@ -61,8 +61,8 @@ function followTaskType(references: References): boolean {
     mentionImageCount: offeredCounts.image,
   });
   settledTaskType = withMentions(followed, references);
-  if (settledTaskType === state.activeTaskType) return false;
-  useConsole.setState({ activeTaskType: settledTaskType });
+  if (settledTaskType === state.taskType) return false;
+  useConsole.setState({ taskType: settledTaskType });
   return true;
 }
 
@@ -155,9 +155,9 @@ export function keepTaskTypeOnce(): void {
 }
 
 const inputsOf = (state: ConsoleState) => [
-  state.activeMode,
-  state.selectedModelId,
-  state.activeTaskType,
+  state.mode,
+  state.modelId,
+  state.taskType,
   state.tabLocked,
   state.mentionedAssets,
   state.omniStoryboardShots,
@@ -168,7 +168,7 @@ const inputsOf = (state: ConsoleState) => [
 
 export function startSettling(): () => void {
   follower = createTaskTypeFollower();
-  settledTaskType = useConsole.getState().activeTaskType;
+  settledTaskType = useConsole.getState().taskType;
   const stops = [
     useConsole.subscribe((now, before) => shallow(inputsOf(now), inputsOf(before)) || settleSoon()),
     useCandidates.subscribe(settleSoon),

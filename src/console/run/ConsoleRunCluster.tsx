@@ -12,8 +12,8 @@ import { evaluateRun } from './runChecks';
 export function ConsoleRunCluster() {
   const references = useReferences();
   const runStatus = useConsole(state => evaluateRun(state, references).status);
-  const taskType = useConsole(state => state.activeTaskType);
-  const mode = useConsole(state => state.activeMode);
+  const taskType = useConsole(state => state.taskType);
+  const mode = useConsole(state => state.mode);
   const count = useConsole(state => state.config.count);
   const isLipSyncBusy = useLipSync(({ status }) => taskType === 'LIP_SYNC' && isBusy(status));
   const loading = usePrimaryRun(state => state.loading) || isLipSyncBusy;

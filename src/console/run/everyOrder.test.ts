@@ -30,9 +30,9 @@ import { mediaKinds } from '../references/selection/kinds';
 import { settleReferences, startSettling } from '../references/settle';
 import { useCandidates, useReferences } from '../references/store';
 import { freshConsole, useConsole } from '../store';
+import { currentWish } from './currentWish';
 import { pricedRunOf, pricedSettings } from './price';
 import { currentRunEvaluation } from './runChecks';
-import { currentRunInput } from './runInput';
 import { readRunOptions } from './runOptions';
 import { handleTaskTypeTabChange, startMentionStripping } from './taskType/tabChange';
 import { quoteItemOf } from './useRunPrice';
@@ -176,7 +176,7 @@ async function order() {
   const [tasksBefore, lastRow] = [(await gateways.tasks()).length, spending.at(-1)?.id ?? 0];
   failures.length = 0;
   wishes.seen.clear();
-  const run = await handleRun({ ...currentRunInput(), confirmVideoCount: async () => true });
+  const run = await handleRun(currentWish(), { confirmVideoCount: async () => true });
   await run?.finished;
   const [task] = (await gateways.tasks()).slice(tasksBefore);
   const charged = gateways.site.spending.filter(({ id }) => id > lastRow);
@@ -216,7 +216,7 @@ it.each(names)('with references that are %s', { timeout: 300_000 }, async road =
     const result = await order();
     shown.push({
       run,
-      task: useConsole.getState().activeTaskType,
+      task: useConsole.getState().taskType,
       references: image + video + audio,
       price,
       problems: currentRunEvaluation().missing,
@@ -227,7 +227,7 @@ it.each(names)('with references that are %s', { timeout: 300_000 }, async road =
       ...result,
       price: price === undefined ? undefined : expect.closeTo(result.price, 4),
     });
-    expect([image + video + audio, useConsole.getState().activeTaskType], run).toEqual([given, task]);
+    expect([image + video + audio, useConsole.getState().taskType], run).toEqual([given, task]);
   }
   expect(shown).toEqual(ordered);
 });

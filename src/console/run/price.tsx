@@ -13,12 +13,12 @@ import { type PricedRun, type RunPrice, useRunPrice } from './useRunPrice';
 /** Only a sound's price depends on the prompt: in the other modes, typing asks for nothing. */
 export const pricedSettings = (state: ConsoleState) => ({
   apiProvider: state.selectedApiProvider,
-  modelId: state.selectedModelId,
-  mode: state.activeMode,
-  taskType: state.activeTaskType,
+  modelId: state.modelId,
+  mode: state.mode,
+  taskType: state.taskType,
   config: state.config,
   omniStoryboardShots: state.omniStoryboardShots,
-  audioText: state.activeMode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
+  audioText: state.mode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
 });
 
 /** What the next run is priced by. */
@@ -26,13 +26,13 @@ export function pricedRunOf(
   { audioText, omniStoryboardShots, ...settings }: ReturnType<typeof pricedSettings>,
   references: References,
 ): PricedRun {
-  const { modelId: selectedModelId, taskType: activeTaskType, config } = settings;
+  const { modelId, taskType, config } = settings;
   const sources =
-    activeTaskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
+    taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
   const texts = [...references.promptSourceItems.map(({ text }) => text.trim()), audioText];
   return {
     ...settings,
-    config: sentConfigOf({ selectedModelId, activeTaskType, omniStoryboardShots, config }),
+    config: sentConfigOf({ modelId, taskType, omniStoryboardShots, config }),
     counts: sentCounts(references),
     videoUrls: sources.map(({ url }) => url),
     spokenText: texts.filter(Boolean).join('\n'),
@@ -44,8 +44,8 @@ export const useConsolePrice = (): RunPrice =>
 
 /** Opens the gateway's public price page at the model in use. */
 export function handleOpenPricing(): void {
-  const { selectedApiProvider, selectedModelId } = useConsole.getState();
+  const { selectedApiProvider, modelId } = useConsole.getState();
   const base =
     selectedApiProvider === 'parlo' ? getParloEndpoint() : useApiConfigStore.getState().tavrelApiEndpoint;
-  void openWebLink(`${base}/frame_price?keyword=${encodeURIComponent(selectedModelId)}`);
+  void openWebLink(`${base}/frame_price?keyword=${encodeURIComponent(modelId)}`);
 }

@@ -19,31 +19,28 @@ import { settleReferences } from '../references/settle';
 import { useCandidates, useReferences } from '../references/store';
 import { leavePromptViews } from '../shell/layout';
 import { promptInputRef, useConsole } from '../store';
+import { currentWish } from './currentWish';
 import { describeReferenceDrift } from './driftLog';
 import { currentRunEvaluation } from './runChecks';
-import { currentRunInput } from './runInput';
 
 const throttleMs = 2000;
 
 /** `loading` lasts from the press until the result nodes are on the canvas. */
 export const usePrimaryRun = create(() => ({ loading: false, lastRunAt: -Infinity }));
 
-const isLipSyncTask = () => useConsole.getState().activeTaskType === 'LIP_SYNC';
+const isLipSyncTask = () => useConsole.getState().taskType === 'LIP_SYNC';
 
 async function run(): Promise<void> {
   if (isLipSyncTask()) return runLipSync();
   const { statusBarItems, sent } = useReferences.getState();
   const lastRunNodeIds = nodeIdsOf(statusBarItems);
-  const input = currentRunInput();
+  const wish = currentWish();
   const originId = currentProject()?.id;
   const latest = await neighbours.drawPictures(referencedNodeIds(sent));
   // Its results would land, and be paid for, in the project that the user has opened meanwhile.
   if (!latest || leftOriginProject(originId)) return;
-  const orderedReferenceItems = input.orderedReferenceItems?.map(item => ({
-    ...item,
-    imageUrl: latest(item.imageUrl, item.nodeId),
-  }));
-  if (await handleRun({ ...input, orderedReferenceItems })) useCandidates.setState({ lastRunNodeIds });
+  const images = wish.images?.map(image => ({ ...image, imageUrl: latest(image.imageUrl, image.nodeId) }));
+  if (await handleRun({ ...wish, images })) useCandidates.setState({ lastRunNodeIds });
 }
 
 /** The run button and Enter. */

@@ -15,8 +15,8 @@ import { currentResolutionOf, useConsole } from '../store';
 
 /** Something is set in the advanced tray. A sound takes none of it, nor does lip-sync. */
 export function hasActiveSettings(state: ConsoleState): boolean {
-  if (state.activeMode === 'AUDIO' || state.activeTaskType === 'LIP_SYNC') return false;
-  if (state.activeMode === 'TEXT') return hasPromptDecorations(state.prefixSuffix);
+  if (state.mode === 'AUDIO' || state.taskType === 'LIP_SYNC') return false;
+  if (state.mode === 'TEXT') return hasPromptDecorations(state.prefixSuffix);
   return hasPromptDecorations({ ...state, ...state.prefixSuffix });
 }
 
@@ -25,21 +25,21 @@ const hasPromptText = (state: ConsoleState, references: References): boolean =>
 
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
   hasPromptText(state, references) ||
-  (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.selectedModelId)) ||
+  (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.modelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateRun(state: ConsoleState, references: References): RunEvaluation {
   // A text has no task that could name what it lacks: the press tells it.
-  if (state.activeMode === 'TEXT' && !hasPromptText(state, references)) {
+  if (state.mode === 'TEXT' && !hasPromptText(state, references)) {
     return { status: 'blocked', missing: [], warnings: [] };
   }
   const { image: images, video: videos, audio: audios } = sentCounts(references);
   return evaluateInputs({
-    mode: state.activeMode,
-    modelId: state.selectedModelId,
-    taskType: state.activeTaskType,
+    mode: state.mode,
+    modelId: state.modelId,
+    taskType: state.taskType,
     counts: { images, videos, audios },
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
@@ -61,8 +61,8 @@ export function guardImageMention(asset: MentionedAsset): string | undefined {
   if (sentCounts(after).image === count) return undefined;
 
   const follows = !inputs.tabLocked && imagesChooseTask(inputs);
-  const taskType = follows ? taskTypeFor(inputs, after.offeredCounts) : inputs.activeTaskType;
-  const limit = slotsOf(taskType, inputs.selectedModelId).image;
+  const taskType = follows ? taskTypeFor(inputs, after.offeredCounts) : inputs.taskType;
+  const limit = slotsOf(taskType, inputs.modelId).image;
   if (count < limit) return undefined;
   const label = getModelTaskTypeLabel(taskType, inputs);
   return limit === 0

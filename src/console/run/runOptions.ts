@@ -17,7 +17,7 @@ export function readRunOptions(): RunOptions {
     describePendingLooks: looks => pendingFavoritesRefusal(looks, sources),
     summarizeParams({ modelId, taskType, counts, config }) {
       const model = getCatalogModel(modelId);
-      return model ? summarizeParams({ model, activeTaskType: taskType, counts }, config) : '';
+      return model ? summarizeParams({ model, taskType, counts }, config) : '';
     },
   };
 }

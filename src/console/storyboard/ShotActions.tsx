@@ -21,7 +21,7 @@ function ConsoleStoryboard() {
     <StoryboardEditor
       visible
       shots={useConsole(state => state.omniStoryboardShots)}
-      supportedDurations={useConsole(state => MODEL_CONFIGS[state.selectedModelId]?.supportedDurations)}
+      supportedDurations={useConsole(state => MODEL_CONFIGS[state.modelId]?.supportedDurations)}
       mentionableAssets={useReferences(references => references.mentionPickerAssets)}
       canvasMentionItems={useReferences(references => references.canvasMentionItems)}
       onChange={omniStoryboardShots => useConsole.setState({ omniStoryboardShots })}
@@ -33,8 +33,8 @@ function ConsoleStoryboard() {
 
 /** The console's chips for the camera of a video: its movement, and its shots where the model takes several. */
 export function ShotActions() {
-  const isVideo = useConsole(state => state.activeMode === 'VIDEO' && state.activeTaskType !== 'LIP_SYNC');
-  const takesShots = useConsole(state => isKlingOmniModel(state.selectedModelId));
+  const isVideo = useConsole(state => state.mode === 'VIDEO' && state.taskType !== 'LIP_SYNC');
+  const takesShots = useConsole(state => isKlingOmniModel(state.modelId));
   if (!isVideo) return null;
   return (
     <>

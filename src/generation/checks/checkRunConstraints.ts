@@ -23,9 +23,9 @@ import {
 
 /** A run at the moment of its start, with its references resolved to addresses. */
 export interface RunConstraintInput {
-  selectedModelId: string;
-  activeMode: NodeMode;
-  activeTaskType?: TaskType | null;
+  modelId: string;
+  mode: NodeMode;
+  taskType?: TaskType | null;
   activeModel?: Partial<Pick<CatalogModel, 'name' | 'capabilities' | 'config'>>;
   /** The pictures that the user chose, with those that mentions name. */
   expectedReferenceCount: number;
@@ -55,16 +55,9 @@ const isSoundAlone = (modelId: string, pictures: number, sounds: number) =>
   sounds > 0 && pictures === 0 && !modelId.includes('seedance-2-5');
 const soundAloneText = '音频不能单独作为参考，请再添加至少 1 张图片或 1 段视频';
 
-const arkSeedance: Check = ({
-  selectedModelId,
-  activeModel,
-  expectedReferenceCount,
-  images,
-  videos,
-  audios,
-}) => {
-  if (!isArkSeedanceModel(selectedModelId)) return undefined;
-  if (isSoundAlone(selectedModelId, images + videos, audios)) return soundAloneText;
+const arkSeedance: Check = ({ modelId, activeModel, expectedReferenceCount, images, videos, audios }) => {
+  if (!isArkSeedanceModel(modelId)) return undefined;
+  if (isSoundAlone(modelId, images + videos, audios)) return soundAloneText;
   if (images < expectedReferenceCount) {
     return `Seedance 2.0 参考图解析失败：已选择 ${expectedReferenceCount} 张，仅成功读取 ${images} 张。请检查 @资产文件是否仍存在，避免退化成文生视频。`;
   }
@@ -74,8 +67,8 @@ const arkSeedance: Check = ({
   return audios > maxAudios ? `Seedance 最多支持 ${maxAudios} 段音频参考` : undefined;
 };
 
-const multiReference: Check = ({ selectedModelId: id, activeTaskType, images }) => {
-  if (activeTaskType !== 'MULTI_REF') return undefined;
+const multiReference: Check = ({ modelId: id, taskType, images }) => {
+  if (taskType !== 'MULTI_REF') return undefined;
   if (id === seedanceLiteModelId && images > 4) {
     return 'Seedance 1.0 Lite I2V 的参考图（本地图片 + @资产）最多支持 4 张';
   }
@@ -85,16 +78,16 @@ const multiReference: Check = ({ selectedModelId: id, activeTaskType, images }) 
 };
 
 /** Judged by the pictures: the inferred task of such a model is always the one that it can do. */
-const imageOnlyModel: Check = ({ activeMode, activeModel = {}, images }) => {
+const imageOnlyModel: Check = ({ mode, activeModel = {}, images }) => {
   const { name, capabilities = [] } = activeModel;
   const needsImage =
-    activeMode === 'IMAGE' && capabilities.includes('IMG2IMG') && !capabilities.includes('TXT2IMG');
+    mode === 'IMAGE' && capabilities.includes('IMG2IMG') && !capabilities.includes('TXT2IMG');
   return needsImage && images === 0 ? `${name || '当前能力'}仅支持图生图，请先添加 1 张参考图` : undefined;
 };
 
 const klingOmni: Check = run => {
-  const { selectedModelId, activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
-  if (!isKlingOmniModel(selectedModelId)) return undefined;
+  const { modelId, activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
+  if (!isKlingOmniModel(modelId)) return undefined;
   const [seconds, longest] = [
     storyboardDuration(omniStoryboardShots),
     Math.max(...(activeModel?.config?.supportedDurations ?? [])),
@@ -106,12 +99,12 @@ const klingOmni: Check = run => {
   return images + videos > 12 ? 'Kling Omni 最多支持 12 个参考素材（图片 + 视频）' : undefined;
 };
 
-const parloSeedance: Check = ({ selectedModelId, activeModel, activeTaskType, images, videos, audios }) => {
-  if (!isParloSeedanceModel(selectedModelId) || activeTaskType !== 'MULTIMODAL') return undefined;
+const parloSeedance: Check = ({ modelId, activeModel, taskType, images, videos, audios }) => {
+  if (!isParloSeedanceModel(modelId) || taskType !== 'MULTIMODAL') return undefined;
   if (images + videos + audios === 0) {
     return '多模态视频需要至少一个图片、视频或音频引用。若无参考素材请改用「文生视频」。';
   }
-  if (isSoundAlone(selectedModelId, images + videos, audios)) return soundAloneText;
+  if (isSoundAlone(modelId, images + videos, audios)) return soundAloneText;
   const { maxImages, maxVideos, maxAudios } = seedanceReferenceLimits(activeModel?.config);
   if (images > maxImages) return `图片引用最多支持 ${maxImages} 张`;
   if (videos > maxVideos) return `视频引用最多支持 ${maxVideos} 段`;
@@ -128,13 +121,13 @@ const relayedModel: Check = run => {
     count,
   } = run.normalizedConfig;
   const request = {
-    modelId: run.selectedModelId,
+    modelId: run.modelId,
     taskType: run.effectiveTaskType,
     prompt: run.finalPrompt,
     aspectRatio,
     imageCount: run.images,
   };
-  if (run.activeMode === 'IMAGE') {
+  if (run.mode === 'IMAGE') {
     return problemOf(
       checkImageModelConstraints({ ...request, resolution: imageSize, quality, outputCount: count }),
     );
@@ -144,7 +137,7 @@ const relayedModel: Check = run => {
 };
 
 const speech: Check = run => {
-  const { selectedModelId: id, finalPrompt: text, selectedAudioNodes = [], seedAudioRefImages = [] } = run;
+  const { modelId: id, finalPrompt: text, selectedAudioNodes = [], seedAudioRefImages = [] } = run;
   if (isKlingTtsModel(id)) return problemOf(checkKlingTtsText(text));
   if (!isSeedAudioModel(id)) return undefined;
   // A preset voice is sent only when there are no references, so it can't clash with them.
@@ -179,9 +172,9 @@ export function checkRunConstraints(input: RunConstraintInput): {
     input.combinedRefAudios.length,
   ];
   const effectiveTaskType = resolveEffectiveTaskType({
-    activeMode: input.activeMode,
-    activeModel: { id: input.selectedModelId, capabilities: input.activeModel?.capabilities },
-    activeTaskType: input.activeTaskType,
+    mode: input.mode,
+    activeModel: { id: input.modelId, capabilities: input.activeModel?.capabilities },
+    taskType: input.taskType,
     selectedImageCount: images,
     selectedVideoCount: videos,
     selectedAudioCount: audios,

@@ -10,9 +10,9 @@ import { checkReferenceImageSize, checkReferenceMedia, checkReferenceVideoSize }
 import { type RunInputs, validateRunInputs } from './validateRunInputs';
 
 describe('the inputs of a run', () => {
-  const evaluate = (activeTaskType: TaskType, inputs: Partial<RunInputs> = {}) =>
+  const evaluate = (taskType: TaskType, inputs: Partial<RunInputs> = {}) =>
     validateRunInputs({
-      activeTaskType,
+      taskType,
       taskTypeLabel: '·',
       activeImageCount: 0,
       activeVideoCount: 0,
@@ -64,11 +64,11 @@ describe('the last check', () => {
 
   function check(id: string, taskType: TaskType, counts: number[], more: Partial<RunConstraintInput> = {}) {
     const model = getCatalogModel(id) as CatalogModel;
-    const selection = { selectedModelId: id, activeMode: model.mode };
+    const selection = { modelId: id, mode: model.mode };
     return checkRunConstraints({
       ...selection,
       activeModel: model,
-      activeTaskType: taskType,
+      taskType,
       expectedReferenceCount: counts[0] ?? 0,
       allRefImages: urls(counts[0]),
       combinedRefVideos: urls(counts[1]),

@@ -3,7 +3,7 @@ import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import { isSunoContinue } from '../launch/references/audioSources';
 import type { RunWish } from '../plan/records';
 
-export interface PromptPresence extends Pick<RunWish, 'activeMode' | 'activeTaskType' | 'selectedModelId'> {
+export interface PromptPresence extends Pick<RunWish, 'mode' | 'taskType' | 'modelId'> {
   sunoMode: string;
   selectedAudioNodes: readonly ContentNode[];
   /** Typed, or in a selected text node. */
@@ -19,20 +19,20 @@ function describeMissingAudio(run: PromptPresence): string | undefined {
     if (!audios.some(({ data }) => data.audioTrackId))
       return '当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写';
   }
-  const lacksVoice = isVoiceCloneModel(run.selectedModelId) && audios.length !== 1;
+  const lacksVoice = isVoiceCloneModel(run.modelId) && audios.length !== 1;
   return lacksVoice ? '声音克隆需要选中且仅选中 1 个音频节点作为参考音色' : undefined;
 }
 
 function needsText(run: PromptPresence): boolean {
-  if (run.activeMode === 'TEXT') return true;
-  if (run.activeMode === 'AUDIO') return !isSunoContinue(run);
-  return run.activeTaskType === 'TXT2IMG' && !run.hasSupplement;
+  if (run.mode === 'TEXT') return true;
+  if (run.mode === 'AUDIO') return !isSunoContinue(run);
+  return run.taskType === 'TXT2IMG' && !run.hasSupplement;
 }
 
 /** What lacks to start from, in the user's words; empty where nothing was asked for, and nothing needs telling. */
 export function describeMissingPrompt(run: PromptPresence): string | undefined {
-  const missingAudio = run.activeMode === 'AUDIO' ? describeMissingAudio(run) : undefined;
+  const missingAudio = run.mode === 'AUDIO' ? describeMissingAudio(run) : undefined;
   if (missingAudio || run.hasPromptText) return missingAudio;
   if (needsText(run)) return '请输入提示词';
-  return run.activeMode === 'AUDIO' || run.hasSupplement || run.activeTaskType !== null ? undefined : '';
+  return run.mode === 'AUDIO' || run.hasSupplement || run.taskType !== null ? undefined : '';
 }

@@ -2,7 +2,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 
 export interface RunInputs {
-  activeTaskType?: TaskType | null;
+  taskType?: TaskType | null;
   /** What the model calls the task. */
   taskTypeLabel?: string;
   /** With those that mentions name. */
@@ -33,7 +33,7 @@ function lacks(inputs: RunInputs): (string | false)[] {
   const { activeImageCount: images, activeVideoCount: videos, selectedAudioCount: voices = 0 } = inputs;
   const prompt = !inputs.hasPromptInput && '需要输入提示词';
   const image = images < 1 && '需至少 1 张参考图，当前未选中图片节点';
-  switch (inputs.activeTaskType) {
+  switch (inputs.taskType) {
     case 'TXT2IMG':
     case 'TXT2VID':
     case 'TXT2AUDIO':
@@ -72,10 +72,9 @@ const tasksFromImages: readonly unknown[] = ['IMG2IMG', 'IMG2VID', 'MULTI_REF', 
 const tasksFromVideo: readonly unknown[] = ['VIDEO_EDIT', 'VIDEO_EXTEND', 'VIDEO_UPSCALE', 'VIDEO_FPS'];
 
 function excessOfImages(inputs: RunInputs): string | false {
-  const { activeTaskType, activeImageCount: count, maxImageCount: max = Infinity } = inputs;
+  const { taskType, activeImageCount: count, maxImageCount: max = Infinity } = inputs;
   const isCapped =
-    tasksFromImages.includes(activeTaskType) ||
-    (tasksFromVideo.includes(activeTaskType) && inputs.activeVideoCount > 0);
+    tasksFromImages.includes(taskType) || (tasksFromVideo.includes(taskType) && inputs.activeVideoCount > 0);
   if (!(isCapped && count > max)) return false;
   return max === 0
     ? `不支持参考图，请移除当前引用的 ${count} 张图片（含 @ 资产）`
@@ -97,7 +96,7 @@ function excessTogether(inputs: RunInputs): string | false {
 
 /** Whether the prompt and the references are what the task needs. Cheap enough to ask at every key press. */
 export function validateRunInputs(inputs: RunInputs): RunEvaluation {
-  const label = inputs.taskTypeLabel?.trim() || getTaskTypeLabel(inputs.activeTaskType);
+  const label = inputs.taskTypeLabel?.trim() || getTaskTypeLabel(inputs.taskType);
   const told = (problems: (string | false)[]) => problems.filter(Boolean).map(problem => label + problem);
   const excess = told([
     excessOfImages(inputs),

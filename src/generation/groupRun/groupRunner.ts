@@ -11,9 +11,9 @@ import { useOpenProject } from '@/projects/open/openProject';
 import { currentChannel, describeNotReady } from '../launch/readiness';
 import { planRun } from '../plan/planRun';
 import { costOf, quoteOf } from '../plan/price';
-import { readNode } from '../plan/readNode';
 import type { RunPlan } from '../plan/records';
 import { runFromNode } from '../plan/runFromNode';
+import { wishOfNode } from '../plan/wishOfNode';
 import { getPriceTable } from '../prices/table/priceTableStore';
 import type { RunNodeData } from '../records';
 import { classifyGroupNodes, describeNothingToRun, entryName } from './classify';
@@ -26,10 +26,9 @@ const log = createLog('整组执行');
 
 /** Each node makes one result, whatever number its card shows. */
 export function planOf(nodeId: string, data: CanvasNodeData): RunPlan {
-  const { nodes, connections } = openDocument;
-  const { wish, model } = readNode(nodeId, data, { nodes, connections });
-  const count = model?.config.fixedImageCount ?? 1;
-  return planRun({ ...wish, config: { ...wish.config, count } }, nodes);
+  const wish = wishOfNode(nodeId, data, openDocument);
+  const count = wish.model?.config.fixedImageCount ?? 1;
+  return planRun({ ...wish, settings: { ...wish.settings, count } }, openDocument.nodes);
 }
 
 function optionsFor(classification: GroupRunClassification): GroupRunOption[] {

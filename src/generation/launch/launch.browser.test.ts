@@ -15,6 +15,7 @@ import { planOf } from '../groupRun/groupRunner';
 import { connectGenerationNeighbours } from '../neighbours';
 import type { RunWish } from '../plan/records';
 import { runFromNode } from '../plan/runFromNode';
+import type { RunTarget } from '../plan/startPlan';
 import type { RunNodeData } from '../records';
 import { wishOf } from '../runner/nodeOrder';
 import { runningTasks } from '../runner/runTables';
@@ -58,15 +59,18 @@ const wishOfRecord = (data: RunNodeData) =>
   wishOf({ data, mode: data.mode, taskType: data.taskType, apiImages: data.apiRefImages ?? [] });
 const dataOf = (id = '') => openDocument.node(id)?.data as CanvasNodeData;
 const image = {
-  activeMode: 'IMAGE',
-  selectedModelId: 'parlo-image-2-lp',
-  activeTaskType: 'TXT2IMG',
+  mode: 'IMAGE',
+  modelId: 'parlo-image-2-lp',
+  taskType: 'TXT2IMG',
 } as const;
-const video = { activeMode: 'VIDEO', selectedModelId: 'kling-v3', activeTaskType: 'TXT2VID' } as const;
-const song = { activeMode: 'AUDIO', selectedModelId: 'suno_music', activeTaskType: null } as const;
+const video = { mode: 'VIDEO', modelId: 'kling-v3', taskType: 'TXT2VID' } as const;
+const song = { mode: 'AUDIO', modelId: 'suno_music', taskType: null } as const;
 
-const press = (input: Partial<RunWish>, config = {}) =>
-  handleRun({ ...image, prompt: '猫', ...input, config: { ...defaultGenerationConfig, ...config } });
+const press = (input: Partial<RunWish>, settings = {}, target?: RunTarget) =>
+  handleRun(
+    { ...image, words: '猫', ...input, settings: { ...defaultGenerationConfig, ...settings } },
+    target,
+  );
 
 describe('the run button', () => {
   test('four pictures share one node, connected from what they use, and one undo takes it back', async () => {
@@ -75,14 +79,14 @@ describe('the run button', () => {
     const poster = { id: 'lib', name: '海报', type: 'image', url: 'lib.png', sourceTemplateId: 't1' };
     const run = await press(
       {
-        activeTaskType: 'IMG2IMG',
-        prompt: `像 ${boundMentionText('海报', 'lib')}`,
-        selectedNodes: [picture, text],
-        textNodes: [text],
-        orderedReferenceItems: [{ source: 'canvas-node', nodeId: 'a', imageUrl: 'a.png' }],
-        libraryAssets: [poster as never],
-        reusedTemplateIds: ['t1'],
-        viewMode: 'none',
+        taskType: 'IMG2IMG',
+        words: `像 ${boundMentionText('海报', 'lib')}`,
+        sources: [picture, text],
+        texts: [text],
+        images: [{ source: 'canvas-node', nodeId: 'a', imageUrl: 'a.png' }],
+        library: [poster as never],
+        templateIds: ['t1'],
+        looks: { viewMode: 'none' },
       },
       { count: 4 },
     );
@@ -113,7 +117,7 @@ describe('the run button', () => {
     const answers = [false, true];
     const confirmVideoCount = vi.fn(async () => answers.shift() === true);
     const twice = () =>
-      Promise.all([1, 2].map(() => press({ ...video, confirmVideoCount }, { count: 2, duration: 5 })));
+      Promise.all([1, 2].map(() => press(video, { count: 2, duration: 5 }, { confirmVideoCount })));
     await twice();
     expect(openDocument.nodes).toEqual([]);
     await twice();
@@ -123,12 +127,9 @@ describe('the run button', () => {
   });
 
   test('a style alone makes a picture, but never reaches a song', async () => {
-    const look = {
-      style: 'Q版卡通',
-      prefixSuffix: { prefixPrompt: '杰作' },
-    };
-    await press({ ...look, prompt: '' });
-    await press({ ...look, ...song });
+    const looks = { style: 'Q版卡通', prefixSuffix: { prefixPrompt: '杰作' } };
+    await press({ looks, words: '' });
+    await press({ looks, ...song });
     expect(started.map(({ record }) => record.prompt)).toEqual([
       '杰作, Q版风格，超级变形比例，可爱卡通',
       '猫',
@@ -137,13 +138,13 @@ describe('the run button', () => {
 
   const sounds = [node('a', { audio: 'a.mp3' }), node('b', { audio: 'b.mp3' })];
   test.each<[string, Partial<RunWish>]>([
-    ['请输入提示词', { prompt: ' ' }],
-    ['图生图需至少 1 张参考图，当前未选中图片节点', { activeTaskType: 'IMG2IMG' }],
+    ['请输入提示词', { words: ' ' }],
+    ['图生图需至少 1 张参考图，当前未选中图片节点', { taskType: 'IMG2IMG' }],
     ['Suno 续写模式需要先选中一个音频节点', song],
-    ['当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写', { ...song, selectedNodes: sounds }],
+    ['当前选中的音频节点没有可用的 Suno clip_id，暂时不能续写', { ...song, sources: sounds }],
     [
       '声音克隆需要选中且仅选中 1 个音频节点作为参考音色',
-      { ...song, selectedModelId: 'parlo-minimax-voice-clone', selectedNodes: sounds },
+      { ...song, modelId: 'parlo-minimax-voice-clone', sources: sounds },
     ],
   ])('refuses with %s', async (message, input) => {
     expect(await press(input, { sunoMode: 'continue' })).toBeUndefined();
@@ -367,13 +368,13 @@ describe('filling the console', () => {
     );
     expect(selection).toEqual([{ nodeId: 'a' }, { nodeId: 'many', selectedImageIndex: 1 }]);
     expect(filled).toMatchObject({
-      activeMode: 'VIDEO',
+      mode: 'VIDEO',
       firstFrameIndex: 1,
       config: { duration: 5, klingSound: 'on' },
     });
     // A film between two frames takes their shape, and has no size of a picture.
     const { imageSize, aspectRatioValue } = filled.config ?? {};
-    expect([filled.activeTaskType, imageSize, aspectRatioValue]).toEqual([undefined, undefined, undefined]);
+    expect([filled.taskType, imageSize, aspectRatioValue]).toEqual([undefined, undefined, undefined]);
   });
 
   test.each([

@@ -27,9 +27,9 @@ export interface TaskInputs {
 
 export function inferTaskOf({ mode, modelId, taskType, counts }: Omit<TaskInputs, 'hasPromptInput'>) {
   return inferTaskType({
-    activeMode: mode,
+    mode,
     activeModel: getCatalogModel(modelId),
-    activeTaskType: taskType,
+    taskType,
     selectedImageCount: counts.images,
     selectedVideoCount: counts.videos,
     selectedAudioCount: counts.audios,
@@ -38,11 +38,11 @@ export function inferTaskOf({ mode, modelId, taskType, counts }: Omit<TaskInputs
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: TaskInputs): RunEvaluation {
-  const context = { selectedModelId: modelId, config: getCatalogModel(modelId)?.config };
+  const context = { modelId, config: getCatalogModel(modelId)?.config };
   // Sound models have no reference slots: their sources are checked by rules of their own.
   const limits = mode === 'AUDIO' ? undefined : getReferenceLimits(taskType, context);
   return validateRunInputs({
-    activeTaskType: taskType,
+    taskType,
     taskTypeLabel: getModelTaskTypeLabel(taskType, context),
     activeImageCount: counts.images,
     activeVideoCount: counts.videos,
@@ -101,9 +101,9 @@ export function settleTask(
   if (missing.length > 0) return { lacks: missing };
   const { mode, apiModel: modelId, refImages = [] } = draft;
   const { effectiveTaskType, problem } = checkRunConstraints({
-    selectedModelId: modelId,
-    activeMode: mode,
-    activeTaskType: draft.taskType,
+    modelId,
+    mode,
+    taskType: draft.taskType,
     activeModel: getCatalogModel(modelId),
     expectedReferenceCount: refImages.length,
     allRefImages: refImages.filter(Boolean),

@@ -1,6 +1,6 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
-import { getCatalogModel } from '../catalogue/modelCatalog';
+import type { TaskType } from '@/models/contract/taskTypes';
 import { describeMissingPrompt } from '../checks/missingPrompt';
 import { orderRunSourceIds } from '../launch/references/runReferences';
 import { sentReferences, shotsOf } from '../launch/references/sentReferences';
@@ -9,100 +9,78 @@ import { joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
 import { settleTask } from './lacks';
-import { buildRunNodeData, framesFirst, referencedNodeIds } from './record';
-import type { RunPlan, RunWish } from './records';
+import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
+import type { Looks, RunPlan, RunWish } from './records';
 import { describeRegions } from './regions';
 import { describeLost, nameReferences } from './words';
 
-const noLook = {
-  cameraSettings: undefined,
-  filmFilter: undefined,
-  style: undefined,
-  viewMode: undefined,
-  quickFunctionId: undefined,
-  functionPrompt: undefined,
-  focusCrops: undefined,
-  regionHint: undefined,
-};
-
-/** Choices are kept while the present mode or model hides them. They must not reach a paid prompt unseen. */
-function withoutHiddenChoices(wish: RunWish): RunWish {
-  const { activeMode: mode } = wish;
-  return {
-    ...wish,
-    omniStoryboardShots: shotsOf(wish),
-    ...((mode === 'TEXT' || mode === 'AUDIO') && noLook),
-    ...(mode === 'AUDIO' && { prefixSuffix: undefined }),
-  };
+/** Choices are kept while the present mode hides them. They must not reach a paid prompt unseen. */
+function shownLooks({ mode, looks = {} }: RunWish): Looks {
+  if (mode === 'AUDIO') return {};
+  return mode === 'TEXT' ? { prefixSuffix: looks.prefixSuffix } : looks;
 }
 
 /**
  * What a run with these choices orders, or what it lacks. Only reads: whatever shows a run and whatever starts one asks
  * here.
  */
-export function planRun(shown: RunWish, nodes: readonly CanvasNode[]): RunPlan {
-  const wish = withoutHiddenChoices(shown);
-  const { activeMode: mode, selectedModelId, config, libraryAssets = [], selectedNodes = [] } = wish;
-  const prompts = wish.prompts ?? builtInPromptTables;
-  const {
-    words,
-    texts,
-    mentionedAssets,
-    selected,
-    references: shownReferences,
-  } = sentReferences(wish, nodes);
-  const references = { ...shownReferences, images: framesFirst(shownReferences.images, wish) };
+export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
+  const { mode, settings, library = [], prompts = builtInPromptTables } = wish;
+  const takesMedia = mode === 'IMAGE' || mode === 'VIDEO';
+  const focusCrops = takesMedia ? wish.focusCrops : undefined;
+  const looks = shownLooks(wish);
+  const { words, texts, mentionedAssets, sources, references: shown } = sentReferences(wish, nodes);
+  const references = { ...shown, images: framesFirst(shown.images, wish) };
   const { text, lost } = nameReferences(words, references, mentionedAssets);
 
-  const additionalPrompt = [
-    composeStylePrompt({ ...wish, prompts }),
-    wish.regionHint || describeRegions(references.images, wish.focusCrops),
-  ]
-    .filter(Boolean)
-    .join(', ');
-  const looks = joinPromptParts('', { ...wish.prefixSuffix, additionalPrompt });
+  const regions = (focusCrops && wish.regionHint) || describeRegions(references.images, focusCrops);
+  const additionalPrompt = [composeStylePrompt({ ...looks, prompts }), regions].filter(Boolean).join(', ');
+  const decorations = { ...looks.prefixSuffix, additionalPrompt };
   const promptSourceNodeIds = texts.map(({ id }) => id);
-  const run = {
-    ...wish,
-    prompts,
-    finalPrompt: joinPromptParts(text, { ...wish.prefixSuffix, additionalPrompt }),
-    omniStoryboardShots: wish.omniStoryboardShots?.map(shot => ({ ...shot, looks })),
-    modelName: getCatalogModel(selectedModelId)?.name ?? selectedModelId,
-    references,
-    mentionedAssets,
-    promptSourceNodeIds,
-    promptTemplateIds: collectMarketplaceTemplateIds(words, {
-      entries: libraryAssets.filter(({ type }) => type === 'text'),
-      favorites: wish.mktFavorites,
-    }),
-  };
+  const entries = library.filter(({ type }) => type === 'text');
+  const recordFor = (taskType: TaskType | null) =>
+    buildRunNodeData(
+      {
+        ...wish,
+        taskType,
+        looks,
+        prompts,
+        prompt: joinPromptParts(text, decorations),
+        shots: shotsOf(wish).map(shot => ({ ...shot, looks: joinPromptParts('', decorations) })),
+        references,
+        mentionedAssets,
+        promptSourceNodeIds,
+        templateIds: distinctIds(
+          wish.templateIds,
+          collectMarketplaceTemplateIds(words, { entries, favorites: wish.favorites }),
+          lookTemplateIds(prompts, looks),
+          mentionedAssets.map(asset => asset.sourceTemplateId),
+        ),
+      },
+      nodes,
+    );
 
   const missingPrompt = describeMissingPrompt({
     ...wish,
-    sunoMode: config.sunoMode,
-    selectedAudioNodes: selected.filter(({ data }) => data.audio && !data.video),
+    sunoMode: settings.sunoMode,
+    selectedAudioNodes: sources.filter(({ data }) => data.audio && !data.video),
     hasPromptText: words !== '',
     hasSupplement:
-      hasPromptDecorations({ ...wish, ...wish.prefixSuffix }) || isUsableText(wish.functionPrompt),
+      hasPromptDecorations({ ...looks, ...looks.prefixSuffix }) || isUsableText(looks.functionPrompt),
   });
-  const takesMedia = mode === 'IMAGE' || mode === 'VIDEO';
-  const lack =
-    wish.obstacle ?? missingPrompt ?? (takesMedia ? describeLost(lost, wish.activeTaskType) : undefined);
-  const asShown = buildRunNodeData({ ...run, effectiveTaskType: wish.activeTaskType ?? undefined }, nodes);
-  const settled = lack === undefined ? settleTask(asShown, config) : { lacks: [lack] };
+  const lack = wish.obstacle ?? missingPrompt ?? (takesMedia ? describeLost(lost, wish.taskType) : undefined);
+  const asShown = recordFor(wish.taskType);
+  const { lacks, taskType } = lack === undefined ? settleTask(asShown, settings) : { lacks: [lack] };
   return {
-    ...settled,
-    record:
-      !settled.taskType || settled.taskType === asShown.taskType
-        ? asShown
-        : buildRunNodeData({ ...run, effectiveTaskType: settled.taskType }, nodes),
+    lacks,
+    record: !taskType || taskType === asShown.taskType ? asShown : recordFor(taskType),
     references,
     sourceIds: orderRunSourceIds(
       {
         referenceNodeIds: referencedNodeIds(references),
         promptSourceNodeIds,
-        cropSourceIds: wish.focusCrops?.flatMap(crop => crop.sourceNodeId ?? []),
-        candidateSourceIds: distinctIds(selectedNodes.map(({ id }) => id)),
+        cropSourceIds: focusCrops?.flatMap(crop => crop.sourceNodeId ?? []),
+        candidateSourceIds: distinctIds(wish.sources?.map(({ id }) => id)),
       },
       nodes,
     ),

@@ -1,6 +1,5 @@
-import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { CanvasNode } from '@/canvas/model/records';
-import type { TaskType } from '@/models/contract/taskTypes';
+import { getCatalogModel } from '../catalogue/modelCatalog';
 import { noModeParams, snapshotModeParams, videoResolutionOf } from '../launch/modeParams';
 import { createRealPersonReferenceResolver } from '../launch/references/realPerson';
 import type { AudioSourceFields, ImageReference, MediaEntry } from '../launch/references/records';
@@ -11,7 +10,7 @@ import type { RunNodeData } from '../records';
 import { getVideoModelFlags } from '../rules/modelFlags';
 import { getSnapshotParamFlags } from '../rules/modelParams';
 import { getReferenceChannelLabel } from '../runner/referenceChannel';
-import type { RunWish } from './records';
+import type { Looks, RunWish } from './records';
 import { referenceNamesOf } from './words';
 
 /** What goes into a run beside its prompt, each list in the order in which the prompt counts it. */
@@ -25,11 +24,8 @@ export interface RunReferences {
 const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...list] : undefined);
 
 /** A film goes from its first picture to its second one, whoever makes it again: their order is all that tells. */
-export function framesFirst<Image>(images: readonly Image[], wish: RunWish): readonly Image[] {
-  const [first, last] = [images[wish.firstFrameIndex ?? 0], images[wish.lastFrameIndex ?? 1]];
-  const isPair = wish.activeTaskType === 'FIRST_LAST_FRAME' && images.length === 2;
-  return isPair && first && last ? [first, last] : images;
-}
+export const framesFirst = <Image>(images: readonly Image[], { taskType, isReversed }: RunWish) =>
+  isReversed && taskType === 'FIRST_LAST_FRAME' && images.length === 2 ? images.toReversed() : images;
 
 const nodeIdsOf = (items: readonly { nodeId?: string }[]) => items.flatMap(({ nodeId }) => nodeId || []);
 
@@ -73,43 +69,22 @@ export function buildReferenceFields(
   } satisfies Partial<RunNodeData>;
 }
 
-/** A console run once its prompt is composed and its task is settled. */
-export interface ComposedRun extends RunWish {
-  prompts: PromptTables;
-  finalPrompt: string;
-  modelName: string;
-  effectiveTaskType: TaskType | undefined;
-  references: RunReferences;
-  mentionedAssets: readonly MentionedAsset[];
-  promptSourceNodeIds: readonly string[];
-  promptTemplateIds: readonly string[];
-}
-
-type Looks = Pick<RunWish, 'filmFilter' | 'style' | 'viewMode'>;
-
 /** The marketplace templates behind the chosen filter, style and view. */
-export const decorationTemplateIds = (
-  prompts: PromptTables,
-  { filmFilter, style, viewMode }: Looks,
-): string[] =>
+export const lookTemplateIds = (prompts: PromptTables, { filmFilter, style, viewMode }: Looks): string[] =>
   distinctIds([
     lookUpOption(prompts.FILM_FILTER_TEMPLATE_IDS, filmFilter),
     lookUpOption(prompts.STYLE_TEMPLATE_IDS, style),
     lookUpOption(prompts.VIEW_MODE_TEMPLATE_IDS, chosenViewMode(viewMode)),
   ]);
 
-type DecoratedRun = Looks &
-  Pick<ComposedRun, 'prompts' | 'prefixSuffix' | 'cameraSettings'> &
-  Partial<Pick<ComposedRun, 'reusedTemplateIds' | 'promptTemplateIds' | 'mentionedAssets'>>;
-
-/** What a record says of all that was chosen beside the typed prompt. */
-export function decorationFields(run: DecoratedRun) {
-  const { prompts, filmFilter, style } = run;
-  const viewMode = chosenViewMode(run.viewMode);
+/** What a record says of all that was chosen beside the words. */
+function lookFields(looks: Looks, prompts: PromptTables) {
+  const { filmFilter, style, cameraSettings } = looks;
+  const viewMode = chosenViewMode(looks.viewMode);
   return {
-    prefixPrompt: run.prefixSuffix?.prefixPrompt || undefined,
-    suffixPrompt: run.prefixSuffix?.suffixPrompt || undefined,
-    cameraSettings: hasCameraSettings(run.cameraSettings) ? run.cameraSettings : undefined,
+    prefixPrompt: looks.prefixSuffix?.prefixPrompt || undefined,
+    suffixPrompt: looks.prefixSuffix?.suffixPrompt || undefined,
+    cameraSettings: hasCameraSettings(cameraSettings) ? cameraSettings : undefined,
     filmFilter: filmFilter || undefined,
     filmFilterName: lookUpOption(prompts.FILM_FILTER_NAMES, filmFilter),
     style: style || undefined,
@@ -118,45 +93,49 @@ export function decorationFields(run: DecoratedRun) {
     viewModeName:
       lookUpOption(prompts.VIEW_MODE_NAMES, viewMode) ??
       prompts.VIEW_MODES?.find(({ id }) => id === viewMode)?.name,
-    mktTemplateIds: filled(
-      distinctIds(
-        run.reusedTemplateIds,
-        run.promptTemplateIds,
-        decorationTemplateIds(prompts, run),
-        run.mentionedAssets?.map(asset => asset.sourceTemplateId),
-      ),
-    ),
-  };
+    quickFunctionId: looks.quickFunctionId,
+  } satisfies Partial<RunNodeData>;
+}
+
+/** A wish once its prompt is composed and its references are known. */
+export interface ComposedRun extends RunWish {
+  looks: Looks;
+  prompts: PromptTables;
+  /** As the model reads it. */
+  prompt: string;
+  references: RunReferences;
+  promptSourceNodeIds: readonly string[];
 }
 
 /** What a run leaves out is undefined, so that it replaces what its node held before. */
 export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[]): RunNodeData {
-  const { activeMode: mode, selectedModelId: apiModel, effectiveTaskType: taskType, config } = run;
-  const videoSize = videoResolutionOf(apiModel, config);
+  const { mode, modelId, settings } = run;
+  const taskType = run.taskType ?? undefined;
+  const videoSize = videoResolutionOf(modelId, settings);
   const hasFramePair = taskType === 'FIRST_LAST_FRAME';
-  const fusesImages = hasFramePair || getVideoModelFlags({ id: apiModel }).isVeo31Components;
+  const fusesImages = hasFramePair || getVideoModelFlags({ id: modelId }).isVeo31Components;
   return {
     ...noModeParams,
-    ...snapshotModeParams(mode, { ...config, videoSize }, getSnapshotParamFlags(apiModel, taskType)),
-    ...decorationFields(run),
-    ...buildReferenceFields(run.references, apiModel, nodes),
+    ...snapshotModeParams(mode, { ...settings, videoSize }, getSnapshotParamFlags(modelId, taskType)),
+    ...lookFields(run.looks, run.prompts),
+    ...buildReferenceFields(run.references, modelId, nodes),
     mode,
-    apiModel,
-    modelName: run.modelName,
+    apiModel: modelId,
+    modelName: getCatalogModel(modelId)?.name ?? modelId,
     taskType,
-    count: config.count,
-    seed: config.seed === -1 ? undefined : config.seed,
+    count: settings.count,
+    seed: settings.seed === -1 ? undefined : settings.seed,
     paramsSummary: run.paramsSummary || undefined,
-    prompt: run.finalPrompt,
-    originalPrompt: run.prompt,
+    prompt: run.prompt,
+    originalPrompt: run.words,
     mentionedAssets: filled(run.mentionedAssets),
     promptSourceNodeIds: filled(run.promptSourceNodeIds),
+    mktTemplateIds: filled(run.templateIds),
     videoMovementShot: undefined,
-    omniStoryboardShots: filled(run.omniStoryboardShots),
+    omniStoryboardShots: filled(run.shots),
     firstFrameIndex: undefined,
     lastFrameIndex: undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
-    quickFunctionId: run.quickFunctionId,
     mentionedNodes: undefined,
     lipSync: undefined,
   };

@@ -9,50 +9,54 @@ import type { RunNodeData } from '../records';
 import type { StoryboardShot } from '../shots/records';
 import type { RunReferences } from './record';
 
-/** All that was chosen for one run, as the console or a node's card shows it. What is left out counts as not chosen. */
-export interface RunWish extends Omit<StyleChoices, 'movementPrompt'> {
-  activeMode: NodeMode;
-  selectedModelId: string;
-  activeTaskType: TaskType | null;
-  config: GenerationConfig;
-  /** Positions in the reference images; 0 and 1 when left out. */
-  firstFrameIndex?: number | null;
-  lastFrameIndex?: number | null;
-  paramsSummary?: string;
+/** What is chosen beside the words. What is left out counts as not chosen. */
+export interface Looks extends Omit<StyleChoices, 'movementPrompt'> {
+  prefixSuffix?: Partial<PrefixSuffix>;
   /** Its node keeps it for the next run; `functionPrompt` holds its words. */
   quickFunctionId?: string;
+}
 
-  /** As the editor holds it, with its mentions and capsules. */
-  prompt: string;
-  prefixSuffix?: Partial<PrefixSuffix>;
+/** All that was chosen for one run, as the console or a node's card shows it. */
+export interface RunWish {
+  mode: NodeMode;
+  modelId: string;
+  taskType: TaskType | null;
+  settings: GenerationConfig;
+  /** The settings in one line. */
+  paramsSummary?: string;
+  looks?: Looks;
   /** The built-in tables when left out. */
   prompts?: PromptTables;
-  omniStoryboardShots?: readonly StoryboardShot[];
 
-  /** In the order of selection, groups included. */
-  selectedNodes?: readonly CanvasNode[];
-  /** The selected nodes that are read as text. */
-  textNodes?: readonly CanvasNode[];
-  /** The active reference images in the order of the strip, focus crops included. */
-  orderedReferenceItems?: readonly ImageReference[];
-  refVideoEntries?: readonly MediaEntry[];
-  refAudioEntries?: readonly MediaEntry[];
+  /** As the editor holds them, with their mentions and capsules. */
+  words: string;
+  shots?: readonly StoryboardShot[];
+  /** What the words may mention. */
+  mentionItems?: readonly ReferenceMentionItem[];
+  library?: readonly MentionableItem[];
+  /** What they mentioned a moment ago, where that is known. */
+  mentionedAssets?: readonly MentionedAsset[];
+  favorites?: readonly PromptFavorite[];
+  /** The marketplace templates behind a reused recipe. */
+  templateIds?: readonly string[];
+
+  /** The nodes that were selected or are connected, in their order, groups included. */
+  sources?: readonly CanvasNode[];
+  /** Those of them that are read as text. */
+  texts?: readonly CanvasNode[];
+  /** The references as the user sees them numbered, regions included. The words may add others. */
+  images?: readonly ImageReference[];
+  videos?: readonly MediaEntry[];
+  audios?: readonly MediaEntry[];
+  /** A film goes from its second picture to its first one. */
+  isReversed?: boolean;
   /** Regions that the user has framed. They are among the images. */
   focusCrops?: readonly FocusCrop[];
   /** What a model is to make of them, where their numbers don't say enough. */
   regionHint?: string;
 
-  mentionedAssets?: readonly MentionedAsset[];
-  canvasMentionItems?: readonly ReferenceMentionItem[];
-  libraryAssets?: readonly MentionableItem[];
-  reusedTemplateIds?: readonly string[];
-  mktFavorites?: readonly PromptFavorite[];
-
   /** Why it can't be carried out here, in the user's words. */
   obstacle?: string;
-
-  /** Asked before several videos are paid for. Without it, the page's own confirm dialog asks. */
-  confirmVideoCount?(count: number): Promise<boolean>;
 }
 
 /** What a wish comes to. */

@@ -2,11 +2,9 @@ import type { MediaKind } from '@/canvas/model/originality/records';
 import type { CanvasNodeData, NodeMode, PickedTask } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CatalogModel } from '../catalogue/modelCatalog';
+import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getPinnedTaskType } from '../rules/nodeModels';
 import { inferTaskOf, listMissingInputs } from './lacks';
-
-export const isFromWordsAlone = (taskType: string | null | undefined): boolean =>
-  taskType === 'TXT2IMG' || taskType === 'TXT2VID';
 
 type Counts = Readonly<Record<MediaKind, number>>;
 

@@ -6,9 +6,9 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
 import { joinToToken, referenceDefaultName } from '../prompt/referenceTokens';
+import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 import type { RunReferences } from './record';
-import { isFromWordsAlone } from './taskOfNode';
 
 /** What models call a run's reference images: as the user named them, else by their numbers. */
 export const referenceNamesOf = (images: readonly ImageReference[], nodes: readonly CanvasNode[]): string[] =>

@@ -28,8 +28,8 @@ function itemOf(modelId: string, taskType: TaskType, more: Partial<ConsoleQuoteI
     modelId,
     taskType,
     config: buildGenerationConfig({
-      selectedModelId: modelId,
-      activeMode: model.mode,
+      modelId,
+      mode: model.mode,
       overrides: { count: 2 },
     }),
     refCounts: { images: Math.min(limits.maxImages, 1), videos: Math.min(limits.maxVideos, 1), audios: 0 },

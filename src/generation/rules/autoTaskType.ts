@@ -41,9 +41,9 @@ export function createTaskTypeFollower(): TaskTypeFollower {
   let isSuppressed = false;
 
   function follow(situation: AutoTaskTypeSituation): TaskType | null {
-    const { activeMode, activeModel, activeTaskType = null, selectedNodeIds, tabLocked } = situation;
+    const { mode, activeModel, taskType = null, selectedNodeIds, tabLocked } = situation;
     const { promotedBackupNodeIds: promoted = [], focusCropCount = 0, mentionImageCount = 0 } = situation;
-    const context = `${activeMode}|${activeModel?.id ?? ''}`;
+    const context = `${mode}|${activeModel?.id ?? ''}`;
     const selection = `${[...selectedNodeIds].sort()}|crops:${focusCropCount}|mentions:${mentionImageCount}`;
     const applies = shouldApplyAutoTaskType({
       isSameSelection: selection === appliedSelection,
@@ -57,10 +57,8 @@ export function createTaskTypeFollower(): TaskTypeFollower {
     isSuppressed = false;
     if (applies || wasSuppressed) appliedSelection = selection;
     // Not even a lock keeps a task that the model can't do.
-    const isOffered = activeTaskType !== null && !!activeModel?.capabilities?.includes(activeTaskType);
-    return (applies && !wasSuppressed) || (activeModel && !isOffered)
-      ? inferTaskType(situation)
-      : activeTaskType;
+    const isOffered = taskType !== null && !!activeModel?.capabilities?.includes(taskType);
+    return (applies && !wasSuppressed) || (activeModel && !isOffered) ? inferTaskType(situation) : taskType;
   }
 
   return {

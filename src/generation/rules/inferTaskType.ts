@@ -5,13 +5,17 @@ import { isArkSeedanceModel, isParloSeedanceModel } from './modelFlags';
 import { multiReferenceVideos } from './referenceLimits';
 
 export interface TaskTypeSituation {
-  activeMode: NodeMode;
+  mode: NodeMode;
   activeModel?: { id: string; capabilities?: readonly TaskType[] };
-  activeTaskType?: TaskType | null;
+  taskType?: TaskType | null;
   selectedImageCount: number;
   selectedVideoCount: number;
   selectedAudioCount: number;
 }
+
+/** Such a task sends no references. */
+export const isFromWordsAlone = (taskType: string | null | undefined): boolean =>
+  taskType === 'TXT2IMG' || taskType === 'TXT2VID';
 
 /** For a model that can't do what the references suggest: the tasks that ask least of the user come first. */
 const TASK_TYPE_FALLBACK_ORDER: readonly TaskType[] = [
@@ -32,7 +36,7 @@ const firstOffered = (capabilities: readonly TaskType[], candidates: readonly Ca
   candidates.find((taskType): taskType is TaskType => !!taskType && capabilities.includes(taskType));
 
 function inferVideoTask(situation: TaskTypeSituation): TaskType {
-  const { activeModel, activeTaskType: active } = situation;
+  const { activeModel, taskType: active } = situation;
   const { selectedImageCount: images, selectedVideoCount: videos, selectedAudioCount: audios } = situation;
   const { id = '', capabilities = [] } = activeModel ?? {};
   const first = (...candidates: Candidate[]) => firstOffered(capabilities, candidates);
@@ -73,12 +77,11 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
 
 /** The task that a model is to do with the references at hand; null for texts and music. */
 export function inferTaskType(situation: TaskTypeSituation): TaskType | null {
-  const { activeMode, activeModel, activeTaskType, selectedImageCount } = situation;
+  const { mode, activeModel, taskType, selectedImageCount } = situation;
   const capabilities = activeModel?.capabilities ?? [];
   const fitted = (wanted: TaskType) =>
-    firstOffered(capabilities, [wanted, activeTaskType, ...TASK_TYPE_FALLBACK_ORDER, capabilities[0]]) ??
-    wanted;
-  switch (activeMode) {
+    firstOffered(capabilities, [wanted, taskType, ...TASK_TYPE_FALLBACK_ORDER, capabilities[0]]) ?? wanted;
+  switch (mode) {
     case 'IMAGE':
       return fitted(selectedImageCount > 0 && capabilities.includes('IMG2IMG') ? 'IMG2IMG' : 'TXT2IMG');
     case 'VIDEO':
@@ -98,7 +101,7 @@ const followsReferences: readonly TaskType[] = ['TXT2IMG', 'IMG2IMG', 'TXT2VID']
  * "参考图视频" must not be sent as first and last frame.
  */
 export function resolveEffectiveTaskType(situation: TaskTypeSituation): TaskType | null {
-  const { activeModel, activeTaskType: chosen, selectedImageCount, selectedVideoCount } = situation;
+  const { activeModel, taskType: chosen, selectedImageCount, selectedVideoCount } = situation;
   const hasReferences = selectedImageCount + selectedVideoCount + situation.selectedAudioCount > 0;
   const stays =
     chosen &&

@@ -22,18 +22,18 @@ const gptImageIds = [
 /** The families that a model belongs to. */
 export function getVideoModelFlags(
   model: { id: string; config?: CatalogModelConfig } | undefined,
-  selectedModelId = model?.id ?? '',
+  modelId = model?.id ?? '',
 ) {
   const { id = '', config } = model ?? {};
   const isSelected = (name: string, ...channels: string[]) =>
-    ['', ...channels].some(channel => selectedModelId === name + channel);
-  const isKlingOmni = isKlingOmniModel(selectedModelId);
+    ['', ...channels].some(channel => modelId === name + channel);
+  const isKlingOmni = isKlingOmniModel(modelId);
   return {
     isSora2: id.startsWith('sora-'),
     isVeo31: id.startsWith('veo3.1') && !id.includes('components'),
     isVeo31Components: id.startsWith('veo3.1') && id.includes('components'),
     isTavrelVeo: id.startsWith('veo_'),
-    isKling: isKlingOmni || klingIds.includes(selectedModelId),
+    isKling: isKlingOmni || klingIds.includes(modelId),
     isKlingOmni,
     isGrokVideo: id === 'grok-video-3',
     isWan: id.startsWith('wan'),

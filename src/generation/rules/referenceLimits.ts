@@ -25,18 +25,18 @@ export interface AcceptedKinds {
 }
 
 export interface ModelContext {
-  selectedModelId: string;
+  modelId: string;
   config?: CatalogModelConfig;
   /** Derived from the other two when absent. */
   modelDetectionFlags?: ModelDetectionFlags;
 }
 
 export const contextOfModel = ({ id, config }: Pick<CatalogModel, 'id' | 'config'>): ModelContext => ({
-  selectedModelId: id,
+  modelId: id,
   config,
 });
 
-const flagsOf = ({ selectedModelId: id, config, modelDetectionFlags }: ModelContext) =>
+const flagsOf = ({ modelId: id, config, modelDetectionFlags }: ModelContext) =>
   modelDetectionFlags ?? getVideoModelFlags({ id, config });
 
 const limits = (maxImages = 0, maxVideos = 0, maxAudios = 0): ReferenceLimits => ({
@@ -61,7 +61,7 @@ export function getVideoEditImageRange(modelId: string): { min: number; max: num
 }
 
 function multiReferenceImages(context: ModelContext): number {
-  const id = context.selectedModelId;
+  const id = context.modelId;
   if (isParloSeedanceModel(id)) return 9;
   if (isViduModel(id)) return 7;
   if (flagsOf(context).isRunningHubVideo) return 5;
@@ -73,7 +73,7 @@ export const multiReferenceVideos = (modelId: string): number =>
   getModelConfig(modelId)?.taskTypeOverrides?.MULTI_REF?.maxVideos ?? 0;
 
 function imageToVideoLimits(context: ModelContext): ReferenceLimits {
-  const { selectedModelId: id, config } = context;
+  const { modelId: id, config } = context;
   if (isArkSeedanceModel(id)) return seedanceReferenceLimits(config);
   const together = isKlingOmniModel(id) ? config?.maxImagesPlusVideos : undefined;
   return together ? limits(together, together) : limits(getImageToVideoMaxImages(id));
@@ -84,7 +84,7 @@ export function getReferenceLimits(
   taskType: TaskType | null | undefined,
   context: ModelContext,
 ): ReferenceLimits {
-  const { selectedModelId: id, config = {} } = context;
+  const { modelId: id, config = {} } = context;
   const mixed = seedanceReferenceLimits(config);
   const videos = (count: number) => (config.supportsReferenceVideo ? count : 0);
   const audios = (count: number) => (config.supportsReferenceAudio ? count : 0);
@@ -140,6 +140,6 @@ export function getModelAcceptedKinds(
   const kinds = (capabilities ?? []).map(taskType => kindsWithin(sourcesOf(taskType, context)));
   const takes = (kind: keyof AcceptedKinds) => kinds.some(accepted => accepted[kind]);
   // The music model has no task types, and continues a song.
-  const audio = takes('audio') || context.selectedModelId === 'suno_music';
+  const audio = takes('audio') || context.modelId === 'suno_music';
   return { image: takes('image'), video: takes('video'), audio };
 }

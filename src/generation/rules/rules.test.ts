@@ -19,9 +19,9 @@ const model = (id: string) => getCatalogModel(id) as CatalogModel;
 type Counts = [images: number, videos?: number, audios?: number];
 
 const situation = (id: string, [images, videos = 0, audios = 0]: Counts, active: TaskType | null = null) => ({
-  activeMode: model(id).mode,
+  mode: model(id).mode,
   activeModel: model(id),
-  activeTaskType: active,
+  taskType: active,
   selectedImageCount: images,
   selectedVideoCount: videos,
   selectedAudioCount: audios,
@@ -88,7 +88,7 @@ describe('the task type', () => {
 
   it('has a name of its own among the tasks of each model', () => {
     for (const { id, capabilities } of modelCatalog) {
-      const labels = capabilities.map(type => getModelTaskTypeLabel(type, { selectedModelId: id }));
+      const labels = capabilities.map(type => getModelTaskTypeLabel(type, { modelId: id }));
       expect([...new Set(labels)], id).toEqual(labels);
     }
   });

@@ -38,8 +38,8 @@ function ownLabel(taskType: TaskType, id: string): string | undefined {
 /** What a model calls a task, in menus and messages. */
 export function getModelTaskTypeLabel(
   taskType: TaskType | null | undefined,
-  { selectedModelId }: { selectedModelId: string },
+  { modelId }: { modelId: string },
 ): string {
   if (!taskType) return getTaskTypeLabel(taskType);
-  return ownLabel(taskType, selectedModelId) ?? taskTypeTable[taskType].label;
+  return ownLabel(taskType, modelId) ?? taskTypeTable[taskType].label;
 }

@@ -76,8 +76,8 @@ const urlsOf = (card: Card) => planOf(card).references.images.map(({ imageUrl })
 
 test('the title of a layers node is no wish that its card could order', () => {
   const layers = { nodeKind: 'layers', prompt: '图片分层', apiModel: 'doubao-seedream-5-0-pro-o' } as const;
-  const { prompt, plan } = now(open({ ...layers, image: 'asset://n' }, picture('a')));
-  expect([prompt, plan.lacks]).toEqual(['', ['图生图需要输入提示词']]);
+  const { words, plan } = now(open({ ...layers, image: 'asset://n' }, picture('a')));
+  expect([words, plan.lacks]).toEqual(['', ['图生图需要输入提示词']]);
 });
 
 test('connected pictures come first, then regions, then what the prompt mentions of the library', () => {
@@ -114,7 +114,7 @@ test('a finished text is the context of its next run, and not its prompt as well
   card.type('续写');
   expect(planOf(card).record).toMatchObject({ promptSourceNodeIds: ['n'], prompt: '海边的故事\n续写' });
   card.commitPrompt();
-  expect([card.data().prompt, now(reopen()).prompt]).toEqual(['海边的故事', '续写']);
+  expect([card.data().prompt, now(reopen()).words]).toEqual(['海边的故事', '续写']);
 });
 
 const ran = {
@@ -134,7 +134,7 @@ test.each<CanvasNodeData>([
     card.type(typed);
     card.commitPrompt();
     expect(typedPrompt(runRecordOf(card.data()))).toBe('猫');
-    expect(now(reopen()).prompt).toBe(typed);
+    expect(now(reopen()).words).toBe(typed);
   }
 });
 
@@ -157,7 +157,7 @@ test('a failed node that was corrected runs as its card shows it, any other one 
 
 test('a mention follows its picture when the references change; one that has lost it is told of, and comes back', () => {
   const card = open(emptyImage, picture('a'), picture('b', '小明'), picture('c'));
-  const read = () => readablePromptText(now(card).prompt);
+  const read = () => readablePromptText(now(card).words);
   typePrompt(card, '@图片1 和 @小明 追 @图片3');
   expect(planOf(card).record.prompt).toBe('@图片1 和 @图片2 追 @图片3');
   const { connections } = openDocument;
@@ -185,7 +185,7 @@ test.each<[string, CanvasNodeData]>([
   ['an earlier version', { originalPrompt: '参考 @图片2', mentionedNodes: { 图片2: 'a' } }],
 ])('what %s mentioned is still a mention in the card of its result', (_, written) => {
   const card = open({ ...emptyImage, ...written }, picture('a'));
-  expect(readablePromptText(now(card).prompt)).toBe('参考 @图片1');
+  expect(readablePromptText(now(card).words)).toBe('参考 @图片1');
   expect(planOf(card).record.prompt).toBe('参考 @图片1');
 });
 
@@ -259,8 +259,8 @@ test('the task follows the references until it is picked or locked, and the lock
   expect(now(card).taskType).toBe('IMG2VID');
   expect(admitLibraryImage(card, poster)).toBe(false);
   pickTaskType(card, 'TXT2VID');
-  expect(now(card)).toMatchObject({ incomingSources: [], prompt: '海浪' });
-  expect(now(reopen())).toMatchObject({ taskType: 'TXT2VID', taskTypeLocked: true });
+  expect(now(card)).toMatchObject({ incomingSources: [], words: '海浪' });
+  expect(now(reopen())).toMatchObject({ taskType: 'TXT2VID', tabLocked: true });
   expect(checkReferenceAccepted(picture('a'), openDocument.node('n')).blockedByLock).toBe(true);
 });
 
@@ -268,7 +268,7 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   const apiModel = now(open(emptyVideo)).model?.id ?? '';
   const run = { ...emptyVideo, apiModel, aspectRatio: '16:9', loadingStartedAt: 5 };
   const ratioAfter = (at: number) =>
-    now(open({ ...run, workbenchParams: { model: apiModel, at, aspectRatioValue: '9:16' } })).config
+    now(open({ ...run, workbenchParams: { model: apiModel, at, aspectRatioValue: '9:16' } })).settings
       .aspectRatioValue;
   expect([ratioAfter(4), ratioAfter(6)]).toEqual(['16:9', '9:16']);
 
@@ -276,9 +276,9 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   const { seedConfigDuration, workbenchParams } = card.data();
   expect([seedConfigDuration, workbenchParams?.duration]).toEqual([undefined, 7]);
   setParameters(card, { aspectRatioValue: '1:1' });
-  expect(now(reopen()).config).toMatchObject({ duration: 7, aspectRatioValue: '1:1' });
+  expect(now(reopen()).settings).toMatchObject({ duration: 7, aspectRatioValue: '1:1' });
   resetCard(card);
-  expect(now(reopen())).toMatchObject({ config: { duration: 5 }, choices: { style: '' } });
+  expect(now(reopen())).toMatchObject({ settings: { duration: 5 }, looks: { style: '' } });
 });
 
 test('undo brings back prompt, model, options and the order of the references, also in a card opened later', () => {
@@ -343,5 +343,5 @@ test('what is typed while a run starts stays in the card', () => {
   typePrompt(card, '狗');
   // The run leaves out the blank at its end.
   updateNodeData('n', { originalPrompt: '猫', status: 'loading' });
-  expect(now(card).prompt).toBe('狗');
+  expect(now(card).words).toBe('狗');
 });

@@ -8,8 +8,8 @@ const qualityLabels: Record<string, string> = { auto: '自动', low: '低', medi
 const sizeLabel = (size: string) => (size === 'auto' ? '自动' : size.replace('x', '×'));
 
 /** What an image model offers for its task. */
-export function imageChoices({ model, activeTaskType }: ParamsContext) {
-  const { supportedSizes, supportedRatios } = getEffectiveLists(model.config, activeTaskType);
+export function imageChoices({ model, taskType }: ParamsContext) {
+  const { supportedSizes, supportedRatios } = getEffectiveLists(model.config, taskType);
   const { supportedQualities = [] } = model.config;
   return {
     // Some upstreams take the version of their model in this field.

@@ -80,10 +80,10 @@ function describeLipSync(state: LipSyncState, references: References, modelId: s
 export type LipSyncTask = ReturnType<typeof describeLipSync>;
 
 const currentTask = () =>
-  describeLipSync(useLipSync.getState(), useReferences.getState(), useConsole.getState().selectedModelId);
+  describeLipSync(useLipSync.getState(), useReferences.getState(), useConsole.getState().modelId);
 
 export function useLipSyncTask(): LipSyncTask {
-  const modelId = useConsole(state => state.selectedModelId);
+  const modelId = useConsole(state => state.modelId);
   return describeLipSync(useLipSync(), useReferences(), modelId);
 }
 
@@ -162,7 +162,7 @@ async function followRun(nodeId: string, finished: Promise<unknown>): Promise<vo
 /** Starts the task that `currentLipSyncLacks` has nothing against. It runs and is saved like any other video. */
 export function runLipSync(): void {
   const { video, audio, choosesFace, found, settings } = currentTask();
-  const apiModel = useConsole.getState().selectedModelId;
+  const apiModel = useConsole.getState().modelId;
   if (!video || !audio || refuseMissingKey(apiModel, 'VIDEO')) return;
   const record: RunNodeData = {
     mode: 'VIDEO',
@@ -196,7 +196,7 @@ export function startLipSync(): () => void {
   }
   let shownVideo: string | undefined;
   function followSelection() {
-    if (useConsole.getState().activeTaskType !== 'LIP_SYNC') return;
+    if (useConsole.getState().taskType !== 'LIP_SYNC') return;
     const task = currentTask();
     const isOtherVideo = task.video && task.video.url !== shownVideo;
     shownVideo = task.video?.url ?? shownVideo;

@@ -45,13 +45,13 @@ function useOfferChanges(): void {
 export function ModelMenu() {
   useOfferChanges();
   const provider = useConsole(state => state.selectedApiProvider);
-  const mode = useConsole(state => state.activeMode);
-  const selectedModelId = useConsole(state => state.selectedModelId);
+  const mode = useConsole(state => state.mode);
+  const modelId = useConsole(state => state.modelId);
   const providers = visibleApiProviders(provider);
   const entries = availableModels(provider, mode);
   // The back end may have renamed it.
   const listed = entries.flatMap(entry => (entry.isGroup ? entry.versions : [entry]));
-  const model = listed.find(({ id }) => id === selectedModelId) ?? getCatalogModel(selectedModelId);
+  const model = listed.find(({ id }) => id === modelId) ?? getCatalogModel(modelId);
   const modeOption = modeOptions.find(({ id }) => id === mode) ?? modeOptions[0];
   return (
     <>
@@ -86,7 +86,7 @@ export function ModelMenu() {
         heading={modelHeading}
         title={model?.name}
         label={shortModelName(model?.name ?? modelHeading)}
-        items={modelItems(entries, { selectedModelId, hasTooltips: provider === 'parlo', onPick: pickModel })}
+        items={modelItems(entries, { modelId, hasTooltips: provider === 'parlo', onPick: pickModel })}
       />
     </>
   );

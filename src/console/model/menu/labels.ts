@@ -8,10 +8,8 @@ export const shortModelName = (name: string): string =>
 /** What these models can do between them. */
 export function describeTasks(modelIds: readonly string[]): string {
   const labels = modelIds.flatMap(
-    selectedModelId =>
-      getCatalogModel(selectedModelId)?.capabilities.map(type =>
-        getModelTaskTypeLabel(type, { selectedModelId }),
-      ) ?? [],
+    modelId =>
+      getCatalogModel(modelId)?.capabilities.map(type => getModelTaskTypeLabel(type, { modelId })) ?? [],
   );
   return [...new Set(labels)].join(' · ');
 }

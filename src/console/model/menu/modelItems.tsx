@@ -30,7 +30,7 @@ function ItemLabel({ name, subLabel, tip }: { name: string; subLabel: string; ti
 type Version = ModelMenuGroup['versions'][number];
 
 interface ModelItemsOptions {
-  selectedModelId: string;
+  modelId: string;
   /** A model's own description shows beside it. */
   hasTooltips: boolean;
   onPick(model: Version): void;
@@ -38,7 +38,7 @@ interface ModelItemsOptions {
 
 export function modelItems(entries: readonly ModelMenuEntry[], options: ModelItemsOptions): MenuItem[] {
   if (entries.length === 0) return [{ key: 'none', label: '暂无可用生成通道', disabled: true }];
-  const { selectedModelId, hasTooltips, onPick } = options;
+  const { modelId, hasTooltips, onPick } = options;
 
   function choice(version: Version): MenuItem {
     const { id, name, description } = version;
@@ -46,7 +46,7 @@ export function modelItems(entries: readonly ModelMenuEntry[], options: ModelIte
     return {
       key: id,
       label: <ItemLabel name={name} tip={tip} subLabel={description || describeTasks([id])} />,
-      selected: id === selectedModelId,
+      selected: id === modelId,
       onSelect: () => onPick(version),
     };
   }
@@ -56,7 +56,7 @@ export function modelItems(entries: readonly ModelMenuEntry[], options: ModelIte
     const label = <ItemLabel name={name} subLabel={description || describeTasks(ids)} />;
     return {
       key: `group:${id}`,
-      label: ids.includes(selectedModelId) ? <span className={styles.current}>{label}</span> : label,
+      label: ids.includes(modelId) ? <span className={styles.current}>{label}</span> : label,
       children: versions.map(choice),
     };
   }

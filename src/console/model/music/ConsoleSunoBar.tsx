@@ -5,12 +5,12 @@ import { updateConfig } from '../modelState';
 import { SunoParamsBar } from './SunoParamsBar';
 
 export function ConsoleSunoBar() {
-  const selectedModelId = useConsole(state => state.selectedModelId);
+  const modelId = useConsole(state => state.modelId);
   const config = useConsole(state => state.config);
   const selectedAudioCount = useReferences(({ statusBarItems }) => ofKind(statusBarItems, 'audio').length);
   return (
     <SunoParamsBar
-      selectedModelId={selectedModelId}
+      modelId={modelId}
       config={config}
       selectedAudioCount={selectedAudioCount}
       setConfig={updateConfig}

@@ -9,7 +9,7 @@ import styles from './suno.module.css';
 import { sunoModeDefaults, sunoModes, sunoVersions } from './sunoOptions';
 
 interface SunoParamsBarProps extends ConfigProps {
-  selectedModelId: string;
+  modelId: string;
   /** The selected songs that can be continued. */
   selectedAudioCount: number;
 }
@@ -36,8 +36,8 @@ function Continuation({ config, setConfig, selectedAudioCount }: SunoParamsBarPr
 
 /** The settings of a song. Nothing for a model that makes no music. */
 export function SunoParamsBar(props: SunoParamsBarProps) {
-  const { selectedModelId, config, setConfig } = props;
-  if (selectedModelId === 'suno_lyrics') {
+  const { modelId, config, setConfig } = props;
+  if (modelId === 'suno_lyrics') {
     return (
       <div className={styles.bar}>
         生成歌词
@@ -45,7 +45,7 @@ export function SunoParamsBar(props: SunoParamsBarProps) {
       </div>
     );
   }
-  if (selectedModelId !== 'suno_music') return null;
+  if (modelId !== 'suno_music') return null;
   const { sunoMode, sunoInstrumental } = config;
   const field = bindField(props);
   return (

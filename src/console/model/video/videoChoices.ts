@@ -18,15 +18,15 @@ const keptSoundTasks: Tasks = ['MOTION_CONTROL', 'VIDEO_EDIT'];
 
 export const klingModeLabels = { std: '标准', pro: '专业' } as const;
 
-function offersFaceSwitch({ model, activeTaskType, counts }: ParamsContext): boolean {
-  if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(activeTaskType)) return false;
+function offersFaceSwitch({ model, taskType, counts }: ParamsContext): boolean {
+  if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(taskType)) return false;
   if (model.id.startsWith('volcengine-') && !hasOwnArkEndpoint()) return false;
   return counts.image + counts.video > 0;
 }
 
 /** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */
 export function videoChoices(ctx: ParamsContext) {
-  const { model, activeTaskType: task, counts, storyboardSeconds } = ctx;
+  const { model, taskType: task, counts, storyboardSeconds } = ctx;
   const { config } = model;
   const lists = getEffectiveLists(config, task);
   const isOmni = isKlingOmniModel(model.id);

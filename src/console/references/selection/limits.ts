@@ -15,10 +15,7 @@ import type { ConsoleState } from '../../records';
 import type { ByKind } from '../records';
 import { byKind } from './kinds';
 
-export type TaskChoice = Pick<
-  ConsoleState,
-  'activeMode' | 'selectedModelId' | 'activeTaskType' | 'tabLocked'
->;
+export type TaskChoice = Pick<ConsoleState, 'mode' | 'modelId' | 'taskType' | 'tabLocked'>;
 
 export const noKinds = byKind(() => false);
 
@@ -28,9 +25,9 @@ const perKind = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits): ByKind<n
   audio: maxAudios,
 });
 
-const contextOf = (selectedModelId: string) => ({
-  selectedModelId,
-  config: getCatalogModel(selectedModelId)?.config,
+const contextOf = (modelId: string) => ({
+  modelId,
+  config: getCatalogModel(modelId)?.config,
 });
 
 /** How many references of each kind a task of a model takes. */
@@ -41,31 +38,29 @@ export const multimodalLimitsOf = (config: CatalogModelConfig | undefined): ByKi
   perKind(seedanceReferenceLimits(config));
 
 /** What any task of the model takes. */
-export function supportedReferenceKinds({ activeMode, selectedModelId: id }: TaskChoice): ByKind<boolean> {
-  return activeMode === 'TEXT'
-    ? noKinds
-    : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
+export function supportedReferenceKinds({ mode, modelId: id }: TaskChoice): ByKind<boolean> {
+  return mode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
 }
 
 /** Sound and lip-sync runs have no slots: they work on the selected nodes themselves. */
-export const readsSelectionItself = ({ activeMode, activeTaskType }: TaskChoice): boolean =>
-  activeMode === 'AUDIO' || activeTaskType === 'LIP_SYNC';
+export const readsSelectionItself = ({ mode, taskType }: TaskChoice): boolean =>
+  mode === 'AUDIO' || taskType === 'LIP_SYNC';
 
 /** Among these tasks, the number of images decides which one is meant. */
-export const isImageDrivenVideoTask = ({ activeTaskType, selectedModelId }: TaskChoice): boolean =>
-  isImageOnlyVideoTaskType(activeTaskType, contextOf(selectedModelId));
+export const isImageDrivenVideoTask = ({ taskType, modelId }: TaskChoice): boolean =>
+  isImageOnlyVideoTaskType(taskType, contextOf(modelId));
 
 /** One more image may lead to another task. */
 export const imagesChooseTask = (choice: TaskChoice): boolean =>
-  choice.activeMode === 'IMAGE' || isImageDrivenVideoTask(choice);
+  choice.mode === 'IMAGE' || isImageDrivenVideoTask(choice);
 
-export const isSeedAudioActive = ({ activeMode, selectedModelId }: TaskChoice): boolean =>
-  activeMode === 'AUDIO' && isSeedAudioModel(selectedModelId);
+export const isSeedAudioActive = ({ mode, modelId }: TaskChoice): boolean =>
+  mode === 'AUDIO' && isSeedAudioModel(modelId);
 
 /** The kinds of media that the prompt may mention. */
 export function mentionableKinds(choice: TaskChoice): ByKind<boolean> {
-  if (choice.activeMode === 'AUDIO' && !isSeedAudioActive(choice)) return noKinds;
-  const { capabilities, config } = getCatalogModel(choice.selectedModelId) ?? {};
+  if (choice.mode === 'AUDIO' && !isSeedAudioActive(choice)) return noKinds;
+  const { capabilities, config } = getCatalogModel(choice.modelId) ?? {};
   return getAcceptedReferenceKinds({ ...choice, capabilities, config });
 }
 

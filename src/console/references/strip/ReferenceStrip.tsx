@@ -31,8 +31,8 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
   const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
   const textPictures = useReferences(references => references.textPictures);
-  const isSound = useConsole(state => state.activeMode === 'AUDIO');
-  const isMultimodal = useConsole(state => state.activeTaskType === 'MULTIMODAL');
+  const isSound = useConsole(state => state.mode === 'AUDIO');
+  const isMultimodal = useConsole(state => state.taskType === 'MULTIMODAL');
   const limits = useReferences(references => (isMultimodal ? references.slots : undefined));
 
   const numbered = numberItems(items, isSound, limits, isFramePair ? firstFrameIndex : undefined);

@@ -8,10 +8,10 @@ import type { NumberedItem } from './ReferenceThumb';
 const frameReferenceTypes: readonly unknown[] = ['singleOrFirstLast', 'firstLast', 'multiRefOrFirstLast'];
 
 /** Whether two reference images would be the video's first and last frame. */
-export function takesFramePair(state: Pick<ConsoleState, 'selectedModelId' | 'activeTaskType'>): boolean {
-  const { selectedModelId, activeTaskType } = state;
-  const referenceType = getCatalogModel(selectedModelId)?.config.referenceImageType;
-  return activeTaskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
+export function takesFramePair(state: Pick<ConsoleState, 'modelId' | 'taskType'>): boolean {
+  const { modelId, taskType } = state;
+  const referenceType = getCatalogModel(modelId)?.config.referenceImageType;
+  return taskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
 }
 
 /**

@@ -8,8 +8,8 @@ import { TaskTypeMenu } from './TaskTypeMenu';
 import { handleTaskTypeTabChange, toggleTabLock } from './tabChange';
 
 export function ConsoleTaskTypeMenu() {
-  const model = getCatalogModel(useConsole(state => state.selectedModelId));
-  const activeTaskType = useConsole(state => state.activeTaskType);
+  const model = getCatalogModel(useConsole(state => state.modelId));
+  const taskType = useConsole(state => state.taskType);
   const tabLocked = useConsole(state => state.tabLocked);
   const currentResolution = useConsole(currentResolutionOf);
   const countsSelection = useConsole(readsSelectionItself);
@@ -21,7 +21,7 @@ export function ConsoleTaskTypeMenu() {
   return (
     <TaskTypeMenu
       model={model}
-      activeTaskType={activeTaskType}
+      taskType={taskType}
       tabLocked={tabLocked}
       currentResolution={currentResolution}
       counts={counts}

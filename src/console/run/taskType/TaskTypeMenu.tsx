@@ -16,7 +16,7 @@ import { getTaskTypeCountBadge, getTaskTypeValidity } from './validity';
 
 export interface TaskTypeMenuProps {
   model: Pick<CatalogModel, 'id' | 'capabilities' | 'config'>;
-  activeTaskType: TaskType | null;
+  taskType: TaskType | null;
   onPick(taskType: TaskType): void;
   /** The references, with those that mentions name. */
   counts: ByKind<number>;
@@ -40,7 +40,7 @@ function TaskName({ type, context }: { type: TaskType; context: TaskTypeContext 
   const isBad = getTaskTypeValidity(type, context).imageCountStatus === 'invalid';
   return (
     <>
-      {getModelTaskTypeLabel(type, { selectedModelId: context.modelId })}
+      {getModelTaskTypeLabel(type, { modelId: context.modelId })}
       {badge && <span className={`${styles.badge} ${isBad ? styles.bad : ''}`}>{badge}</span>}
     </>
   );
@@ -55,7 +55,7 @@ const subLine = (text: string) =>
 
 /** The tasks that a model can do, each with whether the references fit it. */
 export function TaskTypeMenu(props: TaskTypeMenuProps) {
-  const { model, activeTaskType, tabLocked = false, onToggleTabLock, open, onOpenChange } = props;
+  const { model, taskType, tabLocked = false, onToggleTabLock, open, onOpenChange } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   if (model.capabilities.length === 0) return null;
   const context = taskTypeContext(model, props.counts, props.currentResolution);
@@ -70,7 +70,7 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
           {subLine(getTaskTypeUnmetText(type, taskTypeTable[type].label, context))}
         </>
       ),
-      selected: type === activeTaskType,
+      selected: type === taskType,
       onSelect: () => props.onPick(type),
     }),
   );
@@ -95,8 +95,8 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
         aria-expanded={open}
         onClick={() => onOpenChange(!open)}
       >
-        {activeTaskType && <TaskIcon type={activeTaskType} />}
-        <span>{activeTaskType ? <TaskName type={activeTaskType} context={context} /> : title}</span>
+        {taskType && <TaskIcon type={taskType} />}
+        <span>{taskType ? <TaskName type={taskType} context={context} /> : title}</span>
         {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}
         <ChevronDown data-chevron aria-hidden />
       </ControlChip>
@@ -110,7 +110,7 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
         className={styles.menu}
         aria-label={title}
         items={items}
-        startKey={activeTaskType ?? undefined}
+        startKey={taskType ?? undefined}
       />
     </>
   );

@@ -14,19 +14,19 @@ import { engageConsole } from '../../shell/visibility';
 import { useConsole } from '../../store';
 
 /** The user picks a task by hand. The last thing that was set aside and suits the task comes back. */
-export function handleTaskTypeTabChange(activeTaskType: TaskType): void {
+export function handleTaskTypeTabChange(taskType: TaskType): void {
   keepTaskTypeOnce();
-  useConsole.setState({ activeTaskType });
+  useConsole.setState({ taskType });
   engageConsole();
-  const slots = slotsOf(activeTaskType, useConsole.getState().selectedModelId);
+  const slots = slotsOf(taskType, useConsole.getState().modelId);
   const usable = useReferences.getState().backupItems.filter(item => slots[item.kind] > 0);
   const { pinnedBackupIds } = useCandidates.getState();
   const returning = pinnedBackupIds.findLast(id => usable.some(item => item.nodeId === id));
   if (returning) useCandidates.setState({ pinnedBackupIds: without(pinnedBackupIds, [returning]) });
   settleReferences();
   const now = useConsole.getState();
-  if (now.activeTaskType === activeTaskType) return;
-  const label = getModelTaskTypeLabel(now.activeTaskType, now);
+  if (now.taskType === taskType) return;
+  const label = getModelTaskTypeLabel(now.taskType, now);
   toast.info(`提示词提到了素材，会按「${label}」生成；只用文字生成，请先从提示词中删去它们`);
 }
 

@@ -64,8 +64,8 @@ export function applySavedModelSettings(
 }
 
 export interface ConfigSources {
-  selectedModelId: string;
-  activeMode: NodeMode;
+  modelId: string;
+  mode: NodeMode;
   activeModel?: ActiveModel;
   /** The console's saved selection. */
   savedSettings?: Partial<ConsoleToolbarSettings>;
@@ -76,13 +76,7 @@ export interface ConfigSources {
 }
 
 export function buildGenerationConfig(sources: ConfigSources): GenerationConfig {
-  const {
-    selectedModelId: modelId,
-    activeMode: mode,
-    activeModel,
-    savedSettings = {},
-    historyEntry,
-  } = sources;
+  const { modelId, mode, activeModel, savedSettings = {}, historyEntry } = sources;
   const saved = Object.entries(savedSettings).filter(
     ([key, value]) => value && key in defaultGenerationConfig,
   );

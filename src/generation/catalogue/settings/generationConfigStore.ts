@@ -12,9 +12,9 @@ import { readModelSettings, readToolbarSettings, saveModelSettings } from './sav
 import { ratioFields } from './valuePickers';
 
 export interface ConfigSelection {
-  selectedModelId: string;
-  activeMode: NodeMode;
-  activeTaskType?: TaskType | null;
+  modelId: string;
+  mode: NodeMode;
+  taskType?: TaskType | null;
   /** Of the first picture that goes along. */
   pictureShape?: Size;
 }
@@ -46,10 +46,10 @@ export interface GenerationConfigStore {
 const frameTasks: readonly unknown[] = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'];
 
 /** These videos take the ratio of their picture. */
-function forcesAutoRatio({ selectedModelId: id, activeMode, activeTaskType }: ConfigSelection): boolean {
-  if (activeMode !== 'VIDEO') return false;
-  if (id.startsWith('MiniMax-Hailuo')) return frameTasks.includes(activeTaskType);
-  return id === 'grok-video-3' && activeTaskType === 'IMG2VID';
+function forcesAutoRatio({ modelId: id, mode, taskType }: ConfigSelection): boolean {
+  if (mode !== 'VIDEO') return false;
+  if (id.startsWith('MiniMax-Hailuo')) return frameTasks.includes(taskType);
+  return id === 'grok-video-3' && taskType === 'IMG2VID';
 }
 
 /** A ratio is one choice in two fields. */
@@ -70,9 +70,9 @@ function chosenRatio({ aspectRatioValue }: GenerationConfig, modelId: string): s
 }
 
 /** An edited picture keeps its shape, as nearly as the model's ratios allow. */
-function pictureRatioOf({ selectedModelId, activeTaskType, pictureShape }: ConfigSelection): Patch {
-  const { supportedRatios = [] } = getCatalogModel(selectedModelId)?.config ?? {};
-  if (activeTaskType !== 'IMG2IMG' || !pictureShape || supportedRatios.includes('auto')) return {};
+function pictureRatioOf({ modelId, taskType, pictureShape }: ConfigSelection): Patch {
+  const { supportedRatios = [] } = getCatalogModel(modelId)?.config ?? {};
+  if (taskType !== 'IMG2IMG' || !pictureShape || supportedRatios.includes('auto')) return {};
   const distance = (ratio: string) => {
     const [across = 1, down = 1] = ratio.split(':').map(Number);
     return Math.abs(Math.log((across * pictureShape.height) / (down * pictureShape.width)));
@@ -86,13 +86,13 @@ export function createGenerationConfigStore(
   resolveNodeOverrides: (modelId: string) => Patch = () => ({}),
 ): GenerationConfigStore {
   let selection = initial;
-  const firstOverrides = resolveNodeOverrides(initial.selectedModelId);
+  const firstOverrides = resolveNodeOverrides(initial.modelId);
   let overridden = new Set(fieldsOf(firstOverrides));
   const edited = new Set<Field>();
   /** What was last chosen for pictures, and for films. */
   const ratios = new Map<NodeMode, string>();
 
-  const remembered = () => readModelSettings(selection.selectedModelId, selection.activeMode);
+  const remembered = () => readModelSettings(selection.modelId, selection.mode);
 
   const first = buildGenerationConfig({
     ...initial,
@@ -102,53 +102,53 @@ export function createGenerationConfigStore(
   /** As the user wants it, also where the present model or task has less to choose from. */
   let chosen: GenerationConfig = {
     ...first,
-    ...ratioFields(chosenRatio(first, initial.selectedModelId)),
+    ...ratioFields(chosenRatio(first, initial.modelId)),
     ...firstOverrides,
   };
 
   /** What was chosen, as model and task take it. */
   function held(): GenerationConfig {
-    const { selectedModelId: modelId, activeMode, activeTaskType } = selection;
+    const { modelId, mode, taskType } = selection;
     const wanted = {
       ...chosen,
       ...(chosen.aspectRatioValue === 'auto' && pictureRatioOf(selection)),
       ...(forcesAutoRatio(selection) && ratioFields('auto')),
-      ...(isSourceEditTask(activeTaskType ?? undefined) && !edited.has('count') && { count: 1 }),
+      ...(isSourceEditTask(taskType ?? undefined) && !edited.has('count') && { count: 1 }),
     };
     return clampVideoConfigToModel(
-      resolveModelParams(modelId, activeMode, undefined, wanted),
-      getTaskTypeOverride(getCatalogModel(modelId)?.config, activeTaskType),
+      resolveModelParams(modelId, mode, undefined, wanted),
+      getTaskTypeOverride(getCatalogModel(modelId)?.config, taskType),
     );
   }
 
-  const state = createStore(() => ({ config: held(), configModelId: initial.selectedModelId }));
+  const state = createStore(() => ({ config: held(), configModelId: initial.modelId }));
   const config = () => state.getState().config;
   const patchOf = (update: ConfigUpdate) => (typeof update === 'function' ? update(config()) : update);
 
   function choose(patch: Patch): void {
     const ratio = forcesAutoRatio(selection) && ratioFields(chosen.aspectRatioValue);
     chosen = { ...chosen, ...patch, ...ratio };
-    const next = { config: held(), configModelId: selection.selectedModelId };
+    const next = { config: held(), configModelId: selection.modelId };
     if (!isEqual(next, state.getState())) state.setState(next);
   }
 
   function remember(): void {
-    const { selectedModelId: modelId, activeMode } = selection;
-    const own: Patch = { ...getDefaultGenerationParams(modelId, activeMode), ...remembered() };
+    const { modelId, mode } = selection;
+    const own: Patch = { ...getDefaultGenerationParams(modelId, mode), ...remembered() };
     const beforeOverrides = [...overridden].filter(field => field in own).map(field => [field, own[field]]);
-    saveModelSettings(modelId, activeMode, { ...chosen, ...Object.fromEntries(beforeOverrides) });
+    saveModelSettings(modelId, mode, { ...chosen, ...Object.fromEntries(beforeOverrides) });
   }
 
   /** The ratio goes along from picture to picture and from film to film; all else is the model's own. */
   function changeModel(next: ConfigSelection): void {
     remember();
-    ratios.set(selection.activeMode, chosen.aspectRatioValue);
+    ratios.set(selection.mode, chosen.aspectRatioValue);
     selection = next;
-    const { selectedModelId: modelId, activeMode } = next;
-    const own = applySavedModelSettings(modelId, activeMode, undefined, chosen, remembered());
+    const { modelId, mode } = next;
+    const own = applySavedModelSettings(modelId, mode, undefined, chosen, remembered());
     const overrides = resolveNodeOverrides(modelId);
     overridden = new Set(fieldsOf(overrides));
-    const ratio = ratioFields(ratios.get(activeMode) ?? chosenRatio(own, modelId));
+    const ratio = ratioFields(ratios.get(mode) ?? chosenRatio(own, modelId));
     chosen = { ...own, ...ratio, ...overrides };
   }
 
@@ -156,8 +156,7 @@ export function createGenerationConfigStore(
     state,
     config,
     select(next, given) {
-      const isSameModel =
-        next.selectedModelId === selection.selectedModelId && next.activeMode === selection.activeMode;
+      const isSameModel = next.modelId === selection.modelId && next.mode === selection.mode;
       if (isSameModel) selection = next;
       else changeModel(next);
       choose(given ? changesOf(held(), given) : {});

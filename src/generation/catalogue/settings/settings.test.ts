@@ -86,10 +86,10 @@ describe('stored settings', () => {
 });
 
 describe('the generation config', () => {
-  const selection = (selectedModelId: string, activeTaskType?: TaskType) => ({
-    selectedModelId,
-    activeMode: (getCatalogModel(selectedModelId) as CatalogModel).mode,
-    activeTaskType,
+  const selection = (modelId: string, taskType?: TaskType) => ({
+    modelId,
+    mode: (getCatalogModel(modelId) as CatalogModel).mode,
+    taskType,
   });
 
   it('is remembered for each model, and four pictures never become four videos', () => {

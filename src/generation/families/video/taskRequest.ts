@@ -24,7 +24,7 @@ const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test
 /** What the console has accepted, and the user pays for, is sent. */
 function referenceCap({ model, taskType }: GenerationParams): number {
   const config = getModelConfig(model);
-  const { maxImages } = getReferenceLimits(taskType, { selectedModelId: config?.id ?? model, config });
+  const { maxImages } = getReferenceLimits(taskType, { modelId: config?.id ?? model, config });
   return Math.max(config?.maxReferenceImages ?? 3, maxImages);
 }
 

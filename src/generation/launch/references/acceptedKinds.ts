@@ -28,21 +28,21 @@ export function isImageOnlyVideoTaskType(
 }
 
 export interface ReferenceSituation extends ModelContext {
-  activeMode: NodeMode;
-  activeTaskType?: TaskType | null;
+  mode: NodeMode;
+  taskType?: TaskType | null;
   capabilities?: readonly TaskType[];
   tabLocked?: boolean;
 }
 
 /** The kinds of media that the console takes as references now. An unlocked task will follow the pictures. */
 export function getAcceptedReferenceKinds(situation: ReferenceSituation): AcceptedKinds {
-  const { activeMode, activeTaskType, tabLocked } = situation;
-  if (activeMode === 'TEXT') return { image: false, video: false, audio: false };
-  if (isSeedAudioModel(situation.selectedModelId)) return { image: true, video: true, audio: true };
+  const { mode, taskType, tabLocked } = situation;
+  if (mode === 'TEXT') return { image: false, video: false, audio: false };
+  if (isSeedAudioModel(situation.modelId)) return { image: true, video: true, audio: true };
   const ofModel = getModelAcceptedKinds(situation.capabilities, situation);
-  if (!activeTaskType || (activeMode === 'IMAGE' && !tabLocked)) return ofModel;
-  if (activeMode === 'VIDEO' && !tabLocked && isImageOnlyVideoTaskType(activeTaskType, situation)) {
+  if (!taskType || (mode === 'IMAGE' && !tabLocked)) return ofModel;
+  if (mode === 'VIDEO' && !tabLocked && isImageOnlyVideoTaskType(taskType, situation)) {
     return { image: ofModel.image, video: false, audio: false };
   }
-  return kindsWithin(getReferenceLimits(activeTaskType, situation));
+  return kindsWithin(getReferenceLimits(taskType, situation));
 }

@@ -11,21 +11,21 @@ export interface AudioSources {
 }
 
 interface AudioRun {
-  activeMode: NodeMode;
-  selectedModelId: string;
+  mode: NodeMode;
+  modelId: string;
   sunoMode?: string;
 }
 
-export const isSunoContinue = ({ selectedModelId, sunoMode }: Omit<AudioRun, 'activeMode'>) =>
-  selectedModelId === 'suno_music' && sunoMode === 'continue';
+export const isSunoContinue = ({ modelId, sunoMode }: Omit<AudioRun, 'mode'>) =>
+  modelId === 'suno_music' && sunoMode === 'continue';
 
 /** The sources that a speech or music model listens to or looks at. */
 export function selectAudioModeSources(sources: readonly ContentNode[], run: AudioRun): AudioSources {
   const ofKind = (kind: string) =>
-    run.activeMode === 'AUDIO' ? sources.filter(({ data }) => getNodeMediaKind(data) === kind) : [];
+    run.mode === 'AUDIO' ? sources.filter(({ data }) => getNodeMediaKind(data) === kind) : [];
   const audioNodes = ofKind('audio');
-  if (isSeedAudioModel(run.selectedModelId)) return { audioNodes, imageNodes: ofKind('image') };
-  if (isVoiceCloneModel(run.selectedModelId)) return { audioNodes: audioNodes.slice(0, 1), imageNodes: [] };
+  if (isSeedAudioModel(run.modelId)) return { audioNodes, imageNodes: ofKind('image') };
+  if (isVoiceCloneModel(run.modelId)) return { audioNodes: audioNodes.slice(0, 1), imageNodes: [] };
   const songs = isSunoContinue(run) ? audioNodes.filter(({ data }) => data.audioTrackId) : [];
   return { audioNodes: songs.slice(0, 1), imageNodes: [] };
 }
@@ -51,8 +51,8 @@ export function collectRegenerateAudioSources(run: {
   const sources = collectUpstreamSourceNodes(run.targetNodeId, run.nodes, run.edges);
   return audioSourceFields(
     selectAudioModeSources(sources, {
-      activeMode: run.mode,
-      selectedModelId: run.modelId,
+      mode: run.mode,
+      modelId: run.modelId,
       sunoMode: run.sunoMode,
     }),
   );

@@ -64,11 +64,11 @@ test('a mention sends the picture that its node has now, not the link by which i
   const mention = { assetId: 'canvas-node:a:0', nodeId: 'a', imageIndex: 0, name: '图1' };
   const { references } = sentReferences(
     {
-      activeMode: 'IMAGE',
-      selectedModelId: '',
-      prompt: boundMentionText('图1', mention.assetId),
+      mode: 'IMAGE',
+      modelId: '',
+      words: boundMentionText('图1', mention.assetId),
       mentionedAssets: [{ ...mention, source: 'canvas-node-image', imageUrl: 'https://gateway/expires.png' }],
-      config: { sunoMode: 'custom' },
+      settings: { sunoMode: 'custom' },
     },
     [node('a', { image: file })],
   );
@@ -149,16 +149,16 @@ describe('the references of a rerun', () => {
 });
 
 test.each<[string, Partial<ReferenceSituation>, string[]]>([
-  ['parlo-image-2-lp', { activeTaskType: 'TXT2IMG' }, ['image']],
-  ['parlo-image-2-lp', { activeTaskType: 'TXT2IMG', tabLocked: true }, []],
-  ['parlo-seedance-2-0', { activeTaskType: 'TXT2VID' }, ['image']],
-  ['parlo-seedance-2-0', { activeTaskType: 'MULTIMODAL' }, ['image', 'video', 'audio']],
-  ['kling-v3-omni', { activeTaskType: 'IMG2VID' }, ['image', 'video']],
-])('%s with %j accepts %j', (selectedModelId, situation, kinds) => {
-  const { mode: activeMode = 'TEXT', capabilities, config } = getCatalogModel(selectedModelId) ?? {};
+  ['parlo-image-2-lp', { taskType: 'TXT2IMG' }, ['image']],
+  ['parlo-image-2-lp', { taskType: 'TXT2IMG', tabLocked: true }, []],
+  ['parlo-seedance-2-0', { taskType: 'TXT2VID' }, ['image']],
+  ['parlo-seedance-2-0', { taskType: 'MULTIMODAL' }, ['image', 'video', 'audio']],
+  ['kling-v3-omni', { taskType: 'IMG2VID' }, ['image', 'video']],
+])('%s with %j accepts %j', (modelId, situation, kinds) => {
+  const { mode = 'TEXT', capabilities, config } = getCatalogModel(modelId) ?? {};
   const accepted = getAcceptedReferenceKinds({
-    selectedModelId,
-    activeMode,
+    modelId,
+    mode,
     capabilities,
     config,
     ...situation,

@@ -25,9 +25,9 @@ export const promptReverseVideoModel = 'parlo-seedance-2-0';
 /** What the console is to show from now on. What is left out stays as it is. */
 export interface ConsoleFill {
   /** The provider and the mode follow the model. */
-  selectedModelId?: string;
-  activeMode?: NodeMode;
-  activeTaskType?: TaskType;
+  modelId?: string;
+  mode?: NodeMode;
+  taskType?: TaskType;
   /** Laid over the settings that the model comes with. */
   config?: Partial<GenerationConfig>;
   firstFrameIndex?: number;
@@ -56,10 +56,10 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
   return withoutUndefined({
     prompt: rebuildMentionTokens(prompt, mentionedAssets),
     mentionedAssets,
-    selectedModelId: apiModel,
-    activeMode: getCatalogModel(apiModel)?.mode ?? recipe.mode,
+    modelId: apiModel,
+    mode: getCatalogModel(apiModel)?.mode ?? recipe.mode,
     // With references, the console finds the task from those that are still there.
-    activeTaskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
+    taskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
     config: mapReusedParams(recipe),
     // Not into the prompt: the console may still have them, and would send them twice.
     prefixSuffix: prefixPrompt || suffixPrompt ? { prefixPrompt, suffixPrompt } : undefined,
@@ -101,7 +101,7 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     const { taskType, firstFrameIndex, lastFrameIndex, references = [], refNodeIds = [] } = recipe;
     const ids = [...references.map(({ nodeId }) => nodeId), ...refNodeIds].filter(isUsableText);
     const isWhole = hasReusedReferences(recipe) && ids.every(id => openDocument.node(id));
-    if (isWhole && isImageOnlyVideoTaskType(taskType)) fill({ activeTaskType: taskType });
+    if (isWhole && isImageOnlyVideoTaskType(taskType)) fill({ taskType });
     if (
       taskType === 'FIRST_LAST_FRAME' &&
       typeof firstFrameIndex === 'number' &&
@@ -116,14 +116,14 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
     if (!openDocument.node(nodeId)?.data.audio) return;
     const continues = action === 'continue';
     const config = continues ? ({ sunoMode: 'continue', sunoMv: 'chirp-v4' } as const) : {};
-    fill({ activeMode: 'AUDIO', selectedModelId: 'suno_music', config });
+    fill({ mode: 'AUDIO', modelId: 'suno_music', config });
     selectNode(nodeId);
     if (continues) toast.success('已切换到 Suno 续写模式');
   }
 
   function prepareLipSync({ nodeId }: WindowEvents['orvex_prepare_lip_sync']) {
     if (!openDocument.node(nodeId)?.data.video) return toast.error('请先选择一个视频节点');
-    fill({ activeMode: 'VIDEO', selectedModelId: 'kling-advanced-lip-sync', activeTaskType: 'LIP_SYNC' });
+    fill({ mode: 'VIDEO', modelId: 'kling-advanced-lip-sync', taskType: 'LIP_SYNC' });
     selectNode(nodeId);
     toast.success('已切换到对口型中控台');
   }
@@ -138,7 +138,7 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       ...(durationSeconds > 0 && { duration: durationSeconds }),
       ...(aspectRatio && ratioFields(aspectRatio)),
     };
-    fill({ activeMode: 'VIDEO', selectedModelId: promptReverseVideoModel, prompt, config });
+    fill({ mode: 'VIDEO', modelId: promptReverseVideoModel, prompt, config });
     toast.success('已填入中控台');
   }
 

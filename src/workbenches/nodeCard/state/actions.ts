@@ -19,15 +19,15 @@ import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CardState } from '../records';
 import type { Card } from './card';
-import { choicesPatch, kindsTakenBy, taskChoiceOf } from './choices';
+import { choicesPatch, kindsTakenBy } from './choices';
 import { disconnect } from './references';
 
 export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
 
 /** Words from another card may mention what isn't connected here: they mean what has that name. */
 export function typePrompt(card: Card, text: string): void {
-  const { prompt, mentionItems } = card.store.getState();
-  const isKnown = (id: string) => prompt.includes(id) || mentionItems.some(item => item.id === id);
+  const { words, mentionItems } = card.store.getState();
+  const isKnown = (id: string) => words.includes(id) || mentionItems.some(item => item.id === id);
   card.type(adoptMentions(expandCapsules(text), isKnown));
 }
 
@@ -59,13 +59,11 @@ export function changeModel(card: Card, modelId: string): void {
 /** The node keeps the pick. A task that takes no references lets go of the connected media; texts stay. */
 export function pickTaskType(card: Card, taskType: TaskType): void {
   const state = card.store.getState();
-  const { refs, focusCrops, mode, pinnedTaskType, taskTypeLocked } = state;
+  const { refs, focusCrops, mode, pinnedTaskType, tabLocked } = state;
   if (pinnedTaskType) return;
   registerInteraction();
   const takesReferences =
-    mode === 'AUDIO' ||
-    taskType === 'LIP_SYNC' ||
-    areAssetMentionsAllowed(taskChoiceOf({ ...state, taskType }));
+    mode === 'AUDIO' || taskType === 'LIP_SYNC' || areAssetMentionsAllowed({ ...state, taskType });
   const sourceIds = [
     ...refs.references.map(({ nodeId }) => nodeId),
     ...focusCrops.map(({ sourceNodeId }) => sourceNodeId),
@@ -73,49 +71,49 @@ export function pickTaskType(card: Card, taskType: TaskType): void {
     ...refs.refAudioNodeIds,
   ];
   card.change(() => {
-    card.patchNode({ pickedTask: pickTask(taskType, takesReferences ? state.counts : {}, taskTypeLocked) });
+    card.patchNode({ pickedTask: pickTask(taskType, takesReferences ? state.counts : {}, tabLocked) });
     for (const id of takesReferences ? [] : sourceIds) if (id) disconnect(card, id);
   });
 }
 
 export function toggleTaskTypeLock(card: Card): void {
-  const { taskTypeLocked, taskType, counts } = card.store.getState();
-  if (taskType) card.patchNode({ pickedTask: taskTypeLocked ? undefined : pickTask(taskType, counts, true) });
+  const { tabLocked, taskType, counts } = card.store.getState();
+  if (taskType) card.patchNode({ pickedTask: tabLocked ? undefined : pickTask(taskType, counts, true) });
 }
 
 /** The settings that are kept with it tell that the last run had another one. */
 export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
-  const { config, model, mode } = card.store.getState();
-  card.patchNode({ quickFunctionId, ...(model && keepSettings(card.data(), model.id, mode, config)) });
+  const { settings, model, mode } = card.store.getState();
+  card.patchNode({ quickFunctionId, ...(model && keepSettings(card.data(), model.id, mode, settings)) });
 }
 
 /** A change of the parameters by the user. The node keeps it, and the model remembers it for the next one. */
 export function setParameters(card: Card, update: ConfigUpdate): void {
-  const { config, model, mode, taskType } = card.store.getState();
+  const { settings, model, mode, taskType } = card.store.getState();
   if (!model) return;
-  const selection = { selectedModelId: model.id, activeMode: mode, activeTaskType: taskType };
+  const selection = { modelId: model.id, mode, taskType };
   createGenerationConfigStore(selection, () => settingsOfNode(card.data(), model.id, mode)).update(update);
-  const changed = typeof update === 'function' ? update(config) : update;
-  card.patchNode(keepSettings(card.data(), model.id, mode, config, changed));
+  const changed = typeof update === 'function' ? update(settings) : update;
+  card.patchNode(keepSettings(card.data(), model.id, mode, settings, changed));
 }
 
 export function setChoices(card: Card, change: Partial<OptionChoices>): void {
-  card.patchNode(choicesPatch({ ...card.store.getState().choices, ...change }));
+  card.patchNode(choicesPatch({ ...card.store.getState().looks, ...change }));
 }
 
 /** Options, model and parameters go back to their start. The typed words, the references and the lock stay. */
 export function resetCard(card: Card): void {
-  const { models, mode, prompt, taskTypeLocked } = card.store.getState();
+  const { models, mode, words, tabLocked } = card.store.getState();
   const [model] = models;
   const config = { ...defaultGenerationConfig, ...getDefaultGenerationParams(model?.id ?? '', mode) };
   // The designer has written its text into the prompt.
-  const movement = movementInPrompt(prompt);
-  if (movement) card.type(replaceMovementText(prompt, movement.text, ''));
+  const movement = movementInPrompt(words);
+  if (movement) card.type(replaceMovementText(words, movement.text, ''));
   card.commitPrompt();
   card.patchNode({
     ...choicesPatch(noChoices),
     quickFunctionId: undefined,
-    ...(!taskTypeLocked && { pickedTask: undefined }),
+    ...(!tabLocked && { pickedTask: undefined }),
     ...(model && keepSettings({}, model.id, mode, config)),
   });
   registerInteraction();

@@ -10,10 +10,9 @@ import { useCandidates } from '@/console/references/store';
 import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
 import { keepSettings } from '@/generation/plan/nodeSettings';
 import { planRun } from '@/generation/plan/planRun';
-import { bindMentions, readNode } from '@/generation/plan/readNode';
+import { bindMentions, wishOfNode } from '@/generation/plan/wishOfNode';
 import { patchNode as changeNode } from '@/projects/nodePatches';
 import type { CardState } from '../records';
-import { taskChoiceOf } from './choices';
 import { imageBlockReasonOf } from './references';
 
 /** The generation card of one node, without its view. */
@@ -50,15 +49,15 @@ export function createCard(nodeId: string): Card {
 
   /** With another prompt than the node's, where one is given. */
   function read(draftPrompt = data().draftPrompt): CardState {
-    const node = readNode(nodeId, { ...data(), draftPrompt }, openDocument);
-    const taskTypeLocked = node.pinnedTaskType === undefined && data().pickedTask?.isLocked === true;
-    const mentionsEnabled = areAssetMentionsAllowed(taskChoiceOf({ ...node, taskTypeLocked }));
+    const node = wishOfNode(nodeId, { ...data(), draftPrompt }, openDocument);
+    const tabLocked = node.pinnedTaskType === undefined && data().pickedTask?.isLocked === true;
+    const mentionsEnabled = areAssetMentionsAllowed({ ...node, tabLocked });
     return {
       ...node,
-      taskTypeLocked,
+      tabLocked,
       mentionsEnabled,
       imageBlockReason: imageBlockReasonOf(data(), node),
-      plan: planRun(node.wish, openDocument.nodes),
+      plan: planRun(node, openDocument.nodes),
     };
   }
 
@@ -75,7 +74,7 @@ export function createCard(nodeId: string): Card {
   function commitPrompt() {
     clearTimeout(commitTimer);
     if (!typed || typed.stored !== undefined) return;
-    const { model, mode, config, ownAssets, mentionItems, assetRefs } = store.getState();
+    const { model, mode, settings, ownAssets, mentionItems, assetRefs } = store.getState();
     // A node that has run keeps the words of its run, also while that goes on or when it has failed.
     const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
     typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
@@ -84,7 +83,7 @@ export function createCard(nodeId: string): Card {
       mentionedNodes: undefined,
       cardAssets: ownAssets,
       // From its first words on, no other run changes what the node will be made with.
-      ...(model && !data().workbenchParams && keepSettings(data(), model.id, mode, config)),
+      ...(model && !data().workbenchParams && keepSettings(data(), model.id, mode, settings)),
     });
   }
 
@@ -100,11 +99,11 @@ export function createCard(nodeId: string): Card {
     if (typed?.stored !== undefined) {
       now = read();
       // An undo on the canvas, another editor, a run or another name has changed the prompt.
-      if (now.prompt !== typed.stored) typed = undefined;
+      if (now.words !== typed.stored) typed = undefined;
     }
     // What says the same keeps its identity: the progress of a run draws nothing here.
     const before = store.getState();
-    const fields = Object.entries({ ...now, prompt: typed?.text ?? now.prompt });
+    const fields = Object.entries({ ...now, words: typed?.text ?? now.words });
     const changed = fields.filter(([field, value]) => !isEqual(value, before[field as keyof CardState]));
     if (changed.length > 0) store.setState(Object.fromEntries(changed));
   }
@@ -128,9 +127,9 @@ export function createCard(nodeId: string): Card {
 
   /** What a node was seeded with becomes the user's choice, once. */
   function takeSeed() {
-    const { model, mode, config } = store.getState();
+    const { model, mode, settings } = store.getState();
     if (!model || Object.keys(seedParameters(data())).length === 0) return;
-    const kept = keepSettings(data(), model.id, mode, config);
+    const kept = keepSettings(data(), model.id, mode, settings);
     patchNode({ ...clearedSeeds, ...kept }, { recordHistory: false });
   }
 

@@ -33,7 +33,7 @@ const fields = [
 ];
 
 function snapshotOf(card: Card): WorkbenchSnapshot {
-  const { prompt, incomingSources } = card.store.getState();
+  const { words: prompt, incomingSources } = card.store.getState();
   const data = card.data();
   const kept: CanvasNodeData = Object.fromEntries(fields.map(field => [field, data[field]]));
   // When it was chosen is no choice.

@@ -5,11 +5,12 @@ import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/refer
 import { removePromptTokens } from '@/console/prompt/text/edits';
 import { type PromptToken, tokenizePrompt } from '@/console/prompt/text/tokens';
 import { slotsOf } from '@/console/references/selection/limits';
-import type { NodeReading } from '@/generation/plan/readNode';
-import type { RunWish } from '@/generation/plan/records';
 import { taskOfNode } from '@/generation/plan/taskOfNode';
+import type { NodeWish } from '@/generation/plan/wishOfNode';
+import { isFromWordsAlone } from '@/generation/rules/inferTaskType';
 import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { CardState } from '../records';
 import type { Card } from './card';
 import { kindsTakenBy } from './choices';
 
@@ -17,24 +18,25 @@ export const disconnect = ({ nodeId }: Card, sourceNodeId: string) => disconnect
 export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(sourceNodeId, nodeId);
 
 /** By what the run is made from: a mention whose picture doesn't go along is a chip that says so. */
-export const tokenizeCardPrompt = (
-  prompt: string,
-  { libraryAssets = [], canvasMentionItems = [] }: Pick<RunWish, 'libraryAssets' | 'canvasMentionItems'>,
-): PromptToken[] =>
-  tokenizePrompt({
-    prompt,
+export function tokenizeCardPrompt(
+  card: Pick<CardState, 'words' | 'taskType' | 'library' | 'mentionItems'>,
+): PromptToken[] {
+  const sendsNothing = isFromWordsAlone(card.taskType);
+  return tokenizePrompt({
+    prompt: card.words,
     assetMentionsEnabled: true,
-    mentionableAssets: libraryAssets.filter(({ type }) => type !== 'text'),
-    canvasMentionItems,
+    mentionableAssets: sendsNothing ? [] : card.library.filter(({ type }) => type !== 'text'),
+    canvasMentionItems: sendsNothing ? [] : card.mentionItems,
     mentionedAssets: [],
   });
+}
 
 /** The task that one more image would lead to. */
-const taskTypeWithImage = (data: CanvasNodeData, { model, mode, counts }: NodeReading): TaskType | null =>
+const taskTypeWithImage = (data: CanvasNodeData, { model, mode, counts }: NodeWish): TaskType | null =>
   taskOfNode(data, model, mode, { ...counts, image: counts.image + 1 });
 
 /** Why the card takes no picture now; nothing when it does. */
-export function imageBlockReasonOf(data: CanvasNodeData, node: NodeReading): string | undefined {
+export function imageBlockReasonOf(data: CanvasNodeData, node: NodeWish): string | undefined {
   const { model, mode, taskType } = node;
   if (!model) return undefined;
   if (!kindsTakenBy(model).image) return `「${model.name}」不支持图片参考，请先更换模型`;
@@ -73,9 +75,9 @@ export function endPicking({ nodeId }: Card): void {
 export function followMentions(card: Card): () => void {
   return card.store.subscribe((now, before) => {
     if (!before.mentionsEnabled || now.mentionsEnabled) return;
-    const mentions = tokenizeCardPrompt(now.prompt, before.wish).filter(token => token.isMention);
+    const mentions = tokenizeCardPrompt({ ...before, words: now.words }).filter(token => token.isMention);
     endPicking(card);
-    card.type(removePromptTokens(now.prompt, mentions).value);
+    card.type(removePromptTokens(now.words, mentions).value);
     card.patchNode({ cardCrops: [] }, { recordHistory: false });
   });
 }

@@ -23,12 +23,12 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
     'model',
     'taskType',
     'pinnedTaskType',
-    'taskTypeLocked',
-    'config',
+    'tabLocked',
+    'settings',
     'counts',
     'sent',
   );
-  const { mode, models, model, pinnedTaskType, config } = state;
+  const { mode, models, model, pinnedTaskType, settings } = state;
   const [openMenu, setOpenMenu] = useState<Menu>();
   const menu = (name: Menu) => ({
     open: openMenu === name,
@@ -46,7 +46,7 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
         icon={model && <NamedIcon icon={model.icon} />}
         label={model?.name ?? heading}
         items={modelItems(groupParloModels(models, mode), {
-          selectedModelId: model?.id ?? '',
+          modelId: model?.id ?? '',
           hasTooltips: true,
           onPick: ({ id }) => changeModel(card, id),
         })}
@@ -56,17 +56,17 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
           <TaskTypeMenu
             {...menu('task')}
             model={pinnedTaskType ? { ...model, capabilities: [pinnedTaskType] } : model}
-            activeTaskType={state.taskType}
+            taskType={state.taskType}
             counts={state.counts}
-            currentResolution={mode === 'VIDEO' ? videoResolutionOf(model.id, config) : config.imageSize}
-            tabLocked={state.taskTypeLocked}
+            currentResolution={mode === 'VIDEO' ? videoResolutionOf(model.id, settings) : settings.imageSize}
+            tabLocked={state.tabLocked}
             onPick={taskType => pickTaskType(card, taskType)}
             onToggleTabLock={pinnedTaskType ? undefined : () => toggleTaskTypeLock(card)}
           />
           <ParamsPopoverHost
             {...menu('params')}
-            ctx={{ model, activeTaskType: state.taskType, counts: state.sent }}
-            config={config}
+            ctx={{ model, taskType: state.taskType, counts: state.sent }}
+            config={settings}
             setConfig={patch => setParameters(card, patch)}
           />
         </>

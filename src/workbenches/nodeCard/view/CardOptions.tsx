@@ -10,7 +10,7 @@ import styles from './card.module.css';
 import { useCardState } from './useCardState';
 
 function CardMovement({ card }: { card: Card }) {
-  return <CameraMovementDesigner prompt={useCardState(card, 'prompt').prompt} onPromptSync={card.type} />;
+  return <CameraMovementDesigner prompt={useCardState(card, 'words').words} onPromptSync={card.type} />;
 }
 
 interface CardOptionsProps {
@@ -22,13 +22,13 @@ interface CardOptionsProps {
 
 /** What is added to the prompt, how many results a run makes, and how large the card is drawn. */
 export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsProps) {
-  const { mode, model, choices, config } = useCardState(card, 'mode', 'model', 'choices', 'config');
+  const { mode, model, looks, settings } = useCardState(card, 'mode', 'model', 'looks', 'settings');
   return (
     <div className={styles.options}>
       {mode !== 'AUDIO' && (
         <FeatureButtonsRow
           panels={panels}
-          choices={choices}
+          choices={looks}
           textOnly={mode === 'TEXT'}
           onChange={change => setChoices(card, change)}
           extraAction={mode === 'VIDEO' && <CardMovement card={card} />}
@@ -38,9 +38,9 @@ export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsPr
         {mode !== 'TEXT' && !model?.config.fixedImageCount && (
           <ControlChip
             title="每次运行生成数量：点击循环 1/2/4"
-            onClick={() => setParameters(card, { count: nextCount(config.count) })}
+            onClick={() => setParameters(card, { count: nextCount(settings.count) })}
           >
-            数量 <b>×{config.count}</b>
+            数量 <b>×{settings.count}</b>
           </ControlChip>
         )}
         <ControlChip title="工作台缩放，点击循环 70/80/90/100%" onClick={onCycleScale}>

@@ -51,17 +51,16 @@ interface CardPromptProps {
 
 export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker }: CardPromptProps) {
   const state = useStore(card.store);
-  const { prompt, mode, model, taskType, mentionItems, mentionsEnabled, wish, missingLooks } = state;
-  const { libraryAssets, canvasMentionItems } = wish;
+  const { words: prompt, mode, modelId, taskType, mentionItems, mentionsEnabled, library } = state;
   const assets = useLibraryImages(mode);
   const tokens = useMemo(
-    () => tokenizeCardPrompt(prompt, { libraryAssets, canvasMentionItems }),
-    [prompt, libraryAssets, canvasMentionItems],
+    () => tokenizeCardPrompt({ words: prompt, taskType, library, mentionItems }),
+    [prompt, taskType, library, mentionItems],
   );
   const commands = useConsoleOptionSources(all =>
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
   );
-  const quickFunction = commands?.find(({ id }) => id === state.quickFunctionId);
+  const quickFunction = commands?.find(({ id }) => id === state.looks.quickFunctionId);
   const extension = state.clip?.kind === 'extend' ? state.clip : undefined;
   const clearQuickFunction = () => pickQuickFunction(card, undefined);
   const caret = () => inputRef.current?.selectionStart ?? prompt.length;
@@ -114,7 +113,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     runAction(action);
   }
 
-  const { prefixPrompt, suffixPrompt } = state.choices.prefixSuffix;
+  const { prefixPrompt, suffixPrompt } = state.looks.prefixSuffix;
   const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
   return (
     <div
@@ -148,10 +147,10 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         }}
         onRemoveLeading={quickFunction && clearQuickFunction}
       />
-      {wish.obstacle && (
+      {state.obstacle && (
         <p role="status" className={styles.obstacle}>
-          {wish.obstacle}
-          {missingLooks.length > 0 && (
+          {state.obstacle}
+          {state.missingLooks.length > 0 && (
             <button type="button" onClick={() => setChoices(card, {})}>
               清除
             </button>
@@ -169,7 +168,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         )}
         <LengthCounter
           length={readablePromptText(prefixPrompt + prompt + suffixPrompt).length}
-          limit={getPromptMaxLength({ modelId: model?.id ?? '', taskType })}
+          limit={getPromptMaxLength({ modelId, taskType })}
         />
       </div>
     </div>

@@ -37,8 +37,8 @@ export function CardRunCluster({
   card,
   ...cluster
 }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
-  const state = useCardState(card, 'mode', 'model', 'taskType', 'config', 'sent');
-  const { mode, model, taskType, config, sent: counts } = state;
+  const state = useCardState(card, 'mode', 'modelId', 'taskType', 'settings', 'sent');
+  const { mode, modelId, taskType, settings } = state;
   const isBlocked = useStore(card.store, ({ plan }) => plan.lacks.length > 0);
   const spokenText = useStore(card.store, ({ plan }) => (mode === 'AUDIO' ? plan.record.prompt : ''));
   // Also those that only the prompt mentions.
@@ -49,10 +49,10 @@ export function CardRunCluster({
   const price = useRunPrice({
     mode,
     taskType,
-    config,
-    counts,
+    modelId,
+    config: settings,
+    counts: state.sent,
     apiProvider: 'parlo',
-    modelId: model?.id ?? '',
     videoUrls,
     spokenText,
   });
@@ -60,7 +60,7 @@ export function CardRunCluster({
     <RunCluster
       {...cluster}
       {...price}
-      count={config.count}
+      count={settings.count}
       showCountSelector={mode !== 'TEXT'}
       runStatus={isBlocked ? 'blocked' : 'ready'}
       modeLabel={taskType ? getTaskTypeLabel(taskType) : modeOptions.find(({ id }) => id === mode)?.name}

@@ -11,10 +11,10 @@ const shownItems = ({ statusBarItems, selectedItems }: References) =>
 
 /** What the console refers to, under the names that it uses. */
 export const currentReferenceItems = (): ReferenceMentionItem[] =>
-  buildReferenceMentionItems(shownItems(useReferences.getState()), useConsole.getState().activeTaskType);
+  buildReferenceMentionItems(shownItems(useReferences.getState()), useConsole.getState().taskType);
 
 export function useReferenceItems(): ReferenceMentionItem[] {
   const items = useReferences(shownItems);
-  const taskType = useConsole(state => state.activeTaskType);
+  const taskType = useConsole(state => state.taskType);
   return useMemo(() => buildReferenceMentionItems(items, taskType), [items, taskType]);
 }

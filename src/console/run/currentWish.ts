@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import type { RunWish } from '@/generation/plan/records';
 import { paramsSummaryOf, sentConfigOf } from '../model/consoleParams';
+import { choicesOf } from '../options/records';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import { referenceFields } from '../references/derive';
 import { nodeIdsOf } from '../references/selection/kinds';
@@ -8,26 +9,38 @@ import { useCandidates, useReferences } from '../references/store';
 import { useConsole } from '../store';
 
 /** What the console shows, as the run takes it. */
-export function currentRunInput(): RunWish {
+export function currentWish(): RunWish {
   const state = useConsole.getState();
   const references = useReferences.getState();
+  const { mode, modelId, taskType, focusCrops, mentionedAssets } = state;
   const { mediaItems, promptSourceItems, canvasMentionItems, mentionableAssets } = references;
   const { mergedPrompts, mktFavorites } = useConsoleOptionSources.getState();
   const quickFunction = findSlashCommand(state.activeQuickFunctionId);
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => openDocument.node(id) ?? []);
   const savedPrompts = useCandidates.getState().libraryAssets.filter(asset => asset.type === 'text');
   return {
-    ...state,
-    config: sentConfigOf(state),
+    mode,
+    modelId,
+    taskType,
+    settings: sentConfigOf(state),
     paramsSummary: paramsSummaryOf(state, references),
-    quickFunctionId: quickFunction?.id,
-    functionPrompt: quickFunction?.prompt,
+    looks: {
+      ...choicesOf(state),
+      quickFunctionId: quickFunction?.id,
+      functionPrompt: quickFunction?.prompt,
+    },
     prompts: mergedPrompts,
-    mktFavorites: mktFavorites.favorites ?? undefined,
-    selectedNodes: nodesOf(openDocument.selectedNodeIds),
-    textNodes: nodesOf(nodeIdsOf(promptSourceItems)),
+    words: state.prompt,
+    shots: state.omniStoryboardShots,
+    mentionItems: canvasMentionItems,
+    library: [...mentionableAssets, ...savedPrompts],
+    mentionedAssets,
+    favorites: mktFavorites.favorites ?? undefined,
+    templateIds: state.reusedTemplateIds,
+    sources: nodesOf(openDocument.selectedNodeIds),
+    texts: nodesOf(nodeIdsOf(promptSourceItems)),
     ...referenceFields(mediaItems, state),
-    canvasMentionItems,
-    libraryAssets: [...mentionableAssets, ...savedPrompts],
+    isReversed: state.firstFrameIndex > state.lastFrameIndex,
+    focusCrops,
   };
 }

@@ -12,20 +12,21 @@ import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationCo
 import { createGenerationConfigStore } from '../catalogue/settings/generationConfigStore';
 import { collectUpstreamSourceNodes, connectedSourceIds } from '../launch/references/collectReferences';
 import { expandMentionedAssetReferences } from '../launch/references/runReferences';
-import { type ReferenceInput, sentReferences } from '../launch/references/sentReferences';
+import { type ReferenceWish, sentReferences } from '../launch/references/sentReferences';
 import { neighbours, type OwnLooks } from '../neighbours';
 import { listReferenceMentionCandidates } from '../prompt/workbenchMentions';
 import { readNodePromptText, readWorkbenchExtras } from '../prompt/workbenchPrompt';
 import type { RunNodeData } from '../records';
+import { isFromWordsAlone } from '../rules/inferTaskType';
 import { modelsOfNode } from '../rules/nodeModels';
 import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
 import { settingsOfNode } from './nodeSettings';
 import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
-import { decorationTemplateIds } from './record';
+import { lookTemplateIds } from './record';
 import type { MentionableItem, RunPlan, RunWish } from './records';
 import { buildPanoramaCropHint } from './regions';
-import { isFromWordsAlone, taskOfNode } from './taskOfNode';
+import { taskOfNode } from './taskOfNode';
 
 /** The prompt with each mention bound to what it means, under its present name. */
 export function bindMentions(
@@ -91,63 +92,49 @@ function describeWaiting(sources: readonly CanvasNode[]): string | undefined {
   );
 }
 
-const nothingSent = {
-  orderedReferenceItems: [],
-  refVideoEntries: [],
-  refAudioEntries: [],
-  canvasMentionItems: [],
-  libraryAssets: [],
-} satisfies Partial<RunWish>;
-
-/** What a node's next run is made from: what its card shows, and the wish that comes of it. */
-export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
+/** What a node's next run is made from, and what its card shows beside that. */
+export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
   const { nodes, connections } = canvas;
   const { mode, models, model, pinnedTaskType } = modelsOfNode(data);
-  const [modelId, run] = [model?.id ?? '', data as Partial<RunNodeData>];
-  const context = model ? contextOfModel(model) : { selectedModelId: modelId };
-  const takes = getModelAcceptedKinds(model?.capabilities, context);
+  const modelId = model?.id ?? '';
+  const run = data as Partial<RunNodeData>;
+  const takes = getModelAcceptedKinds(model?.capabilities, model ? contextOfModel(model) : { modelId });
   const { prompts, library, favorites, ...options } = neighbours.readRunOptions();
-  const sources = readSources(nodeId, data, canvas, model?.config.maxReferenceImages);
-  const { refs, assetRefs, focusCrops } = sources;
+  const connected = readSources(nodeId, data, canvas, model?.config.maxReferenceImages);
+  const { refs, assetRefs, focusCrops, clip } = connected;
+  const incomingSources = connectedSourceIds(nodeId, connections);
 
   const mentionItems = listReferenceMentionCandidates(refs).filter(({ kind }) => takes[kind]);
   // A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's.
   const typed = readNodePromptText(mode === 'TEXT' ? { ...data, prompt: undefined } : data);
-  const prompt = bindMentions(bindWritten(typed, data), mentionItems, assetRefs);
 
-  const configFor = (activeTaskType: TaskType | null) =>
-    createGenerationConfigStore({ selectedModelId: modelId, activeMode: mode, activeTaskType }, () =>
+  const settingsFor = (taskType: TaskType | null) =>
+    createGenerationConfigStore({ modelId, mode, taskType }, () =>
       settingsOfNode(data, modelId, mode),
     ).config();
   const textIds = refs.textRefs.map(text => text.nodeId);
   // A finished text is the context of its next run.
   if (mode === 'TEXT' && hasNodeContent(data)) textIds.push(nodeId);
   const nodesOf = (ids: readonly string[]) => ids.flatMap(id => nodesById(nodes).get(id) ?? []);
+  const mediaOf = (urls: readonly string[], nodeIds: readonly string[]) =>
+    urls.map((url, index) => ({ url, nodeId: nodeIds[index] }));
   const offered = {
-    activeMode: mode,
-    selectedModelId: modelId,
-    prompt,
-    omniStoryboardShots: run.omniStoryboardShots,
-    selectedNodes:
-      mode === 'AUDIO'
-        ? collectUpstreamSourceNodes(nodeId, nodes, connections)
-        : nodesOf(connectedSourceIds(nodeId, connections)),
-    textNodes: nodesOf(textIds),
-    orderedReferenceItems: takes.image
-      ? [...refs.references, ...expandMentionedAssetReferences(focusCrops)]
-      : [],
-    refVideoEntries: takes.video
-      ? refs.refVideos.map((url, index) => ({ url, nodeId: refs.refVideoNodeIds[index] }))
-      : [],
-    refAudioEntries: takes.audio
-      ? refs.refAudios.map((url, index) => ({ url, nodeId: refs.refAudioNodeIds[index] }))
-      : [],
-    canvasMentionItems: mentionItems,
-    libraryAssets: [...assetRefs.map(libraryItemOf), ...library].filter(
+    mode,
+    modelId,
+    words: bindMentions(bindWritten(typed, data), mentionItems, assetRefs),
+    shots: run.omniStoryboardShots,
+    sources:
+      mode === 'AUDIO' ? collectUpstreamSourceNodes(nodeId, nodes, connections) : nodesOf(incomingSources),
+    texts: nodesOf(textIds),
+    images: takes.image ? [...refs.references, ...expandMentionedAssetReferences(focusCrops)] : [],
+    videos: takes.video ? mediaOf(refs.refVideos, refs.refVideoNodeIds) : [],
+    audios: takes.audio ? mediaOf(refs.refAudios, refs.refAudioNodeIds) : [],
+    mentionItems,
+    library: [...assetRefs.map(libraryItemOf), ...library].filter(
       ({ type }) => type === 'text' || takes[type],
     ),
-    config: mode === 'AUDIO' ? configFor(null) : defaultGenerationConfig,
-  } satisfies ReferenceInput;
+    settings: mode === 'AUDIO' ? settingsFor(null) : defaultGenerationConfig,
+  } satisfies ReferenceWish;
 
   const { references, mentionedAssets } = sentReferences(offered, nodes);
   const { images, videos, audios, audioSources } = references;
@@ -157,69 +144,61 @@ export function readNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
     audio: audios.length + audioSources.audioSourceUrls.length,
   };
   const taskType = taskOfNode(data, model, mode, counts);
-  const config = configFor(taskType);
+  const settings = settingsFor(taskType);
   const sent = isFromWordsAlone(taskType) ? { image: 0, video: 0, audio: 0 } : counts;
 
-  const { prefixPrompt, suffixPrompt, ...looks } = readWorkbenchExtras(data);
+  const { prefixPrompt, suffixPrompt, ...chosen } = readWorkbenchExtras(data);
   const takesLooks = mode === 'IMAGE' || mode === 'VIDEO';
-  const missingLooks = takesLooks ? options.missingLooks(looks) : [];
-  const functionPrompt = options.functionPromptOf(data.quickFunctionId);
-  const choices = {
-    ...looks,
+  const missingLooks = takesLooks ? options.missingLooks(chosen) : [];
+  const looks = {
+    ...chosen,
     ...Object.fromEntries(missingLooks.map(look => [look, look === 'viewMode' ? 'none' : ''])),
     prefixSuffix: { prefixPrompt, suffixPrompt },
+    quickFunctionId: data.quickFunctionId,
+    functionPrompt: options.functionPromptOf(data.quickFunctionId),
   };
-  const ofLastLooks = decorationTemplateIds(prompts, run);
-  const wish: RunWish = {
+  const ofLastLooks = lookTemplateIds(prompts, run);
+  const wish = {
     ...offered,
-    ...(isFromWordsAlone(taskType) && nothingSent),
-    ...choices,
-    activeTaskType: taskType,
-    config,
+    taskType,
+    settings,
+    looks,
     prompts,
-    mktFavorites: favorites,
-    functionPrompt,
-    obstacle:
-      describeMissingClip(sources.clip) ??
-      describeWaiting(nodesOf(connectedSourceIds(nodeId, connections))) ??
-      (takesLooks
-        ? (describeMissingLooks(missingLooks, looks, run) ??
-          options.describePendingLooks({ ...looks, functionPrompt }))
-        : undefined),
+    favorites,
+    templateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
     focusCrops,
     regionHint: buildPanoramaCropHint(focusCrops),
-    quickFunctionId: data.quickFunctionId,
-    paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config }),
-    reusedTemplateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
-  };
+    paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
+    obstacle:
+      describeMissingClip(clip) ??
+      describeWaiting(nodesOf(incomingSources)) ??
+      (takesLooks
+        ? (describeMissingLooks(missingLooks, chosen, run) ?? options.describePendingLooks(looks))
+        : undefined),
+  } satisfies RunWish;
   return {
-    ...sources,
-    mode,
+    ...wish,
+    clip,
+    refs,
+    assetRefs,
+    incomingSources,
     models,
     model,
     pinnedTaskType,
-    mentionItems,
-    incomingSources: connectedSourceIds(nodeId, connections),
-    prompt,
-    /** The library's pictures that the prompt mentions now. */
+    /** The library's pictures that the words mention now. */
     ownAssets: mentionedAssets.flatMap(({ source, assetId, imageUrl, name }) =>
       source === 'asset' && imageUrl ? { assetId, imageUrl, displayName: name } : [],
     ),
-    choices,
-    quickFunctionId: data.quickFunctionId,
     missingLooks,
-    taskType,
-    config,
     /** Of the kinds that the model takes. */
     counts,
     /** Of those, what the task sends. */
     sent,
-    wish,
   };
 }
 
-export type NodeReading = ReturnType<typeof readNode>;
+export type NodeWish = ReturnType<typeof wishOfNode>;
 
 /** What a node would order now. */
 export const planNode = (nodeId: string, data: CanvasNodeData, canvas: Canvas): RunPlan =>
-  planRun(readNode(nodeId, data, canvas).wish, canvas.nodes);
+  planRun(wishOfNode(nodeId, data, canvas), canvas.nodes);
