@@ -8,6 +8,7 @@ import { readNumberParam } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
 import { ZERO_TIME } from '../../model/time';
 import { mapTrackElements, mapTracks, type SceneTracks, type TimelineTrack } from '../../model/tracks';
+import { restyleGone } from '../../timeline/placement/carriers';
 import { listShownTexts, standClear } from '../../timeline/placement/standClear';
 import { fitLines, refitText } from './flowText';
 
@@ -112,6 +113,7 @@ export function refitTracks(
     return sized;
   };
   const refitted = mapTracks({ tracks, update: track => mapTrackElements({ track, update: refit }) });
+  restyleGone(tracks.main, refitted.main, refit);
 
   const shown = listShownTexts(refitted);
   const settled = shown.filter(text => !placed.has(text));

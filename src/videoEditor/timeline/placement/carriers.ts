@@ -20,8 +20,23 @@ type Holds = ReadonlyMap<TimelineElement, Hold>;
 // more, so it is remembered for each state of the main track. Undo returns to that very state.
 const holdsByMain = new WeakMap<TimelineTrack, Holds>();
 
-export const holdsOn = (main: TimelineTrack): Holds => holdsByMain.get(main) ?? new Map();
+/** Those of the latest state that has any. */
+export const holdsOn = (...states: TimelineTrack[]): Holds =>
+  states.map(main => holdsByMain.get(main)).find(holds => holds !== undefined) ?? new Map();
 export const rememberHolds = (main: TimelineTrack, holds: Holds): void => void holdsByMain.set(main, holds);
+
+/** Captions that have gone with their words come back with the look that all others have got meanwhile. */
+export function restyleGone(
+  before: TimelineTrack,
+  after: TimelineTrack,
+  restyle: (caption: TimelineElement) => TimelineElement,
+): void {
+  const holds = [...holdsOn(before)].map(([element, hold]): [TimelineElement, Hold] => [
+    element,
+    hold.goneFrom ? { ...hold, element: restyle(hold.element) } : hold,
+  ]);
+  rememberHolds(after, new Map(holds));
+}
 
 export const spanOf = (element: TimelineElement): Interval => ({
   startTime: element.startTime,

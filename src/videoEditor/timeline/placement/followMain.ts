@@ -35,7 +35,7 @@ export function followMain(
   const traceMain = traceMainClips(before, after);
   const clipsBefore = byId(before.main.elements);
   const clipsNow = byId([after.main, ...after.overlay].flatMap(track => track.elements));
-  const known = holdsOn(before.main);
+  const known = holdsOn(after.main, before.main);
   const holds = new Map<TimelineElement, Hold>();
 
   function findHold(element: TimelineElement): Hold {
