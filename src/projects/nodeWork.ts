@@ -21,7 +21,8 @@
  *
  *     changeWorkbench(nodeId, data => comicPatch(data, withTitle(title)));
  *
- * The fields that a workbench writes stand in canvas/model/workbenchFields.ts.
+ * The fields that a workbench writes stand in its `nodeKind.ts`; those that any node may hold, in
+ * canvas/model/workbenchFields.ts.
  */
 import { nodeWork } from './services';
 
