@@ -25,7 +25,7 @@ function isStored(path: readonly string[], storageRoot: string): boolean {
 function asWritten(address: string): string {
   const page = globalThis.location?.origin;
   // Embedded media are long, and hold none.
-  const url = page && address.includes('~') ? URL.parse(address, page) : null;
+  const url = page && address.includes('~') && URL.canParse(address, page) ? new URL(address, page) : null;
   const isServed = url?.origin === page && `${url?.pathname}${url?.search}`.startsWith(assetRoadPath);
   return url && isServed ? `asset://${url.search.slice(1)}` : address;
 }

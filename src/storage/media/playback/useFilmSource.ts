@@ -16,8 +16,10 @@ export function useFilmSource(stored: string) {
     ...source,
     effectiveSrc: effectiveSrc || undefined,
     handleError(event: SyntheticEvent<HTMLVideoElement>) {
+      const { currentTarget } = event;
+      const fail = () => handleError({ currentTarget });
       // A new link that fails too isn't to blame.
-      if (link.handleStreamError(event) !== 'renewing') handleError(event);
+      if (link.handleStreamError(event, fail) !== 'renewing') fail();
     },
   };
 }

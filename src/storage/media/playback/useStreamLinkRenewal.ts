@@ -19,10 +19,14 @@ export function useStreamLinkRenewal(address: string, streamRef = '') {
     !platformHost.capabilities.localFiles && Boolean(assetHashOf(streamRef)) && isSignedDirectLink(address);
   const src = replacement?.of === address ? replacement.url : address;
 
-  async function renew(video: HTMLVideoElement) {
+  async function renew(video: HTMLVideoElement, onFailed?: () => void) {
     const { currentTime } = video;
     const { url, error } = await resolveCanvasSafeUrl(streamRef, { fresh: true });
-    if (isAssetReference(url) || url === src) return log.warn(`视频直链续签失败：${error ?? '地址未变'}`);
+    if (isAssetReference(url) || url === src) {
+      log.warn(`视频直链续签失败：${error ?? '地址未变'}`);
+      renewedAt.current = 0;
+      return onFailed?.();
+    }
     const resume = () => {
       video.currentTime = currentTime;
     };
@@ -31,14 +35,17 @@ export function useStreamLinkRenewal(address: string, streamRef = '') {
   }
 
   /** Answers false for an error that isn't the link's, else whether there will be a new one. */
-  function handleStreamError({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
+  function handleStreamError(
+    { currentTarget: video }: SyntheticEvent<HTMLVideoElement>,
+    onFailed?: () => void,
+  ) {
     if (!applies || !isSignedDirectLink(src)) return false;
     if (Date.now() - renewedAt.current < pauseMs) {
       log.warn(`视频直链刚续签过仍播放失败(code=${video.error?.code ?? '?'})`);
       return 'renewed-before';
     }
     renewedAt.current = Date.now();
-    void renew(video);
+    void renew(video, onFailed);
     return 'renewing';
   }
 

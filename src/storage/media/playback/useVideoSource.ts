@@ -54,7 +54,7 @@ export function useVideoSource(stored: string) {
     };
   }, [isHealing, address]);
 
-  function handleError({ currentTarget: video }: SyntheticEvent<HTMLMediaElement>) {
+  function handleError({ currentTarget: video }: Pick<SyntheticEvent<HTMLMediaElement>, 'currentTarget'>) {
     const { code, message } = video.error ?? {};
     if (code === MediaError.MEDIA_ERR_ABORTED) return;
     const isRefused =

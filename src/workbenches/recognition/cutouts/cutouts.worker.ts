@@ -35,11 +35,24 @@ const asCanvas = ({ width, height, mask }: WindowMask) => {
   return context.canvas;
 };
 
+/** The shares of a mask's neighbours. The canvas's own blur would be the same, but Safari has none. */
+const smoothing = [
+  [-1, 0.21],
+  [0, 0.58],
+  [1, 0.21],
+] as const;
+
 /** The window's mask in one of the whole picture, with its steps smoothed. */
 function enlarge(found: WindowMask, window: PixelBounds, size: PixelSize): Mask {
   const context = openPixelCanvas(window);
-  context.filter = `blur(${(0.7 * window.width) / found.width}px)`;
-  context.drawImage(asCanvas(found), 0, 0, window.width, window.height);
+  const [steps, step] = [asCanvas(found), window.width / found.width];
+  context.globalCompositeOperation = 'lighter';
+  for (const [x, across] of smoothing) {
+    for (const [y, down] of smoothing) {
+      context.globalAlpha = across * down;
+      context.drawImage(steps, x * step, y * step, window.width, window.height);
+    }
+  }
   const { data } = context.getImageData(0, 0, window.width, window.height);
   const mask = new Uint8Array(size.width * size.height);
   for (let y = 0; y < window.height; y++) {
