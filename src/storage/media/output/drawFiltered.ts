@@ -1,9 +1,7 @@
-import { clamp } from '@/common/numbers';
-
 type Context = OffscreenCanvasRenderingContext2D;
 
 /** What red, green and blue each become: their share of the three, and a constant. */
-type ColourMatrix = [number[], number[], number[]];
+type ColourMatrix = readonly number[][];
 
 /** How bright the eye finds red, green and blue. */
 const weights = [0.213, 0.715, 0.072];
@@ -13,8 +11,8 @@ const hueTurn = [
   [-0.787, 0.715, 0.072],
 ];
 
-const matrix = (cell: (row: number, column: number) => number, constant = 0) =>
-  [0, 1, 2].map(row => [...[0, 1, 2].map(column => cell(row, column)), constant]) as ColourMatrix;
+const matrix = (cell: (row: number, column: number) => number, constant = 0): ColourMatrix =>
+  [0, 1, 2].map(row => [...[0, 1, 2].map(column => cell(row, column)), constant]);
 
 const scaled = (factor: number, constant?: number) =>
   matrix((row, column) => (row === column ? factor : 0), constant);
@@ -34,22 +32,18 @@ const matrices: Record<string, (amount: number) => ColourMatrix> = {
     aroundGrey(Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)),
 };
 
-/** What a CSS filter of `matrices`'s functions makes of these RGBA pixels. Each works on what those before it made. */
+/** What a CSS filter of `matrices`'s functions makes of these RGBA pixels, which themselves hold each colour within bounds. */
 function filterPixels(pixels: Uint8ClampedArray, filter: string) {
-  const steps = [...filter.matchAll(/([a-z-]+)\((-?[\d.]+)/g)].flatMap(
-    ([, name = '', amount]) => matrices[name]?.(Number(amount)) ?? [],
-  );
-  const colour = [0, 0, 0] as [number, number, number];
-  for (let at = 0; at < pixels.length; at += 4) {
-    for (let part = 0; part < 3; part++) colour[part] = pixels[at + part] ?? 0;
-    for (let step = 0; step < steps.length; step += 3) {
-      const [red, green, blue] = colour;
-      for (let part = 0; part < 3; part++) {
-        const [r = 0, g = 0, b = 0, constant = 0] = steps[step + part] ?? [];
-        colour[part] = clamp(r * red + g * green + b * blue + constant, 0, 255);
-      }
+  for (const [, name = '', amount] of filter.matchAll(/([a-z-]+)\((-?[\d.]+)/g)) {
+    const rows = matrices[name]?.(Number(amount)) ?? [];
+    const [[rr = 1, rg = 0, rb = 0, r0 = 0] = [], [gr = 0, gg = 1, gb = 0, g0 = 0] = []] = rows;
+    const [br = 0, bg = 0, bb = 1, b0 = 0] = rows[2] ?? [];
+    for (let at = 0; at < pixels.length; at += 4) {
+      const [red = 0, green = 0, blue = 0] = [pixels[at], pixels[at + 1], pixels[at + 2]];
+      pixels[at] = rr * red + rg * green + rb * blue + r0;
+      pixels[at + 1] = gr * red + gg * green + gb * blue + g0;
+      pixels[at + 2] = br * red + bg * green + bb * blue + b0;
     }
-    pixels.set(colour, at);
   }
 }
 
