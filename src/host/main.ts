@@ -56,14 +56,21 @@ function tellFault(text: string): Promise<void> {
   return tellUser(text);
 }
 
+/** Ends a studio that can't go on. Once it has started anything, that is stopped first. */
+let fail = (text: string): void => {
+  process.exitCode = 1;
+  void tellFault(text).finally(end);
+};
+
 async function start() {
   const paths = findHostPaths();
   // First: on Linux it also shows why the rest fails.
   if (wantsWindow) program = await chooseBrowser(paths.browserProfile);
   if (!process.argv.includes('--verbose')) quietenConsole();
   writeLogsTo(paths.userData);
-  let endByFault: () => void = () => process.exit(1);
-  installProcessErrorHandlers(() => endByFault());
+  installProcessErrorHandlers(() =>
+    fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`),
+  );
   let onSecondStart = () => {};
   const release = await claimUserData(paths.userData, () => onSecondStart());
   if (!release) {
@@ -75,8 +82,7 @@ async function start() {
   markBootMilestone('app-ready');
 
   const application = createApplication({ tellUser: tellFault, end });
-  endByFault = () =>
-    application.fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`);
+  fail = application.fail;
   const port = Number(process.env.TAVREL_PORT) || usualPort;
   const opening = openEntrance({ program, profile: paths.browserProfile, port });
   // Who waits for it hears of its failure.
@@ -107,12 +113,10 @@ async function start() {
   await tellUser(`浏览器没有打开工作室的窗口（${silence}）。工作室改在您平时用的浏览器里打开。`);
 }
 
-start().catch(async error => {
+start().catch(error => {
   const isTaken = error?.code === 'EADDRINUSE';
   const variable = error?.port === webPort ? 'TAVREL_WEB_PORT' : 'TAVREL_PORT';
   const reason = isTaken ? `port ${error.port} is in use. ${variable} sets another one` : error?.message;
   console.error(`The studio could not start: ${reason ?? error}`);
-  await tellFault(`工作室无法启动：${reason ?? error}`);
-  process.exitCode = 1;
-  end();
+  fail(`工作室无法启动：${reason ?? error}`);
 });

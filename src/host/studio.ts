@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readdir, rm, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { registerQelHandlers } from './agent/family';
 import { readOrMakePageKey } from './agent/pageKey';
 import type { Application } from './application';
@@ -30,7 +29,7 @@ import { registerAssetProtocol } from './storage/assetProtocol';
 import { createMediaGc } from './storage/collection/mediaGc';
 import { registerMediaGcHandlers } from './storage/collection/mediaGcHandlers';
 import { createHostStorage, type HostStorage } from './storage/hostStorage';
-import { removeLeftovers } from './storage/leftovers';
+import { removeJobFiles, removeLeftovers } from './storage/leftovers';
 import { getAppVersion } from './update/appVersion';
 import { openReleases } from './update/releases';
 import { startTrial } from './update/trial';
@@ -67,18 +66,6 @@ async function findInstallation({
   return practice.installation;
 }
 
-const weekMs = 7 * 86_400_000;
-
-/** Other folders there may belong to other machines, or to this one: a Mac's name changes with its network. */
-async function removeJobFiles(jobs: string): Promise<void> {
-  await rm(jobs, { recursive: true, force: true });
-  for (const name of await readdir(dirname(jobs)).catch(() => [])) {
-    const folder = join(dirname(jobs), name);
-    if ((await stat(folder)).mtimeMs < Date.now() - weekMs)
-      await rm(folder, { recursive: true, force: true });
-  }
-}
-
 /** Makes the host's services in their order, and lets the pages in once every handler family is there. */
 export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   const { application, paths, program } = options;
@@ -108,9 +95,7 @@ export async function openStudio(options: StudioOptions): Promise<StudioShell> {
   void removeLeftovers(storage, paths.userData);
   markBootMilestone('storage-config-loaded');
 
-  // What jobs left behind when the last host was killed.
-  const jobsEmptied = removeJobFiles(paths.jobs).catch(error => mainLog('warn', 'jobs', String(error)));
-  await jobsEmptied;
+  await removeJobFiles(paths.jobs).catch(error => mainLog('warn', 'jobs', String(error)));
   const channels = createChannels();
   let shell: StudioShell | undefined;
   const getMainWindow = () => shell?.getMainWindow();

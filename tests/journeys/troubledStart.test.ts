@@ -130,14 +130,35 @@ test('on Windows the launcher leaves its console, and hands no signal on', async
   process.kill(studio);
 });
 
-test('a Mac without a browser says what to install, and the next start is free', async () => {
+async function pretendToBeMac() {
   await writeFile(place('mac.cjs'), `Object.defineProperty(process, 'platform', { value: 'darwin' });`);
-  await writeProgram('osascript', `printf '%s\\n' "$@" >> '${place('shown')}'`);
+  return { NODE_OPTIONS: `--require ${place('mac.cjs')}`, TAVREL_BROWSER_SWITCHES: '' };
+}
+
+test('a studio that fails closes its window before it says so, once', async () => {
+  const lock = join(device.userData, 'browser', 'SingletonLock');
+  await writeProgram('osascript', `([ -L '${lock}' ] && echo open; echo told) >> '${place('told')}'`);
+  await writeFile(place('broken.json'), '{');
+  await writeFile(place('fault.cjs'), `process.once('SIGUSR2', () => { throw new Error('a fault'); });`);
+  const { NODE_OPTIONS, ...mac } = await pretendToBeMac();
   const environment = {
-    NODE_OPTIONS: `--require ${place('mac.cjs')}`,
-    PATH: device.folder,
-    TAVREL_BROWSER_SWITCHES: '',
+    ...mac,
+    NODE_OPTIONS: `${NODE_OPTIONS} --require ${place('fault.cjs')}`,
+    PATH: path,
+    TAVREL_BROWSER: await writeProgram('hidden', `exec '${findChromium()}' --headless=new "$@"`),
   };
+  await device.startHost([], { ...environment, TAVREL_INSTALLATION: place('broken.json') }).ended;
+  expect(await readFile(place('told'), 'utf8')).toBe('told\n');
+  const host = device.startHost([], environment);
+  await host.waitForLine(/opens in its own window/);
+  process.kill(host.pid, 'SIGUSR2');
+  await host.ended;
+  expect(await readFile(place('told'), 'utf8')).toBe('told\n'.repeat(2));
+});
+
+test('a Mac without a browser says what to install, and the next start is free', async () => {
+  await writeProgram('osascript', `printf '%s\\n' "$@" >> '${place('shown')}'`);
+  const environment = { ...(await pretendToBeMac()), PATH: device.folder };
   for (const starts of [1, 2]) {
     await device.startHost([], environment).ended;
     const shown = await readFile(place('shown'), 'utf8');

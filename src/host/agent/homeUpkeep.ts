@@ -1,10 +1,10 @@
-import { rename, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { LegacyAssistant } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { isUsableText } from '@/common/texts';
-import { writeWholeFile } from '../storage/replaceFile';
+import { renamePatiently, writeWholeFile } from '../storage/replaceFile';
 import { type ExpertRecord, expertId } from './supply/experts';
 
 /** The assistants of the chat as experts. Those without a name or a prompt are left out. */
@@ -57,6 +57,6 @@ export async function setHomeAside(homeDir: string, now = new Date()): Promise<s
   if (!(await stat(homeDir).catch(() => undefined))) return null;
   const stamp = now.toISOString().slice(0, 19).replace(/\D/g, '');
   const backup = `${homeDir}-backup-${stamp}`;
-  await rename(homeDir, backup);
+  await renamePatiently(homeDir, backup);
   return basename(backup);
 }

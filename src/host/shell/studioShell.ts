@@ -66,8 +66,14 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
   let window = browser && openStudioWindow(browser.pipe, { access, bridge, application });
   // First, so that a browser which has died leaves its marker before the host quits.
   const watchedWindow = browser && window && watchWindow(browser, window.main.page);
+  let isQuitting = false;
+  application.onQuit(() => {
+    isQuitting = true;
+  });
   void browser?.ended.then(failure => {
     window = undefined;
+    // A second request would end the process before the agent has stopped.
+    if (isQuitting) return;
     if (!failure || application.isClosing()) return application.quit();
     console.error(`The studio has no window: ${failure}`);
     application.fail('工作室的窗口意外关闭了。已经保存的内容都还在，请重新打开工作室。');

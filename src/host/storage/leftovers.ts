@@ -1,5 +1,5 @@
 import { readdir, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { hostFileKind, mediaFolders } from '@/common/mediaFolders';
 import type { HostStorage } from './hostStorage';
 
@@ -23,5 +23,20 @@ export async function removeLeftovers(
       const stats = await stat(path).catch(() => undefined);
       if (stats?.isFile() && stats.mtimeMs < before) await rm(path, { force: true }).catch(() => {});
     }
+  }
+}
+
+const weekMs = 7 * 86_400_000;
+
+/**
+ * Removes what jobs had begun when the last host was killed. Other folders beside this one may belong to other machines,
+ * or to this one: a Mac's name changes with its network.
+ */
+export async function removeJobFiles(jobs: string): Promise<void> {
+  await rm(jobs, { recursive: true, force: true });
+  for (const name of await readdir(dirname(jobs)).catch(() => [])) {
+    const folder = join(dirname(jobs), name);
+    const isOld = (await stat(folder)).mtimeMs < Date.now() - weekMs;
+    if (isOld) await rm(folder, { recursive: true, force: true });
   }
 }

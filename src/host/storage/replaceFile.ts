@@ -3,6 +3,7 @@ import { constants } from 'node:fs';
 import { chmod, copyFile, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { wait } from '@/common/async';
+import { errorCode } from '@/common/errors';
 
 /**
  * A hidden file beside the target in which its content grows. Each write has its own, so that none disturbs another. It
@@ -14,14 +15,15 @@ export function partPath(target: string): string {
 }
 
 /** On Windows nothing can be renamed, or replaced, while a virus scanner reads what was just written. */
-export async function renamePatiently(from: string, to: string, triesLeft = 20): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    const isHeld = ['EPERM', 'EBUSY', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
-    if (process.platform !== 'win32' || !isHeld || triesLeft === 0) throw error;
+export async function renamePatiently(from: string, to: string, platform = process.platform): Promise<void> {
+  for (let triesLeft = platform === 'win32' ? 20 : 0; ; triesLeft--) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      const isHeld = ['EPERM', 'EBUSY', 'EACCES'].includes(errorCode(error) ?? '');
+      if (!isHeld || triesLeft === 0) throw error;
+    }
     await wait(250);
-    await renamePatiently(from, to, triesLeft - 1);
   }
 }
 

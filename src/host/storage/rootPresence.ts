@@ -16,11 +16,11 @@ export const markerOf = (root: string) => join(root, '.tavrel-storage');
  * Left in a storage root when it is chosen. Where a disk appears below the user's own folders, its place is still there
  * while it is away, and empty: what is written there can't be found once the disk is back.
  */
-export async function markRoot(root: string): Promise<void> {
+export async function markRoot(root: string, platform = process.platform): Promise<void> {
   const marker = markerOf(root);
   await writeWholeFile(marker, 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
   // Elsewhere its name hides it from whoever tidies up.
-  if (process.platform === 'win32')
+  if (platform === 'win32')
     await promisify(execFile)('attrib', ['+h', marker], { windowsHide: true }).catch(() => {});
 }
 

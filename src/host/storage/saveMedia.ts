@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
@@ -14,7 +14,7 @@ import { hashFile } from './fileHash';
 import { plainFileName } from './fileNames';
 import { pictureName } from './pictureNames';
 import { requireReadableMedium } from './readableMedia';
-import { copyContent, replaceFile, writeWholeFile } from './replaceFile';
+import { copyContent, renamePatiently, replaceFile, writeWholeFile } from './replaceFile';
 import { writeTextFile } from './textFiles';
 import { usableRoot } from './usableRoot';
 
@@ -73,7 +73,7 @@ export function createMediaSaver({
         return { path: given, ...drawn, mimeType: 'image/png' };
       }
       const path = await pictureName(given, given);
-      if (path !== given) await rename(given, path);
+      if (path !== given) await renamePatiently(given, path);
       return { path, ...saved };
     },
 

@@ -144,15 +144,13 @@ export function registerStorageHandlers(
     resultOf(async () => {
       const before = await measureFolders(caches);
       const errors: string[] = [];
-      const remove = (path: string, folder = path) =>
-        rm(path, { recursive: true, force: true }).catch(error =>
-          errors.push(`${basename(folder)}: ${errorMessage(error)}`),
+      // Windows leaves what the browser holds, which is nearly empty by then.
+      await desktop.emptyBrowserCache().catch(() => {});
+      for (const folder of browserCaches) await rm(folder, { recursive: true, force: true }).catch(() => {});
+      for (const path of await filesOfEarlierStarts(temporary))
+        await rm(path, { force: true }).catch(error =>
+          errors.push(`${basename(temporary)}: ${errorMessage(error)}`),
         );
-      // Windows deletes no file that the browser holds. Without a window none does.
-      await desktop.emptyBrowserCache().catch(async () => {
-        for (const folder of browserCaches) await remove(folder);
-      });
-      for (const path of await filesOfEarlierStarts(temporary)) await remove(path, temporary);
       const after = await measureFolders(caches);
       const freedSpace = Math.max(0, before.size - after.size);
       return {

@@ -15,8 +15,7 @@ import { registerStorageHandlers } from './storageHandlers';
 
 async function openStorage() {
   const openPath = vi.fn();
-  const emptyBrowserCache = () => Promise.reject(new Error('no window'));
-  const files = await openHostFiles({ openPath, emptyBrowserCache });
+  const files = await openHostFiles({ openPath, emptyBrowserCache: async () => {} });
   const call = callHost(channels => {
     registerStorageHandlers(channels, files.services);
     registerAssetStoreHandlers(channels, files.services);

@@ -1,13 +1,24 @@
 /** What differs between the systems, as far as another one can show it. */
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import * as promises from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { codedError } from '@/common/errors';
 import { moveFile } from './collection/files';
 import { firstStorageFolders } from './firstStorageFolders';
+import { removeJobFiles } from './leftovers';
 import { isReadableMedium } from './readableMedia';
+import { renamePatiently } from './replaceFile';
+import { markRoot } from './rootPresence';
 import { makeThumbnail } from './thumbnail';
 
 vi.mock('node:fs/promises', async load => ({ ...(await load<typeof promises>()) }));
@@ -16,6 +27,7 @@ function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'tavrel-systems-'));
   onTestFinished(() => {
     vi.restoreAllMocks();
+    vi.unstubAllEnvs();
     rmSync(folder, { recursive: true });
   });
   return folder;
@@ -55,6 +67,34 @@ test('a file that comes from another disk is whole, or not there', async () => {
   writeFileSync(from, 'another');
   await expect(moveFile(from, to)).rejects.toMatchObject({ code: 'EEXIST' });
   expect(await promises.readFile(to, 'utf8')).toBe('whole');
+});
+
+test('on Windows a file that is being scanned gets its name later, and on other systems none waits', async () => {
+  const folder = newFolder();
+  const [from, to] = [join(folder, 'a.part'), join(folder, 'a')] as const;
+  writeFileSync(from, '');
+  const rename = vi.spyOn(promises, 'rename').mockRejectedValueOnce(codedError('EPERM', 'scanned'));
+  await renamePatiently(from, to, 'win32');
+  expect(readdirSync(folder)).toEqual(['a']);
+  rename.mockRejectedValueOnce(codedError('EPERM', 'forbidden'));
+  await expect(renamePatiently(to, from, 'linux')).rejects.toThrow('forbidden');
+});
+
+test('on Windows the mark of a storage folder is hidden from whoever tidies up', async () => {
+  const folder = newFolder();
+  writeFileSync(join(folder, 'attrib'), `#!/bin/sh\necho "$@" > '${folder}/asked'\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  await markRoot(folder, 'win32');
+  expect(readFileSync(join(folder, 'asked'), 'utf8')).toBe(`+h ${join(folder, '.tavrel-storage')}\n`);
+});
+
+test('work files go with the next start, also those under an earlier name of this computer', async () => {
+  const jobs = newFolder();
+  for (const name of ['this', 'earlier', 'another'])
+    mkdirSync(join(jobs, name, 'depth'), { recursive: true });
+  utimesSync(join(jobs, 'earlier'), 0, 0);
+  await removeJobFiles(join(jobs, 'this'));
+  expect(readdirSync(jobs)).toEqual(['another']);
 });
 
 test.each(['', ' '.repeat(3000), '\ufeff\n'])(

@@ -48,7 +48,7 @@ test('links open outside only where they can not start a program', async () => {
 });
 
 test('files are read, written, found and removed', async () => {
-  const { call, put, folder } = await openSystem();
+  const { call, put, folder, storage } = await openSystem();
   const note = join(folder, 'new', 'note.txt');
   expect(await call('writeFile', note, '笔记')).toEqual({ success: true });
   expect(await call('readFile', note)).toEqual({ success: true, data: '笔记' });
@@ -63,6 +63,8 @@ test('files are read, written, found and removed', async () => {
   expect(await call('findFileByHash', folder, 'audio', hash)).toEqual({ success: true, path: sound });
   expect((await call('findFileByHash', folder, 'audio', hash.toUpperCase())).error).toBe('未找到匹配的文件');
   expect((await call('findFileByHash', note, '../../audio', hash)).error).toContain('目录不存在');
+  vi.spyOn(storage, 'presenceOf').mockResolvedValueOnce('silent');
+  expect((await call('findFileByHash', folder, 'audio', hash)).error).toContain('磁盘没有连接');
 
   await put('audio/b');
   await put('audio/inner/c');

@@ -1,10 +1,10 @@
-import { existsSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** A release for Windows or macOS brings its own Node. An installed launcher never changes, and its Node grows old. */
 export function nodeOf(resources: string): string {
-  const own = ['node.exe', 'node'].map(name => join(resources, name)).find(existsSync);
-  return own ?? process.execPath;
+  const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile();
+  return ['node.exe', 'node'].map(name => join(resources, name)).find(isFile) ?? process.execPath;
 }
 
 /**

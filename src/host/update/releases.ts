@@ -59,7 +59,8 @@ export function openReleases(userData: string) {
     /** Goes back to the version before. The files that didn't start go too, so that another try downloads them anew. */
     giveUp(version: string): void {
       writeRecordFile(pointer, { version: readRecordFile(pointer).previous });
-      rmSync(folderOf(version), { recursive: true, force: true });
+      // Windows may hold what has just run.
+      rmSync(folderOf(version), { recursive: true, force: true, maxRetries: 10 });
     },
     async endTrial(version: string): Promise<void> {
       if (!isOnTrial(version)) return;

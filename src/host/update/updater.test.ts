@@ -1,16 +1,20 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import * as promises from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { TextReader, Uint8ArrayWriter, ZipWriter } from '@zip.js/zip.js';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { UpdateEvent } from '@/common/bridge/updateApi';
+import { codedError } from '@/common/errors';
 import { type Feed, type FeedEntry, openFeed } from './feed';
 import { openReleases } from './releases';
 import { createUpdater } from './updater';
+
+vi.mock('node:fs/promises', async load => ({ ...(await load<typeof promises>()) }));
 
 const soundFiles = { 'app/package.json': '{"version":"2.0.0"}', 'app/dist/host/main.js': '0;' };
 
@@ -52,9 +56,10 @@ async function downloadFrom({
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const feed = openFeed(address, address, []);
-  await updater.download({ ...feed, ...(download && { download }) });
+  const retry = () => updater.download({ ...feed, ...(download && { download }) });
+  await retry();
   const kept = existsSync(releases.folder) ? readdirSync(releases.folder) : [];
-  return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases };
+  return { last: events.at(-1), kept, downloaded: updater.downloaded(), releases, retry };
 }
 
 test('a sound release is unpacked, and runs only once it is pointed at', async () => {
@@ -103,6 +108,20 @@ test('a download that breaks off goes on from where it was', async () => {
   });
   expect([last, kept]).toEqual([{ type: 'downloaded', version: '2.0.0' }, ['2.0.0']]);
   expect(sent.slice(0, 2)).toEqual([0, 200]);
+});
+
+test('a release that a virus scanner holds costs no second download', async () => {
+  let downloads = 0;
+  vi.spyOn(promises, 'rename').mockRejectedValueOnce(codedError('EPERM', 'held'));
+  const { last, retry, releases } = await downloadFrom({
+    send(to, archive) {
+      downloads++;
+      to.end(archive);
+    },
+  });
+  expect(last?.type).toBe('error');
+  await retry();
+  expect([releases.has('2.0.0'), readdirSync(releases.folder), downloads]).toEqual([true, ['2.0.0'], 1]);
 });
 
 test.each([

@@ -2,10 +2,13 @@ import { execFile } from 'node:child_process';
 import { readFile, rm } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
+import { withTimeout } from '@/common/async';
 import { isRecord } from '@/common/isRecord';
+import { runPowerShell } from '../../shell/desktop/run';
 import { terminate } from './processes';
 
 const run = promisify(execFile);
+const answerMs = 10_000;
 
 /** Of the runtime that is running, or was when the host ended. */
 export interface QelPidFile {
@@ -23,21 +26,15 @@ const isAlive = (pid: number) => {
   }
 };
 
-const windowsCommandLine = (pid: number) =>
-  [
-    'powershell.exe',
-    ['-NoProfile', '-Command', `(Get-CimInstance Win32_Process -Filter "ProcessId=${pid}").CommandLine`],
-  ] as const;
-
 /** What the process runs, and whether it leads its group. */
 async function identify(pid: number): Promise<{ command: string; groupId: number } | undefined> {
-  const options = { timeout: 10_000, encoding: 'utf8', windowsHide: true } as const;
   if (process.platform === 'win32') {
-    const [program, args] = windowsCommandLine(pid);
-    const answer = await run(program, [...args], options).catch(() => undefined);
-    return answer && { command: answer.stdout, groupId: pid };
+    const question = `(Get-CimInstance Win32_Process -Filter "ProcessId=${pid}").CommandLine`;
+    const command = await withTimeout(runPowerShell(question), answerMs, 'no answer').catch(() => undefined);
+    return command ? { command, groupId: pid } : undefined;
   }
-  const answer = await run('ps', ['-p', String(pid), '-o', 'pgid=,command='], options).catch(() => undefined);
+  const question = ['-p', String(pid), '-o', 'pgid=,command='];
+  const answer = await run('ps', question, { timeout: answerMs }).catch(() => undefined);
   const [, groupId, command] = /^\s*(\d+)\s+(.+)$/s.exec(answer?.stdout ?? '') ?? [];
   return command ? { command, groupId: Number(groupId) } : undefined;
 }

@@ -1,7 +1,8 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { failedAt } from '@/common/errors';
+import { writeWholeFile } from '../../storage/replaceFile';
 import { distributionAddress } from './distribution';
 import { type SyncOptions, type SyncOutcome, syncList } from './publishedList';
 
@@ -44,8 +45,7 @@ const answer = z.object({ etag: words, experts: z.array(expertRecord) });
 
 /** Keeps the published experts in the agent's home, beside the user's own. */
 export async function syncExperts({ homeDir, baseUrl, appVersion, log }: SyncOptions): Promise<SyncOutcome> {
-  const folder = join(homeDir, 'tavrel', 'experts');
-  const file = join(folder, 'remote.json');
+  const file = join(homeDir, 'tavrel', 'experts', 'remote.json');
   const known = z.object({ etag: words }).safeParse(
     await readFile(file, 'utf8')
       .then(JSON.parse)
@@ -56,12 +56,9 @@ export async function syncExperts({ homeDir, baseUrl, appVersion, log }: SyncOpt
     'experts',
     { url, etag: known.data?.etag, schema: answer, log },
     async ({ etag, experts }) => {
-      const temporary = `${file}.tmp-${process.pid}`;
       const content = { schemaVersion: 1, etag, syncedAt: new Date().toISOString(), experts };
       try {
-        await mkdir(folder, { recursive: true });
-        await writeFile(temporary, JSON.stringify(content, null, 2));
-        await rename(temporary, file);
+        await writeWholeFile(file, JSON.stringify(content, null, 2));
       } catch (error) {
         throw failedAt('落盘失败', error);
       }

@@ -9,11 +9,14 @@ type Command = [
   options?: { ignoreExitCode?: boolean; isVerbatim?: boolean },
 ];
 
-// The explorer answers 1 also when all went well.
-const explorer = (argument: string, isVerbatim = false): Command => [
+/**
+ * The explorer takes a comma for the end of a path that isn't in quotes, doesn't understand a whole argument in quotes,
+ * as Node would write it, and answers 1 also when all went well.
+ */
+const explorer = (path: string, word = ''): Command => [
   'explorer.exe',
-  [argument],
-  { ignoreExitCode: true, isVerbatim },
+  [`${word}"${path}"`],
+  { ignoreExitCode: true, isVerbatim: true },
 ];
 
 /** Hands a file or folder to the program that the system has for it. */
@@ -24,8 +27,7 @@ export function openPath(path: string): Promise<void> {
 
 /** How Windows and macOS show a file in its folder. */
 export const revealCommand = (path: string, platform: 'win32' | 'darwin'): Command =>
-  // The explorer doesn't understand the whole argument in quotes, as Node would write it.
-  platform === 'win32' ? explorer(`/select,"${path}"`, true) : ['open', ['-R', path]];
+  platform === 'win32' ? explorer(path, '/select,') : ['open', ['-R', path]];
 
 export async function revealInFolder(path: string): Promise<void> {
   const { platform } = process;

@@ -1,4 +1,4 @@
-import { copyFile, link, lstat, mkdir, open, readFile, rename, rm } from 'node:fs/promises';
+import { copyFile, link, lstat, mkdir, open, readFile, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { codedError } from '@/common/errors';
 import { partPath, renamePatiently } from '../replaceFile';
@@ -45,7 +45,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
   } catch (error) {
     if (hasCode(error, 'EEXIST')) throw error;
     // Some disks know no links. A copy would need as much room again.
-    if (!hasCode(error, 'EXDEV') && !(await examine(to))) return rename(from, to);
+    if (!hasCode(error, 'EXDEV') && !(await examine(to))) return renamePatiently(from, to);
     await copyWhole(from, to);
   }
   await rm(from, { force: true }).catch(async error => {
