@@ -168,7 +168,9 @@ mesh.addPrimitive(
 );
 addPart('SK_Mannequin_M_UE4Man_ChestLogo', 0.03, drawLogo());
 
-const [position, rotation, scale] = [new Vector3(), new Quaternion(), new Vector3()];
+const position = new Vector3();
+const rotation = new Quaternion();
+const scale = new Vector3();
 rootMatrix.decompose(position, rotation, scale);
 const root = document.createNode('Bip001').setRotation(rotation.toArray()).setScale(scale.toArray());
 const inverse = new Float32Array(

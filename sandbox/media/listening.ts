@@ -113,7 +113,9 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
   }
   if (best.count < heard.length / 2 || best.count === 0) return undefined;
   const known = phrases.flatMap((syllables, at) => {
-    const [first, last, text] = [syllables[0], syllables.at(-1), best.texts[at]];
+    const first = syllables[0];
+    const last = syllables.at(-1);
+    const text = best.texts[at];
     return first && last && text ? [{ start: first.start, end: last.end, text }] : [];
   });
   return inLines(known);

@@ -8,7 +8,8 @@ import { json, SentFile } from '../router';
 export function readWav(bytes: Uint8Array) {
   const wav = Buffer.from(bytes);
   if (wav.toString('latin1', 0, 4) !== 'RIFF') throw new Refusal('file: is no WAV');
-  const [channels, rate] = [wav.readUInt16LE(22), wav.readUInt32LE(24)];
+  const channels = wav.readUInt16LE(22);
+  const rate = wav.readUInt32LE(24);
   const first = wav.indexOf('data') + 8;
   const length = Math.floor((wav.length - first) / 2 / channels);
   const samples = Int16Array.from({ length }, (_, at) => wav.readInt16LE(first + at * 2 * channels));

@@ -105,7 +105,8 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
     return succeed();
   });
   on('PUT /:id', (user, request) => {
-    const [promoter, name] = [findPromoter(user, request), nameIn(request)];
+    const promoter = findPromoter(user, request);
+    const name = nameIn(request);
     if (!promoter) return unknown();
     if (!name) return refuse('名称不能为空，最多 50 字');
     promoter.name = name;
@@ -171,7 +172,8 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
   });
 
   on('GET /invitees', (user, { query }) => {
-    const [type, id] = [query.get('material_type'), Number(query.get('material_id'))];
+    const type = query.get('material_type');
+    const id = Number(query.get('material_id'));
     const rows = invitesOf(site, user.id)
       .filter(invite => {
         if (type === 'default') return promoterOf(invite) === 0;

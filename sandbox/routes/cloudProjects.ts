@@ -97,7 +97,8 @@ export function addCloudProjectRoutes(context: SandboxContext): void {
   on('PUT /api/storage/projects/:id', (place, request) => {
     const { data: given } = wholeBody.safeParse(request.json());
     if (!given) return invalid();
-    const [key, text] = [newBodyKey(place), JSON.stringify(given.data)];
+    const key = newBodyKey(place);
+    const text = JSON.stringify(given.data);
     objects.set(`${privateBucket}/${key}`, { bytes: gzipSync(text), type: 'application/gzip' });
     return commit(place, { ...given, key, hashes: text.match(/(?<=asset:\/\/)[a-f0-9]{64}/g) ?? [] });
   });

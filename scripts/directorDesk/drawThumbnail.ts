@@ -33,7 +33,8 @@ export async function drawThumbnail(parts: readonly FbxPart[]): Promise<Buffer> 
   });
 
   const points = triangles.flatMap(({ corners }) => corners);
-  const [left, far] = [Math.min(...points.map(({ x }) => x)), Math.max(...points.map(({ x }) => x))];
+  const left = Math.min(...points.map(({ x }) => x));
+  const far = Math.max(...points.map(({ x }) => x));
   const [low, high] = [Math.min(...points.map(({ y }) => y)), Math.max(...points.map(({ y }) => y))];
   const scale = (size * 0.84) / Math.max(far - left, high - low);
   const pixels = new Uint8ClampedArray(size * size * 4);

@@ -33,7 +33,8 @@ export function createAccountStore<State extends object>(initial: State): Accoun
     useStore,
     writer,
     latestWriter() {
-      const [write, request] = [writer(), ++requests];
+      const write = writer();
+      const request = ++requests;
       return patch => request === requests && write(patch);
     },
   };

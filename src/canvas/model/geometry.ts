@@ -126,7 +126,10 @@ export function releaseMembers(rest: CanvasNode[], nodes: CanvasNode[]): CanvasN
 /** The box around the nodes as their positions stand, so the caller gives absolute ones. */
 export function calculateNodesBounds(nodes: readonly CanvasNode[]): Box {
   if (nodes.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  let left = Infinity;
+  let top = Infinity;
+  let right = -Infinity;
+  let bottom = -Infinity;
   for (const node of nodes) {
     const { width, height } = nodeDisplaySize(node);
     left = Math.min(left, node.position.x);

@@ -88,10 +88,8 @@ const imageOnlyModel: Check = ({ mode, activeModel = {}, images }) => {
 const klingOmni: Check = run => {
   const { modelId, activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
   if (!isKlingOmniModel(modelId)) return undefined;
-  const [seconds, longest] = [
-    storyboardDuration(omniStoryboardShots),
-    Math.max(...(activeModel?.config?.supportedDurations ?? [])),
-  ];
+  const seconds = storyboardDuration(omniStoryboardShots);
+  const longest = Math.max(...(activeModel?.config?.supportedDurations ?? []));
   if (storyboardQualifies(omniStoryboardShots) && seconds > longest)
     return `「${activeModel?.name}」最长 ${longest} 秒，分镜合计 ${seconds} 秒，请先缩短分镜`;
   // A press on the empty console is no mistake that needs telling.

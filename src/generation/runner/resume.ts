@@ -215,7 +215,8 @@ export function createResumer(collaborators: Collaborators) {
         isLoadingElsewhere(node.data) ? { remoteGenerating: true } : finalizeOrphan(node, isUnsent),
       );
     for (const { place, ...order } of held) {
-      const [resultId, task] = [place.part ?? id, order.task as GenerationTaskState | undefined];
+      const resultId = place.part ?? id;
+      const task = order.task as GenerationTaskState | undefined;
       if (task) keepTask(resultId, task);
       void resumePersistedTask(resultId, task);
     }

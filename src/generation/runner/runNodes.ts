@@ -64,7 +64,8 @@ export function createRunNodes({
 
   /** Its data, with what it has missed. */
   function read(nodeId: string): CanvasNodeData | undefined {
-    const [node, data] = [followed.get(nodeId), presentData(nodeId)];
+    const node = followed.get(nodeId);
+    const data = presentData(nodeId);
     if (node && data) node.data = data;
     return node?.data ?? data;
   }
@@ -102,7 +103,8 @@ export function createRunNodes({
     if (node.written.has('images')) node.written.add('selectedImageIndex');
     const fields = Object.fromEntries([...node.written].map(field => [field, node.data[field]]));
     const { loadingStartedAt: startedAt = 0 } = before;
-    const [id, replaces] = [crypto.randomUUID(), node.landedId];
+    const id = crypto.randomUUID();
+    const replaces = node.landedId;
     node.landedId = id;
     const outcome = { patch: fields, startedAt, held: heldMedia(before, fields) };
     const place = { projectId: node.projectId ?? '', nodeId };

@@ -135,7 +135,8 @@ export function handleConfirmSaveTextAsset(name: string, category: string, pinyi
 }
 
 export async function handleConfirmSaveRecipe(request: RecipeRequest & { rootOnly: boolean }): Promise<void> {
-  const [node, { recipes }] = [nodeToSave(), libraryNeighbours];
+  const node = nodeToSave();
+  const { recipes } = libraryNeighbours;
   if (!node || !recipes) return;
   try {
     const { nodes, connections } = openDocument;

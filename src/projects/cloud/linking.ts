@@ -87,7 +87,8 @@ export function createLinking(
   async function listCloud(): Promise<ProjectStorageResult<CloudProjectEntry[]>> {
     const listed = await transport.list();
     if (!listed.ok) return listed;
-    const [placeOf, names] = [await readPlaces(), await readCloudNames(transport)];
+    const placeOf = await readPlaces();
+    const names = await readCloudNames(transport);
     const data = listed.data.items.map((view): CloudProjectEntry => {
       const place = placeOf(view.id);
       const thumbnail = view.thumbnailHash ? toAssetUrl(view.thumbnailHash) : null;

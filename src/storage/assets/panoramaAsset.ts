@@ -38,7 +38,8 @@ async function fetchThroughBackEnd(url: string): Promise<Blob> {
 
 async function saveInCloud(url: string): Promise<PanoramaAsset> {
   const picture = await (/^https?:\/\//i.test(url) ? fetchThroughBackEnd(url) : localUrlToBlob(url));
-  const [buffer, extension] = [await picture.arrayBuffer(), extensionOf(picture, url)];
+  const buffer = await picture.arrayBuffer();
+  const extension = extensionOf(picture, url);
   const answer = await platformMedia().saveAssetFile?.({
     buffer,
     hash: await sha256Hex(buffer),

@@ -113,7 +113,8 @@ export async function renderSceneToBitmap(
   });
   function draw() {
     if (clearColor === undefined) return renderer.render(scene, camera);
-    const [color, alpha] = [renderer.getClearColor(new Color()), renderer.getClearAlpha()];
+    const color = renderer.getClearColor(new Color());
+    const alpha = renderer.getClearAlpha();
     renderer.setClearColor(clearColor, 1);
     try {
       renderer.render(scene, camera);

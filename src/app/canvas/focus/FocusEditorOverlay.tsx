@@ -65,7 +65,8 @@ function FocusCursorHint() {
   const hintRef = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
     function follow({ clientX, clientY, target, buttons }: PointerEvent) {
-      const [hint, canvas] = [hintRef.current, canvasViewport.element()];
+      const hint = hintRef.current;
+      const canvas = canvasViewport.element();
       if (!hint || !(target instanceof Element)) return;
       hint.hidden =
         buttons !== 0 || !canvas?.contains(target) || target.closest('[role=toolbar], button') !== null;

@@ -38,7 +38,8 @@ async function jumpTo(projectId: string, nodeIds: string[]) {
 async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: string) {
   const following = [nodeWork.moveNodes(ids, from, to), orderBook.moveNodes(ids, from, to)];
   for (const [id, nodeId] of ids) {
-    const [before, now] = [taken.get(id)?.data, openDocument.node(id)?.data as CanvasNodeData];
+    const before = taken.get(id)?.data;
+    const now = openDocument.node(id)?.data as CanvasNodeData;
     if (!before || !now || before === now) continue;
     const fields = Object.keys({ ...before, ...now }).filter(field => before[field] !== now[field]);
     const patch = Object.fromEntries(fields.map(field => [field, now[field]]));

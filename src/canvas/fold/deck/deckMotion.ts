@@ -85,7 +85,8 @@ export function createDeckMotion({ deckId, element, redraw }: DeckStage) {
   /** Of the requests that come during a flip, the last one waits for its end. */
   function requestFlip(index: number) {
     if (count() < 2) return;
-    const [target, current] = [wrapIndex(index, count()), currentDeckIndex(deckId)];
+    const target = wrapIndex(index, count());
+    const current = currentDeckIndex(deckId);
     if (phase !== 'resting') queued = target;
     else if (target !== current) {
       phase = 'preparing';

@@ -33,7 +33,8 @@ export function useCardDrag(onDrop: (position: Point) => void) {
     stop.current();
     wasDragged.current = false;
     const card = press.currentTarget;
-    const [start, home] = [pointOf(press), card.getBoundingClientRect()];
+    const start = pointOf(press);
+    const home = card.getBoundingClientRect();
     const size = { width: card.offsetWidth, height: card.offsetHeight, scale: home.width / card.offsetWidth };
     const shelf = card.closest('[data-shelf]') ?? card;
     const startScroll = shelf.scrollLeft;

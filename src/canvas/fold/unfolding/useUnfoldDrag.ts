@@ -41,7 +41,8 @@ export function useUnfoldDrag(isFreeAt: (offset: Point) => boolean, onCommit: (o
       };
     },
     onPointerMove(event: PointerEvent) {
-      const [drag, { preview }] = [dragOf(event), unfoldPreviewStore.getState()];
+      const drag = dragOf(event);
+      const { preview } = unfoldPreviewStore.getState();
       if (!drag || !preview) return;
       drag.hasMoved ||= Math.hypot(event.clientX - drag.start.x, event.clientY - drag.start.y) >= slack;
       if (!drag.hasMoved) return;

@@ -14,7 +14,8 @@ import { selectedConnectionId } from './selectNodes';
 
 /** Lays out the decks of which only one card is meant. */
 function openDecks(nodes: CanvasNode[], nodeIds: readonly string[]): CanvasNode[] {
-  const [byId, ids] = [nodesById(nodes), new Set(nodeIds)];
+  const byId = nodesById(nodes);
+  const ids = new Set(nodeIds);
   const decks = nodeIds.filter(id => expandFoldMembers(byId.get(id), byId).some(cardId => !ids.has(cardId)));
   return decks.reduce((list, id) => unfoldStack(list, id) ?? list, nodes);
 }

@@ -190,7 +190,8 @@ function exchangeConnections(
 
 function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
   const { beforeNodes, beforeConnections, afterConnections } = entry;
-  const [now, before] = [nodesById(nodes), byIds(beforeNodes)];
+  const now = nodesById(nodes);
+  const before = byIds(beforeNodes);
   const staying = new Set(
     entry.afterNodes.flatMap(({ id }) => {
       const node = before.has(id) ? undefined : now.get(id);

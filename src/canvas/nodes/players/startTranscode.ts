@@ -40,7 +40,8 @@ async function posterOf(path: string): Promise<string | undefined> {
 export function startTranscode(order: TranscodeOrder): boolean {
   const { sourceNodeId, videoUrl, durationSeconds, nameSuffix, settings } = order;
   const { format } = settings;
-  const [nodeId, jobId] = [createNewNodeId(), crypto.randomUUID()];
+  const nodeId = createNewNodeId();
+  const jobId = crypto.randomUUID();
   const kind = format === 'gif' ? 'image' : 'video';
 
   const reportsProgress = typeof durationSeconds === 'number';

@@ -6,7 +6,8 @@ const panMs = 200;
 
 /** At the window's top the format bar would lie over the first lines. A text that begins above the window stays put. */
 export function makeRoomForBar(nodeId: string): void {
-  const [node, canvas] = [findNodeElement(nodeId), canvasViewport.element()];
+  const node = findNodeElement(nodeId);
+  const canvas = canvasViewport.element();
   if (!node || !canvas) return;
   const room = node.getBoundingClientRect().top - canvas.getBoundingClientRect().top;
   const view = canvasViewport.current();

@@ -28,7 +28,10 @@ export function grown({ x, y, width, height }: Box, share: number): Box {
 
 /** Nothing around no boxes. */
 export function boxAround(boxes: Iterable<Box>): Box | undefined {
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  let left = Infinity;
+  let top = Infinity;
+  let right = -Infinity;
+  let bottom = -Infinity;
   for (const { x, y, width, height } of boxes) {
     left = Math.min(left, x);
     top = Math.min(top, y);

@@ -90,7 +90,8 @@ export const groupActions = {
   /** A video node beside the group, with one shot for each of its pictures. */
   convertToStoryboard(groupId: string) {
     const { nodes } = openDocument;
-    const [group, shotIds] = [findGroup(groupId), storyboardMembers(nodes, groupId)];
+    const group = findGroup(groupId);
+    const shotIds = storyboardMembers(nodes, groupId);
     if (!group || shotIds.length === 0) return toast.warning(storyboardRefusal);
     const data = {
       ...createConfigNodeData('VIDEO'),

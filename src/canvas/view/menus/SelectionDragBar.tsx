@@ -14,7 +14,8 @@ import { FoldByButton } from './FoldByButton';
 import styles from './menus.module.css';
 
 const besideSelection = followSelection((bounds, size) => {
-  const [{ left, right }, drawers] = [wholeCanvas(), coverPlaces('drawer')];
+  const { left, right } = wholeCanvas();
+  const drawers = coverPlaces('drawer');
   const middle = (Math.min(right, ...drawers.map(drawer => drawer.left)) - left) / 2;
   return placeAtTop(onPane(withNames(bounds)), size, middle, canvasViewport.onPane(clearRoom('card')));
 });

@@ -25,7 +25,8 @@ export const picturesOnly: SupportedKinds = { image: true };
 
 /** What a node takes as references: texts, and the media that its model and its locked task allow. */
 export function referenceKindsOf({ data }: CanvasNode): SupportedKinds {
-  const [{ kinds }, locked] = [getNodeAcceptedKinds(data), lockedKindsOf(data)];
+  const { kinds } = getNodeAcceptedKinds(data);
+  const locked = lockedKindsOf(data);
   const takes = (kind: keyof typeof kinds) => kinds[kind] && locked?.[kind] !== false;
   return { text: true, image: takes('image'), video: takes('video'), audio: takes('audio') };
 }

@@ -89,7 +89,9 @@ async function addPictures(
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return [];
 
-  const [total, columns, now] = [captures.length, columnsFor(captures.length), Date.now()];
+  const total = captures.length;
+  const columns = columnsFor(captures.length);
+  const now = Date.now();
   const step = {
     x: Math.max(...boxes.map(box => box.size.width)) + cellGap.x,
     y: Math.max(...boxes.map(box => box.size.height)) + cellGap.y,

@@ -92,7 +92,8 @@ async function insert(request: MediumToInsert): Promise<InsertedMedium | undefin
   const size = request.size ?? (await shapeOf(kind, url));
   if (leftOriginProject(projectId) || isCanvasReadonly()) return undefined;
 
-  const [id, source] = [createNewNodeId(), contentNode(sourceId)];
+  const id = createNewNodeId();
+  const source = contentNode(sourceId);
   if (request.needsSource && !source) return undefined;
   const medium: CanvasNodeData = {
     ...data,

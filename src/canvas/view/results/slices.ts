@@ -70,9 +70,12 @@ export async function handleAddSliceGridToCanvas(
     gap,
     anchorGap: 48,
   }).position;
-  const [total, now] = [rows * cols, Date.now()];
+  const total = rows * cols;
+  const now = Date.now();
   const cells = Array.from({ length: total }, (_, at) => {
-    const [column, row, index] = [at % cols, Math.floor(at / cols), at + 1];
+    const column = at % cols;
+    const row = Math.floor(at / cols);
+    const index = at + 1;
     const data = buildDerivedImageData([source], { suffix: `切片${index}`, feature: '切片', index, total });
     const node = buildContentNode(
       { x: corner.x + column * step.x, y: corner.y + row * step.y },

@@ -65,7 +65,8 @@ export async function createToolbox(groupId: string, given: ToolboxMeta, cover: 
     log.warn('封面保存失败，按无封面保存', error);
     return null;
   });
-  const [id, now] = [crypto.randomUUID(), Date.now()];
+  const id = crypto.randomUUID();
+  const now = Date.now();
   const record = { ...meta, coverUrl: coverUrl ?? undefined, id, content, createdAt: now, updatedAt: now };
   await toolboxStore.put({ ...record, schemaVersion: 1 });
   link(groupId, id);

@@ -84,7 +84,8 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
       context,
       { canvasFirst: kind !== 'image' },
     );
-    const [unit, word] = [kind === 'image' ? '张' : '段', mediaKindLabels[kind]];
+    const unit = kind === 'image' ? '张' : '段';
+    const word = mediaKindLabels[kind];
     const gone = disconnected + stored.dropped;
     if (gone > 0) notices.lost.push(`${gone} ${unit}${word}已断开连线，本次不再引用`);
     if (added > 0) notices.gained.push(`已加入 ${added} ${unit}新连上的${word}`);

@@ -18,7 +18,8 @@ const entryIdOf = (moduleId: string) => `plugin:${moduleId.replace(/\/(?:client|
 /** The object that begins at the text's first brace, however many stand in its strings. */
 function firstObject(text: string): string | undefined {
   const start = text.indexOf('{');
-  let [depth, isInText] = [0, false];
+  let depth = 0;
+  let isInText = false;
   for (let at = start; at >= 0 && at < text.length; at++) {
     const sign = text[at];
     if (isInText) {

@@ -35,7 +35,8 @@ export function createRuntimeLog(path: string) {
   const ring: string[] = [];
   const secrets = new Set<string>();
   let file: Promise<WriteStream> | undefined;
-  let [written, isBroken] = [0, false];
+  let written = 0;
+  let isBroken = false;
 
   function redact(text: string): string {
     let masked = text;
@@ -127,7 +128,8 @@ export async function readLines(
   onLine: (line: string) => void,
   onError: (message: string) => void,
 ): Promise<void> {
-  let [rest, count] = ['', 0];
+  let rest = '';
+  let count = 0;
   stream?.setEncoding('utf8');
   try {
     for await (const text of stream ?? []) {

@@ -53,7 +53,8 @@ async function checkLoop({ ffmpeg }: MediaTools, path: string, targetSec: number
   if (size < smallestFile)
     throw new Error(`铺长结束但产物是空的（${size} 字节）。多半是出镜视频读不出画面，请换一段素材。`);
   if (size > largestFile) {
-    const [shown, most] = [Math.ceil((size / megabyte) * 10) / 10, largestFile / megabyte];
+    const shown = Math.ceil((size / megabyte) * 10) / 10;
+    const most = largestFile / megabyte;
     throw new Error(
       `铺长后的视频有 ${shown}MB，超过了 ${most}MB 的上限。请换一段清晰度或体积小一些的出镜视频。`,
     );

@@ -11,7 +11,8 @@ const progressMs = 300;
 type DigestOptions = Parameters<typeof computeCloudDigest>[3];
 
 async function localDigest({ local, encoder }: SyncSession, id: string, options?: DigestOptions) {
-  const [entry, record] = [local.entry(id), await local.load(id)];
+  const entry = local.entry(id);
+  const record = await local.load(id);
   return entry && record ? computeCloudDigest(encoder, record, entry, options) : undefined;
 }
 

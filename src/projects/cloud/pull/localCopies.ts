@@ -57,7 +57,8 @@ export async function copyLocalVersion(
 
 /** A pull takes a while, and results that were paid for reach the canvas until it gives way: they join its copy. */
 export async function completeCopy({ local, editor }: SyncSession, localId: string, copyId: string) {
-  const [shown, copy] = [editor.shownCanvasOf(localId), await local.load(copyId)];
+  const shown = editor.shownCanvasOf(localId);
+  const copy = await local.load(copyId);
   if (!shown || !copy) return;
   const { nodes, connections } = shown;
   await local.write(copyId, { ...copy, nodes, connections });

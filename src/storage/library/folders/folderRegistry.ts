@@ -122,7 +122,8 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
     setFolderCover: (id: string, coverAssetId: string) => patchFolder(id, { coverAssetId }),
 
     moveFolder: change((id: string, parentId: string | null, categoryId?: string) => {
-      const [folder, tree] = [folders.find(id), listFolders()];
+      const folder = folders.find(id);
+      const tree = listFolders();
       if (!folder || (parentId && !canMoveFolder(tree, id, parentId))) return;
       const { parentId: _, ...free } = folder;
       if (!parentId) {

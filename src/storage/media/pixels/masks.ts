@@ -22,7 +22,10 @@ export function maskBounds(
   height: number,
   floor = boundsFloor,
 ): PixelBounds | undefined {
-  let [left, right, top, bottom] = [width, -1, -1, -1];
+  let left = width;
+  let right = -1;
+  let top = -1;
+  let bottom = -1;
   for (let y = 0, row = 0; y < height; y++, row += width) {
     let first = 0;
     while (first < width && (mask[row + first] ?? 0) <= floor) first++;

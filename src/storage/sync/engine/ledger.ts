@@ -61,7 +61,8 @@ export function createLedger(db: SyncDb) {
 
     /** Null queues a deletion. The stamps of a record rise strictly, even when the clock doesn't. */
     async queue(name: RecordName, body: SyncBody | null, proposedTime: number): Promise<void> {
-      const [row, meta] = [rowName(name), await metaOf(name)];
+      const row = rowName(name);
+      const meta = await metaOf(name);
       const before = Math.max(meta?.localUpdatedAt ?? 0, lastStamps.get(row.key) ?? 0);
       const localUpdatedAt = Math.max(proposedTime, before + 1);
       raiseStamp(row.key, localUpdatedAt);

@@ -175,7 +175,8 @@ export class TimelineManager extends Notifier {
   }
 
   commitPreview(): void {
-    const [before, previewed] = [this.getTracks(), this.getPreviewTracks()];
+    const before = this.getTracks();
+    const previewed = this.getPreviewTracks();
     if (!before || !previewed) return;
     const after = this.normalizeForMagnet({ beforeTracks: before, afterTracks: previewed });
     this.editor.command.push({ command: new ReplaceTracksCommand({ before, after }) });

@@ -38,7 +38,8 @@ export function listRulerTicks(view: { zoomLevel: number; fps: FrameRate; left: 
   const ticks: { index: number; x: number; label?: string }[] = [];
   for (let index = Math.max(0, Math.floor(left / stepPx)); index * stepPx < right; index++) {
     const count = index * perTick;
-    const [second, frameOfSecond] = [Math.floor(count / perSecond), count % perSecond];
+    const second = Math.floor(count / perSecond);
+    const frameOfSecond = count % perSecond;
     const frames = firstFrameOfSecond(second, fps) + frameOfSecond;
     // Now and then a second is a frame short.
     if (frames >= firstFrameOfSecond(second + 1, fps)) continue;

@@ -59,7 +59,8 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
 
 /** Where the middle of a new picture may lie, in halves of the paper: in its own, then about that of each quarter. */
 const spots = Array.from({ length: 25 * 25 }, (_, at) => {
-  const [right, down] = [(at % 25) / 12 - 1, Math.floor(at / 25) / 12 - 1];
+  const right = (at % 25) / 12 - 1;
+  const down = Math.floor(at / 25) / 12 - 1;
   const fromQuarter = Math.hypot(Math.abs(right) - 0.5, Math.abs(down) - 0.5);
   // Opposite quarters follow each other.
   return { right, down, turn: right || down ? fromQuarter - 0.001 * Math.sign(right * down) : -1 };

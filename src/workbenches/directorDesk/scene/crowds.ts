@@ -27,7 +27,8 @@ export function getCrowdAnchorTransform(
 /** About x, then y, then z. */
 function turnAroundAxes([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
   const [y1, z1] = [y * Math.cos(a) - z * Math.sin(a), y * Math.sin(a) + z * Math.cos(a)];
-  const [x2, z2] = [x * Math.cos(b) + z1 * Math.sin(b), -x * Math.sin(b) + z1 * Math.cos(b)];
+  const x2 = x * Math.cos(b) + z1 * Math.sin(b);
+  const z2 = -x * Math.sin(b) + z1 * Math.cos(b);
   return [x2 * Math.cos(c) - y1 * Math.sin(c), x2 * Math.sin(c) + y1 * Math.cos(c), z2];
 }
 

@@ -59,7 +59,8 @@ export function buildEditItemLines(items: readonly ElementEditItem[], options: L
   const referenceImages: string[] = [];
   const lines = items.map(({ name, action, bbox, target, prompt = '', referenceImage }, index) => {
     const number = index + 1;
-    const [where, asked] = [whereIs(bbox), prompt.trim()];
+    const where = whereIs(bbox);
+    const asked = prompt.trim();
     if (action === 'move') {
       const instruction = buildMoveInstruction({
         name,

@@ -41,7 +41,8 @@ export const shotNameOf = (zoom: number): string =>
 /** A zoom that is called so. */
 export function zoomOfShot(name: string): number {
   const index = shots.findIndex(shot => shot.name === name);
-  const [from, next] = [shots[index]?.from ?? -20, shots[index + 1]?.from ?? 101];
+  const from = shots[index]?.from ?? -20;
+  const next = shots[index + 1]?.from ?? 101;
   return Math.round((from + next - 1) / 2);
 }
 

@@ -23,7 +23,8 @@ export async function exportLayerToCanvas({ nodeId, layerId }: { nodeId: string;
   const image = await storePicture(await drawOneLayer(layer));
   const { width, height } = await measureNodeImage(image);
   if (leftOriginProject(projectId)) return;
-  const [id, node] = [createNewNodeId(), contentNode(nodeId)];
+  const id = createNewNodeId();
+  const node = contentNode(nodeId);
   const data = {
     mode: 'IMAGE' as const,
     ...madeFrom(node ? [node] : [], { image }, id),

@@ -34,11 +34,9 @@ export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLay
     const image = readPicture(item);
     if (!image) return [];
     const layer: NativeLayer = { image };
-    const [name, description, zIndex] = [
-      usableText(item.name),
-      usableText(item.description),
-      readDepth(item.z_index),
-    ];
+    const name = usableText(item.name);
+    const description = usableText(item.description);
+    const zIndex = readDepth(item.z_index);
     const bbox = readAnswerBox(item.bounding_box, sentSize);
     if (name) layer.name = name.trim();
     if (description) layer.description = description;

@@ -42,7 +42,9 @@ function parseWav(bytes: Uint8Array): Wav | undefined {
   if (bytes.length < 12 || nameAt(0) !== 'RIFF' || nameAt(8) !== 'WAVE') return undefined;
   let format: { channels: number; rate: number; width: number } | undefined;
   for (let at = 12; at + 8 <= bytes.length; ) {
-    const [name, size, body] = [nameAt(at), view.getUint32(at + 4, true), at + 8];
+    const name = nameAt(at);
+    const size = view.getUint32(at + 4, true);
+    const body = at + 8;
     if (name === 'fmt ') {
       if (size < 16 || body + 16 > bytes.length || view.getUint16(body, true) !== 1) return undefined;
       const width = Math.floor((view.getUint16(body + 14, true) + 7) / 8);

@@ -66,14 +66,16 @@ function enlarge(found: WindowMask, window: PixelBounds, size: PixelSize): Mask 
 
 function traceOutline(cv: OpenCv, found: WindowMask, window: PixelBounds, size: PixelSize): string {
   const mask = new cv.Mat(found.height, found.width, cv.CV_8UC1);
-  const [contours, hierarchy] = [new cv.MatVector(), new cv.Mat()];
+  const contours = new cv.MatVector();
+  const hierarchy = new cv.Mat();
   const thousandth = (start: number, offset: number, length: number, side: number) =>
     Math.round(((start + offset * length) / side) * 10_000) / 10;
   try {
     mask.data.set(found.mask);
     cv.findContours(mask, contours, hierarchy, cv.RETR_EXTERNAL, cv.CHAIN_APPROX_SIMPLE);
     return Array.from({ length: contours.size() }, (_, index) => {
-      const [contour, simpler] = [contours.get(index), new cv.Mat()];
+      const contour = contours.get(index);
+      const simpler = new cv.Mat();
       cv.approxPolyDP(contour, simpler, 0.8, true);
       const points: string[] = [];
       for (let at = 0; at < simpler.data32S.length; at += 2) {

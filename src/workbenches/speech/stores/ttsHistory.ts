@@ -26,7 +26,8 @@ let shown: { all: readonly TtsHistoryEntry[]; account: string; own: readonly Tts
 
 /** Only the account's own, of all that were made on this device. The same list until something changes. */
 function list(): readonly TtsHistoryEntry[] {
-  const [all, account] = [entries.list(), readAccountId()];
+  const all = entries.list();
+  const account = readAccountId();
   if (shown?.all !== all || shown.account !== account) {
     const own = all.filter(({ accountId = account }) => accountId === account);
     shown = { all, account, own };

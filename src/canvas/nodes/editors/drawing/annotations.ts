@@ -69,7 +69,8 @@ function trace(context: Context, mark: StrokeMark) {
     context.moveTo(x1, y1);
     context.lineTo(x2, y2);
     if (mark.kind === 'line') return;
-    const [direction, length] = [Math.atan2(y2 - y1, x2 - x1), Math.max(12, 4 * mark.width)];
+    const direction = Math.atan2(y2 - y1, x2 - x1);
+    const length = Math.max(12, 4 * mark.width);
     for (const angle of [direction - Math.PI / 6, direction + Math.PI / 6]) {
       context.moveTo(x2, y2);
       context.lineTo(x2 - length * Math.cos(angle), y2 - length * Math.sin(angle));

@@ -72,7 +72,8 @@ export function restyleSelectedText(
 /** Ends the text entry with what it holds. An emptied text is removed. */
 export function commitText(drawing: Drawing & { currentColor: string; currentWidth: number }): Step {
   const { annotations, textEntry, currentColor: color, currentWidth } = drawing;
-  const [selected, text] = [selectedText(drawing), textEntry?.value.trim() ?? ''];
+  const selected = selectedText(drawing);
+  const text = textEntry?.value.trim() ?? '';
   const closed = { textEntry: null, coalesce: null };
   if (!textEntry || text === (selected?.text ?? '')) return closed;
   const written: TextMark = {

@@ -25,7 +25,11 @@ interface Coverage {
 
 function measure({ data, width, height }: CoverageMask, threshold: number): Coverage {
   const isCovered = (x: number, y: number) => (data[y * width + x] ?? 0) > threshold;
-  let [count, left, right, top, bottom] = [0, width, -1, height, -1];
+  let count = 0;
+  let left = width;
+  let right = -1;
+  let top = height;
+  let bottom = -1;
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       if (!isCovered(x, y)) continue;

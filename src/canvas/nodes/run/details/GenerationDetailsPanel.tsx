@@ -29,7 +29,8 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
   const run = runRecordOf(data);
   const kind = detailsKindOf(run);
   if (!kind) return null;
-  const [isResult, hasFailed] = [kind === 'result', run.status === 'error'];
+  const isResult = kind === 'result';
+  const hasFailed = run.status === 'error';
   const title = hasFailed ? '失败任务信息' : isResult ? '生成信息' : '文本内容';
   const used = readUsedReferences(id, run, canvas);
   const rows = isResult ? buildGenerationParamRows(run) : [];

@@ -40,7 +40,8 @@ function startMiniMap(canvas: HTMLCanvasElement, frame: HTMLElement, isSteered: 
     if (useCanvasInteractionFlags.getState().miniMapSuspended || isSteered()) return paintSoon();
     map = mapViewport();
     placeFrame();
-    const [context, color] = [clearedContext(canvas, mapSize), createColorResolver(canvas)];
+    const context = clearedContext(canvas, mapSize);
+    const color = createColorResolver(canvas);
     if (!context) return;
     for (const { id, node, box } of projection.layout().placed) {
       const { x, y, width, height } = onScreen(box, map);

@@ -16,7 +16,8 @@ const consolePlace = () => coverPlaces('console')[0];
 
 function allowedOffset(requested: number, bar: HTMLElement): number {
   const canvas = wholeCanvas();
-  const [own, other] = [bar.getBoundingClientRect(), consolePlace()];
+  const own = bar.getBoundingClientRect();
+  const other = consolePlace();
   const isInBand = other && other.top < own.bottom && own.top < other.bottom;
   const offset = clampBarOffset(requested, {
     canvasWidth: canvas.right - canvas.left,
@@ -38,7 +39,8 @@ function bottomOffset(): number {
  * stands there begin to the right of the bar.
  */
 function stepOntoConsole(bar: HTMLElement): number | undefined {
-  const [room, other] = [wholeCanvas(), consolePlace()];
+  const room = wholeCanvas();
+  const other = consolePlace();
   const reach = room.left + barBaseLeft + bar.offsetWidth + 8;
   const isCramped = other !== undefined && other.left < reach;
   document.documentElement.style.setProperty('--canvas-controls-reach', `${isCramped ? reach : 0}px`);

@@ -43,7 +43,8 @@ function askForNextNode({ nodeId, handleType }: Line, at: ClientPoint, place?: {
 
 /** A line that ends anywhere on a node connects as one that ends on its handle. */
 export const onConnectEnd: OnConnectEnd = (event, { toHandle }) => {
-  const [line, end] = [drawing, pointOf(event)];
+  const line = drawing;
+  const end = pointOf(event);
   drawing = undefined;
   if (!line || !end || (!line.hasMetHandle && isCanvasReadonly())) return;
   const { nodeId, handleType, start = end } = line;

@@ -11,7 +11,8 @@ const fewestWorthWaiting = 8;
  * Nodes farther away needn't wait, since they aren't mounted anyway. Null when too few would.
  */
 export function selectDeferredNodes(placed: readonly Placed[], view: Box): string[] | null {
-  const [area, centre] = [grown(view, 0.075), centreOf(view)];
+  const area = grown(view, 0.075);
+  const centre = centreOf(view);
   const distance = ({ box }: Placed) => squaredDistance(centreOf(box), centre);
   const nearestFirst = placed
     .filter(({ box }) => overlaps(box, area))

@@ -110,7 +110,8 @@ function zoomBy(factor: number) {
 
 /** Where the nodes on the canvas are seen, without their groups, in the pixels of the window. */
 function nodePlaces(): Edges[] {
-  const [{ left, top }, view] = [wholeCanvas(), current()];
+  const { left, top } = wholeCanvas();
+  const view = current();
   return projection.layout().placed.flatMap(item => {
     if (isGroup(item.node)) return [];
     const { x, y, width, height } = onScreen(projection.boxOf(item), view);
@@ -148,7 +149,8 @@ export const canvasViewport = {
   boundsOf,
 
   screenToFlow({ clientX, clientY }: { clientX: number; clientY: number }): Point {
-    const [origin, { x, y, zoom }] = [corner(), current()];
+    const origin = corner();
+    const { x, y, zoom } = current();
     return { x: (clientX - origin.x - x) / zoom, y: (clientY - origin.y - y) / zoom };
   },
 

@@ -71,10 +71,8 @@ let isRunning = false;
 /** Tidies the given nodes, or all, as one undo step. Answers whether they are tidy now. */
 async function layOut(nodeIds?: readonly string[]): Promise<boolean> {
   if (isRunning || isCanvasReadonly()) return false;
-  const [projectId, layout] = [
-    currentProject()?.id,
-    createLayout(openDocument.nodes, openDocument.connections),
-  ];
+  const projectId = currentProject()?.id;
+  const layout = createLayout(openDocument.nodes, openDocument.connections);
   isRunning = true;
   try {
     const boxes = await layOutInWorker(graphsToLayOut(layout, nodeIds));

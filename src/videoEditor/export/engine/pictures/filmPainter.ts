@@ -14,7 +14,8 @@ type PaintSample = (sample: VideoSample) => Promise<void>;
 function createExactPainter(canvas: OffscreenCanvas): PaintSample {
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Error('无法获取视频画面的 2D 上下文');
-  const [yuv, image] = [createYuvPicture(canvas), new ImageData(canvas.width, canvas.height)];
+  const yuv = createYuvPicture(canvas);
+  const image = new ImageData(canvas.width, canvas.height);
   return async sample => {
     await copySample(sample, yuv);
     yuvToRgb(yuv, new Int32Array(image.data.buffer));

@@ -18,7 +18,8 @@ const REC_709 = { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRa
 
 export function createYuvPicture({ width, height }: CanvasSize): YuvPicture {
   const cellsAcross = Math.ceil(width / 2);
-  const [pixels, cells] = [width * height, cellsAcross * Math.ceil(height / 2)];
+  const pixels = width * height;
+  const cells = cellsAcross * Math.ceil(height / 2);
   const bytes = new Uint8Array(Math.ceil((pixels + 2 * cells) / 4) * 4);
   const [luma, blue, red] = [
     bytes.subarray(0, pixels),

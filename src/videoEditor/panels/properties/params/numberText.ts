@@ -21,7 +21,8 @@ export function formatParamNumber(param: NumberParamDefinition, value: number): 
 
 /** The value to store for a text of the field. */
 export function parseParamNumber(param: NumberParamDefinition, text: string): number | undefined {
-  const [shown, value] = [asShown(param), parseDecimal(text)];
+  const shown = asShown(param);
+  const value = parseDecimal(text);
   if (value === undefined) return undefined;
   const stored = limitDisplayedNumber({ param: shown, value }) / (shown.displayMultiplier ?? 1);
   return Number.isFinite(stored) ? Number(stored.toPrecision(15)) : undefined;

@@ -6,7 +6,8 @@ import styles from './curves.module.css';
 const SIZE = 216;
 const MARGIN = 12;
 /** The drawing has room for a curve that overshoots by half. */
-const [MIN_Y, MAX_Y] = [-0.5, 1.5];
+const MIN_Y = -0.5;
+const MAX_Y = 1.5;
 const CURVE_SNAP_TARGETS = [0, 1];
 const SNAP_DISTANCE = 0.06;
 

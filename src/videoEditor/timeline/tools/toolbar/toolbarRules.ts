@@ -15,7 +15,8 @@ export function singleTargetOf({ selection, timeline, media }: EditorCore) {
 
 /** Asked on every frame of playback, so it builds no list of clips. */
 export function hasElementAtPlayhead({ timeline, playback }: EditorCore): boolean {
-  const [tracks, time] = [timeline.getTracks(), playback.getCurrentTime()];
+  const tracks = timeline.getTracks();
+  const time = playback.getCurrentTime();
   if (!tracks) return false;
   return listTracks({ tracks }).some(
     ({ locked, elements }) =>

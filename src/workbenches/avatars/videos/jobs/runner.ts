@@ -133,7 +133,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     const stop = new AbortController();
     stops.set(`${id}/${stage}`, stop);
     await lock(lockOf(id, stage), async () => {
-      const [job, present] = [jobs.get(id), stateOf(id)];
+      const job = jobs.get(id);
+      const present = stateOf(id);
       if (!job || !present) return;
       const { [stage]: earlier, ...others } = job.begun ?? {};
       const state =
@@ -176,7 +177,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   }
 
   function pickVoice(id: string, assetId: string): void {
-    const [asset, state] = [assets.get(assetId), stateOf(id)];
+    const asset = assets.get(assetId);
+    const state = stateOf(id);
     if (asset?.kind === 'voice' && state) void writeJob(id, withVoiceSnapshot(state, asset.snapshot));
   }
 
@@ -260,7 +262,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
 
   /** The rest of a chain, as it was ordered. */
   async function goOn(id: string): Promise<void> {
-    const [job, state] = [jobs.get(id), stateOf(id)];
+    const job = jobs.get(id);
+    const state = stateOf(id);
     if (job && state)
       await runFinalChain(id, { finalParams: state.params.final, withCover: job.wantCover ?? false });
   }

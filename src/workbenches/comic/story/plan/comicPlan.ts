@@ -98,7 +98,8 @@ export function planToComicPages(plan: Record<string, unknown>): ComicPlan {
   if (storyboard.length === 0) throw new Error('方案生成失败：模型未产出有效分镜（storyboard 为空）');
   const prompts = new Map(
     recordsOf(plan.pagePrompts).flatMap(entry => {
-      const [pageNo, prompt] = [pageNoOf(entry), textOf(entry.prompt)];
+      const pageNo = pageNoOf(entry);
+      const prompt = textOf(entry.prompt);
       return pageNo && prompt ? [[pageNo, prompt] as const] : [];
     }),
   );

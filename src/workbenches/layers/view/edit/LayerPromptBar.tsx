@@ -25,7 +25,8 @@ interface LayerPromptBarProps {
 
 /** A layer that doesn't fill the picture is painted first, and then cut out: two requests. */
 function Price({ layer, isPainted }: { layer: Layer; isPainted: boolean }) {
-  const [modelId, resolution] = [pricedSplitModelId(), readLayerSplitSize()];
+  const modelId = pricedSplitModelId();
+  const resolution = readLayerSplitSize();
   const quote = useImageToolQuote({
     image: layer.image,
     modelId,

@@ -9,7 +9,8 @@ function highPass(samples: Float32Array, rate: number): Float32Array {
   const time = 1 / (2 * Math.PI * cutOffHertz);
   const alpha = time / (time + 1 / rate);
   const passed = new Float32Array(samples.length);
-  let [before, last] = [samples[0] ?? 0, 0];
+  let before = samples[0] ?? 0;
+  let last = 0;
   for (const [at, sample] of samples.entries()) {
     last = alpha * (last + sample - before);
     before = sample;
