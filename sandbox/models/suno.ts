@@ -15,7 +15,8 @@ const musicRequest = z.union([
     ...custom,
     task: z.literal('extend'),
     continue_clip_id: z.string().min(1),
-    continue_at: z.number().min(0),
+    /** Within the song. */
+    continue_at: z.number().positive(),
   }),
 ]);
 
