@@ -16,7 +16,7 @@ export interface Submission<Body> {
   /** What the service calls a wrong parameter. */
   invalidCode?: string;
   /** Looks at the media themselves. */
-  inspect?(body: Body): Promise<void>;
+  inspect?(body: Body): Promise<unknown>;
   price(body: Body, request: SandboxRequest): number;
   answer(body: Body, request: SandboxRequest): SandboxReply | Promise<SandboxReply>;
   /** The key comes as `?key=`, not as a header. */

@@ -15,6 +15,14 @@ export interface MediaLimits {
   takesTransparency?: false;
 }
 
+/** Wan's models refuse other pictures. The newer ones take smaller and larger ones. */
+export const wanPictures = (model: string): MediaLimits => ({
+  formats: ['jpeg', 'png', 'bmp', 'webp'],
+  megabytes: 10,
+  edge: /^wan-?2\.[56]/.test(model) ? [360, 2000] : [240, 8000],
+  takesTransparency: false,
+});
+
 const isWithin = (
   value: number | undefined,
   [least, most]: readonly [number, number] = [0, Infinity],

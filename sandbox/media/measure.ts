@@ -3,6 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { startsAs } from '@/common/startsAs';
 
 const run = promisify(execFile);
 
@@ -25,6 +26,20 @@ export interface Measured {
 /** Tests without a browser send words in place of media. They stand for one that fits. */
 export const isStandIn = (bytes: Uint8Array) =>
   bytes.length < 200 && /^[\x20-\x7e]*$/.test(Buffer.from(bytes).toString('latin1'));
+
+const starts: Record<string, string | undefined> = {
+  'image/png': '\x89PNG',
+  'image/jpeg': '\xff\xd8\xff',
+  'image/webp': 'RIFF????WEBP',
+};
+
+/** Whether a picture is what its type says: services look at the bytes. */
+export const isOfType = (type: string, bytes: Uint8Array) =>
+  isStandIn(bytes) || startsAs(bytes, starts[type] ?? '');
+
+/** The same for one that a request holds as text. Its beginning is enough. */
+export const isTextOfType = (type: string, base64: string) =>
+  isOfType(type, Buffer.from(base64.slice(0, 400), 'base64'));
 
 const rateOf = (text = '') => {
   const [frames = 0, seconds = 1] = text.split('/').map(Number);

@@ -1,4 +1,20 @@
 import { z } from 'zod';
+import { Refusal } from '../refusal';
+
+/** Where the Ark platform is asked, each with model names of its own. */
+export const arkPlatforms = [
+  ['/ark/api/v3', 'home'],
+  ['/ark-overseas/api/v3', 'overseas'],
+] as const;
+
+export type ArkPlatform = (typeof arkPlatforms)[number][1];
+
+export const unknownArkModel = (name: unknown) =>
+  new Refusal(
+    `The model or endpoint ${name} does not exist or you do not have access to it.`,
+    404,
+    'InvalidEndpointOrModel.NotFound',
+  );
 
 /** The form in which Seedance models take their media and settings, on every route that leads to them. */
 

@@ -2,7 +2,14 @@ import { z } from 'zod';
 import type { SandboxContext } from '../context';
 import { checkMedia } from '../media/limits';
 import { Refusal } from '../refusal';
-import { type ArkContent, arkContent, arkSettings, checkRoles } from './arkContent';
+import {
+  type ArkContent,
+  type ArkPlatform,
+  arkContent,
+  arkSettings,
+  checkRoles,
+  unknownArkModel,
+} from './arkContent';
 
 /** The platform's own names, each with its date, and what its documentation says that they take. */
 interface SeedanceRules {
@@ -14,6 +21,13 @@ interface SeedanceRules {
   referenceSeconds: number;
   takesSoundAlone?: true;
   takesReferenceType?: true;
+}
+
+interface SeedanceBody {
+  model: string;
+  content: ArkContent;
+  ratio?: string;
+  omni_reference_task_type?: string;
 }
 
 const lighter: SeedanceRules = {
@@ -53,17 +67,11 @@ const addressesOf = (content: ArkContent, kind: 'image' | 'video' | 'audio') =>
   });
 
 /** The request as one model takes it. Others than the platform's own have an endpoint of the account before them. */
-export function seedanceRequest(platform: 'home' | 'overseas', model: unknown) {
+export function seedanceRequest(platform: ArkPlatform, model: unknown) {
   const name = String(model);
   const rules =
     (platform === 'home' ? atHome : overseas)[name] ?? (name.startsWith('ep-') ? second : undefined);
-  if (!rules) {
-    throw new Refusal(
-      `The model or endpoint ${name} does not exist or you do not have access to it.`,
-      404,
-      'InvalidEndpointOrModel.NotFound',
-    );
-  }
+  if (!rules) throw unknownArkModel(name);
   return z
     .strictObject({
       model: z.string(),
@@ -86,6 +94,17 @@ export function seedanceRequest(platform: 'home' | 'overseas', model: unknown) {
       }
     });
 }
+
+/**
+ * The latest model guesses by the words what is to become of a film, unless it is told. It edits only in the film's own
+ * ratio, and says so when the task has begun.
+ */
+export const isTakenForEdit = ({ model, content, ratio, ...body }: SeedanceBody) =>
+  model.includes('seedance-2-5') &&
+  body.omni_reference_task_type !== 'reference' &&
+  ratio !== 'adaptive' &&
+  content.some(({ type }) => type === 'video_url') &&
+  content.some(item => item.type === 'text' && /换成|改成|去掉|延长|接着/.test(item.text));
 
 /** Fetches and measures what came along. */
 export async function checkSeedanceMedia(

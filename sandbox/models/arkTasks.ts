@@ -5,8 +5,8 @@ import { frameOf } from '../media/frame';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { type AddSubmission, type Submission, sourceSecondsOf } from '../submissions';
-import { arkContent, arkSettings, checkRoles, mediaOf, shapingPictureOf } from './arkContent';
-import { checkSeedanceMedia, seedanceRequest } from './arkSeedance';
+import { arkContent, arkPlatforms, arkSettings, checkRoles, mediaOf, shapingPictureOf } from './arkContent';
+import { checkSeedanceMedia, isTakenForEdit, seedanceRequest } from './arkSeedance';
 import { findTask, startVideoTask } from './videoResult';
 
 const arkRequestFor = (model: z.ZodType<string>) =>
@@ -50,10 +50,7 @@ export function addArkTaskRoutes(context: SandboxContext, addSubmission: AddSubm
   addTasks(context, addSubmission, '/volc/v1', request =>
     isDoubao(request) ? doubaoRequest : relayedRequest,
   );
-  for (const [base, platform] of [
-    ['/ark/api/v3', 'home'],
-    ['/ark-overseas/api/v3', 'overseas'],
-  ] as const) {
+  for (const [base, platform] of arkPlatforms) {
     const schema = (request: SandboxRequest) => seedanceRequest(platform, request.json().model);
     addTasks(context, addSubmission, base, schema, body => checkSeedanceMedia(context, body));
   }
@@ -91,8 +88,11 @@ function addTasks(
         references,
         shapedAs: context.media.keepSent(shapingPictureOf(content, ratio)),
       };
-      const { id } = startVideoTask(context, request, { ...body, content, ratio, duration }, clip, 'cgt-');
-      return json({ id });
+      const task = startVideoTask(context, request, { ...body, content, ratio, duration }, clip, 'cgt-');
+      if (isTakenForEdit({ ...body, content, ratio })) {
+        task.fault = { kind: 'task-fails', path, message: 'InvalidParameter.TaskTypeConstraint' };
+      }
+      return json({ id: task.id });
     },
   });
 
@@ -102,7 +102,12 @@ function addTasks(
       id: task.id,
       status: phase,
       ...(phase === 'succeeded' && { content: { video_url: task.url } }),
-      ...(failure && { error: { code: 'OutputVideoSensitiveContentDetected', message: failure } }),
+      ...(failure && {
+        error: {
+          code: failure.startsWith('InvalidParameter') ? failure : 'OutputVideoSensitiveContentDetected',
+          message: failure,
+        },
+      }),
     });
   });
 }

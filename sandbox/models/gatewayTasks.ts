@@ -3,6 +3,7 @@ import { extensionOf } from '@/common/mediaTypes';
 import { klingLipSyncModels, videoToolModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
+import { checkMedia, wanPictures } from '../media/limits';
 import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
@@ -172,6 +173,11 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
   addSubmission<TaskBody>('POST /runninghub/v1/:category', {
     schema: ({ params }) => schemaFor(params.category ?? ''),
     references,
+    async inspect({ model, image_url, last_frame, reference_images = [] }) {
+      if (!/^wan-\d/.test(model)) return;
+      const pictures = [image_url, last_frame, ...reference_images].filter(url => url !== undefined);
+      await checkMedia(context, pictures, wanPictures(model));
+    },
     price: (body, request) =>
       // Looking for faces is part of the lip-sync that follows.
       body.model === klingLipSyncModels.identify

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { SandboxContext } from '../context';
 import { dataEvent, eventStream } from '../eventStream';
 import { frameOf } from '../media/frame';
+import { isTextOfType } from '../media/measure';
 import { makePicture } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
@@ -12,7 +13,9 @@ import { attachmentAt, piecesOf, waitFor } from './textAnswer';
 
 const largestRequest = 20 * 1024 * 1024;
 
-const inlineData = z.strictObject({ mime_type: z.string().includes('/'), data: z.base64().min(1) });
+const inlineData = z
+  .strictObject({ mime_type: z.string().includes('/'), data: z.base64().min(1) })
+  .refine(({ mime_type: type, data }) => isTextOfType(type, data), 'Unable to process input image.');
 const part = z.union([
   z.strictObject({ text: z.string().min(1) }),
   z.strictObject({ inline_data: inlineData }),

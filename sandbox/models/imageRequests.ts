@@ -1,14 +1,17 @@
 import { z } from 'zod';
+import { isOfType, isTextOfType } from '../media/measure';
 import { Refusal } from '../refusal';
 import { type SandboxRequest, SentFile } from '../router';
+import { type ArkPlatform, unknownArkModel } from './arkContent';
 
 /** What the models of the images API take. Every family has a form of its own. */
 
 const text = z.string().min(1);
 const pixels = z.string().regex(/^\d{3,4}x\d{3,4}$/, 'must look like "1024x1536"');
-const picture = z
-  .string()
-  .regex(/^(data:image\/(png|jpeg|webp);base64,|https?:\/\/)/, 'is no picture that can be read');
+const picture = z.string().refine(given => {
+  const [, type, data = ''] = /^data:(image\/(?:png|jpeg|webp));base64,(.{1,400})/.exec(given) ?? [];
+  return type ? isTextOfType(type, data) : /^https?:/.test(given);
+}, 'is no picture that can be read');
 const pictures = z.union([picture, z.array(picture).min(2).max(14)]);
 
 const gptSettings = {
@@ -22,11 +25,14 @@ const gptSettings = {
 
 const gptRequest = z.strictObject({ ...gptSettings, n: z.number().int().min(1).max(10) });
 
+const pixelsIn = (size: string) => size.split('x').reduce((product, side) => product * Number(side), 1);
+const unknownSize = 'size: is not among those that the model makes';
+
 /** The pixels that a picture may have in all: the latest model makes smaller ones than the others. */
 const seedreamPixels = (model: string): readonly [number, number] =>
   /5[.-]0-pro/.test(model) ? [921_600, 4_624_220] : [3_686_400, 16_777_216];
 
-export const seedreamRequest = z
+const seedreamRequest = z
   .strictObject({
     model: text.includes('seedream'),
     prompt: text,
@@ -36,32 +42,42 @@ export const seedreamRequest = z
     image: pictures.optional(),
   })
   .refine(({ model, size }) => {
-    const [width = 0, height = 0] = size.split('x').map(Number);
     const [least, most] = seedreamPixels(model);
-    return width * height >= least && width * height <= most;
-  }, 'size: is not among those that the model makes');
+    return pixelsIn(size) >= least && pixelsIn(size) <= most;
+  }, unknownSize);
 
 /** Of the Ark platform's requests, pictures included. */
 const largestBody = 64 * 1024 * 1024;
 
-export function seedreamRequestOf({ body }: SandboxRequest) {
+/** The platform's own names at home and overseas. */
+const arkNames = {
+  home: /^doubao-seedream-(5-0-pro-260628|5-0-260128|4-5-251128|4-0-250828)$/,
+  overseas: /^(dola-seedream-5-0-pro-260628|seedream-(5-0-260128|4-5-251128|4-0-250828)|ep-.+)$/,
+};
+
+/** A request to the Ark platform itself. */
+export function arkImageRequest(platform: ArkPlatform, { body, json }: SandboxRequest) {
   if (body.length > largestBody) throw new Refusal('the request body is larger than 64 MB', 413);
+  const { model } = json();
+  if (!arkNames[platform].test(String(model))) throw unknownArkModel(model);
   return seedreamRequest;
 }
 
 /** The product's gateway takes one loose form for the models of several makers. */
-const mixedRequest = z.strictObject({
-  model: text,
-  prompt: text,
-  n: z.literal(1).optional(),
-  watermark: z.literal(false).optional(),
-  prompt_extend: z.literal(true).optional(),
-  image: pictures.optional(),
-  /** A ratio for some. */
-  size: z.union([pixels, z.string().regex(/^\d+:\d+$/)]).optional(),
-  aspectRatio: z.string().optional(),
-  imageSize: z.enum(['1K', '2K', '3K', '4K']).optional(),
-});
+const mixedRequest = z
+  .strictObject({
+    model: text,
+    prompt: text,
+    n: z.literal(1).optional(),
+    watermark: z.literal(false).optional(),
+    prompt_extend: z.literal(true).optional(),
+    image: pictures.optional(),
+    /** A ratio for some. */
+    size: z.union([pixels, z.string().regex(/^\d+:\d+$/)]).optional(),
+    aspectRatio: z.string().optional(),
+    imageSize: z.enum(['1K', '2K', '3K', '4K']).optional(),
+  })
+  .refine(({ model, size = '' }) => !(model === 'z-image-turbo' && pixelsIn(size) > 2048 ** 2), unknownSize);
 
 const gptModels = /^gpt-image-(1\.5-all|2|2-all|2\.5|2\[o\]|2\[tj\])$/;
 const mixedModels = /^(qwen-image|z-image-turbo|jimeng-4\.\d|doubao-seedream-[\d-]+(t2i-\d+)?$)/;
@@ -100,7 +116,8 @@ export function editRequestOf(isForm: boolean) {
       mask: files.max(1).optional(),
     })
     .refine(
-      ({ image = [] }) => image.every(({ type }) => /^image\/(png|jpeg|webp)$/.test(type)),
+      ({ image = [] }) =>
+        image.every(({ type, bytes }) => /^image\/(png|jpeg|webp)$/.test(type) && isOfType(type, bytes)),
       'image: unsupported format',
     )
     .refine(({ image = [] }) => image.length <= 16, 'image: there are more than 16');

@@ -4,13 +4,13 @@ import { makePicture } from '../media/picture';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { AddSubmission } from '../submissions';
 import { answerDecomposition, type DecompositionRequest, decompositionRequest } from '../workbenches/layers';
+import { arkPlatforms } from './arkContent';
 import {
+  arkImageRequest,
   type EditRequest,
   editRequestOf,
   type ImageRequest,
   imageRequestOf,
-  type seedreamRequest,
-  seedreamRequestOf,
 } from './imageRequests';
 import { type PictureFields, startPictures, wishOf } from './imageResult';
 
@@ -56,9 +56,10 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
     answer,
   });
   // The Ark platform itself, below the base address that the installation names.
-  for (const platform of ['ark', 'ark-overseas']) {
-    addSubmission<z.output<typeof seedreamRequest>>(`POST /${platform}/api/v3/images/generations`, {
-      schema: seedreamRequestOf,
+  for (const [base, platform] of arkPlatforms) {
+    addSubmission<z.output<ReturnType<typeof arkImageRequest>>>(`POST ${base}/images/generations`, {
+      schema: request => arkImageRequest(platform, request),
+      invalidCode: 'InvalidParameter',
       references: addressesIn,
       price,
       answer,

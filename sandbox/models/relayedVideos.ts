@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { hailuoModels, viduRelayModels, wanRelayModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
-import { checkMedia } from '../media/limits';
+import { checkMedia, wanPictures } from '../media/limits';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
 import { findTask, startVideoTask } from './videoResult';
@@ -93,10 +93,7 @@ function addWanRoutes(context: SandboxContext, addSubmission: AddSubmission) {
   addSubmission('POST /alibailian/api/v1/services/aigc/video-generation/video-synthesis', {
     schema: wanBody,
     references: ({ input }) => [input.img_url],
-    inspect: async ({ input }) => {
-      const limits = { formats: ['jpeg', 'png', 'bmp', 'webp'], megabytes: 10, edge: [360, 2000] } as const;
-      await checkMedia(context, [input.img_url], { ...limits, takesTransparency: false });
-    },
+    inspect: ({ model, input }) => checkMedia(context, [input.img_url], wanPictures(model)),
     price: ({ parameters }) => 0.05 * parameters.duration,
     answer(body, request) {
       const { resolution, duration: seconds, audio: sound } = body.parameters;

@@ -122,9 +122,9 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
 
   addSubmission('POST /v1/audio/generations', {
     schema: seedAudioRequest,
-    inspect: async ({ references = [] }) => {
+    inspect: ({ references = [] }) => {
       const sounds = references.flatMap(one => ('audio_url' in one ? one.audio_url : []));
-      await checkMedia({ media }, sounds, { seconds: [0, 30], megabytes: 10 });
+      return checkMedia({ media }, sounds, { seconds: [0, 30], megabytes: 10 });
     },
     references: ({ references = [] }) =>
       references.flatMap(one => ('speaker' in one ? [] : Object.values(one))),

@@ -1,4 +1,5 @@
 import { installationAddresses } from '@/common/installation';
+import { orderUnderKnownName } from '../../ark/modelNames';
 import { arkModelForModeration } from '../../ark/moderation';
 import { isInOverseasBucket, readOverseasTosConfig } from '../../ark/overseasStorage';
 import { arkBase } from '../../contract/endpoints';
@@ -20,6 +21,9 @@ type OfficialRequest = Pick<
 const wasNotAccepted = (error: unknown) =>
   classifyDeliveryOutcome(error) === 'not-delivered' || statusOf(error) === 429;
 
+/** "doubao-seedream-4-5-251128": overseas the same models go by shorter names, which the catalogue has. */
+const domesticName = (model: string) => model.replace(/^(dola-)?seedream/, 'doubao-seedream');
+
 /** Makes an image on the Ark platform itself, with the user's own key. */
 export async function generateSeedreamOfficialImage(request: OfficialRequest): Promise<string> {
   const { apiKey, prompt, imageSize, aspectRatio, referenceImages = [] } = request;
@@ -31,15 +35,21 @@ export async function generateSeedreamOfficialImage(request: OfficialRequest): P
   const files = await Promise.all(references.filter(url => !isHosted(url)).map(mediaUrlToBlob));
   const embedded = await embedReferences(files);
 
-  const body = buildSeedreamBody({
-    model: isDomestic ? request.model : arkModelForModeration(request.model),
+  const content = {
     prompt,
     size: seedreamSizeFor(request.model, imageSize, aspectRatio),
     images: references.map(url => (isHosted(url) ? url : (embedded.shift() ?? url))),
-  });
-  const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
+  };
+  function order(model: string) {
+    const body = buildSeedreamBody({ ...content, model });
+    const send = () => apiRequest(`${base}/images/generations`, apiKey, body, { stage: 'submit' });
+    return withHttpRetry(send, { isTransient: wasNotAccepted, stage: 'submit' });
+  }
+  const names = isDomestic
+    ? [domesticName(request.model), request.model]
+    : [arkModelForModeration(request.model)];
   await request.order.leaves();
-  const reply = await withHttpRetry(send, { isTransient: wasNotAccepted, stage: 'submit' }).catch(error => {
+  const reply = await orderUnderKnownName(names, order).catch(error => {
     throw markIfUnknown(error);
   });
   return readSeedreamImageResult(reply);

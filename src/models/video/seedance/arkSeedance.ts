@@ -1,5 +1,6 @@
 import { errorCode } from '@/common/errors';
 import { lendObjectUrl } from '@/storage/media/assetBytes';
+import { orderUnderKnownName } from '../../ark/modelNames';
 import { arkModelForModeration, isContentModerationOn } from '../../ark/moderation';
 import {
   describeOverseasTosConfigGap,
@@ -19,7 +20,6 @@ import { isGatewayAsset, needsHosting } from '../../media/hosting';
 import { mediaUrlToBlob } from '../../media/loadMedia';
 import { validateArkMedia } from '../../media/mediaLimits';
 import type { UploadKind } from '../../media/uploadService';
-import { classifyDeliveryOutcome } from '../../transport/deliveryOutcome';
 import { wrapError } from '../../transport/wrapError';
 import { hostReferences } from '../hostReferences';
 import { submitVideo } from '../submitVideo';
@@ -97,33 +97,16 @@ function candidatesFor(request: GenerationParams): string[] {
   );
 }
 
-const isUnknownName = (error: unknown) =>
-  classifyDeliveryOutcome(error) === 'rejected' && /InvalidEndpointOrModel/.test(errorCode(error) ?? '');
-
-/** Only an unknown name leads to the next one: any other refusal is about the request, and would be the same. */
-async function submitArkSeedanceWithFallback(
-  request: GenerationParams,
-  candidates: string[],
-): Promise<string> {
-  let refusal: unknown;
-  for (const candidate of candidates) {
-    const body = buildArkSeedanceBody(request, candidate);
-    try {
-      const noTaskText = '火山方舟 Seedance 未返回任务 ID';
-      return await submitVideo(request, {
-        url: tasksUrl(request.apiEndpoint),
-        body,
-        scope,
-        idPaths: ['id', 'task_id'],
-        noTaskText,
-      });
-    } catch (error) {
-      refusal ??= error;
-      if (!isUnknownName(error)) throw error;
-    }
-  }
-  throw refusal;
-}
+const submit = (request: GenerationParams, names: string[]) =>
+  orderUnderKnownName(names, name =>
+    submitVideo(request, {
+      url: tasksUrl(request.apiEndpoint),
+      body: buildArkSeedanceBody(request, name),
+      scope,
+      idPaths: ['id', 'task_id'],
+      noTaskText: '火山方舟 Seedance 未返回任务 ID',
+    }),
+  );
 
 /** At home the platform has no review for faces, so nothing but another reference helps. */
 function withoutFaceAdvice(error: unknown): never {
@@ -146,7 +129,7 @@ export const arkSeedance: VideoAdapter = {
       ? hostOverseas(request, references)
       : hostAtHome(request, references));
     const hosted = { ...request, referenceImages: images, referenceVideos: videos, referenceAudios: audios };
-    const submitted = submitArkSeedanceWithFallback(hosted, candidates);
+    const submitted = submit(hosted, candidates);
     return isOverseas(request) ? submitted : submitted.catch(withoutFaceAdvice);
   },
   pollResult: (taskId, apiKey, endpoint, onProgress) =>
