@@ -1,7 +1,7 @@
 import { assetHashOf } from '@/common/assetUrl';
 import type { CosUpload } from '@/common/bridge/objectStorageApi';
 import { LruMap } from '@/common/lruMap';
-import type { MediaKind } from '@/common/mediaTypes';
+import { extensionForMimeType, type MediaKind } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { readCredential } from '@/platform/credentials';
@@ -98,7 +98,9 @@ export function createUploadService() {
     const apiKey = identityKey();
     if (apiKey === undefined) throw new Error('cosUploadService: 未配置 api_key');
 
-    const filename = file.name || `upload.${defaultExtension[fileType]}`;
+    // Services go by the name: a JPEG that is called PNG is refused, or taken for damaged.
+    const extension = file.type.startsWith(fileType) && extensionForMimeType(file.type);
+    const filename = file.name || `upload.${extension || defaultExtension[fileType]}`;
     const refusal = checkUploadSize({ name: filename, size: file.size });
     if (refusal) throw new Error(refusal);
 
