@@ -17,6 +17,8 @@ test.each([
   ['猫.jpeg', 'jpg', '猫.jpeg'],
   ['logo.svg', 'png', 'logo.png'],
   ['clip.mov', 'mp4', 'clip.mov'],
+  ['海报.png', 'mp4', '海报.mp4'],
+  ['海报.png', 'bin', '海报.png'],
   ['第 #2 版.png', undefined, '第 #2 版.png'],
 ])('%s as %s is saved as %s', (name, extension, saved) =>
   expect(withFileExtension(name, extension)).toBe(saved),

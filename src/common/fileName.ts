@@ -14,14 +14,15 @@ export function portableFileName(name: string): string {
 
 /**
  * The name under which a user gets a file. Only a medium's extension counts as one: the "v2" of "海报.v2" belongs to the
- * name. That of another kind of picture gives way, since programs refuse a JPEG that is called PNG.
+ * name. That of another kind gives way, as "猫.png" for a film that was made of it; and that of another format of
+ * picture, since programs refuse a JPEG that is called PNG.
  */
 export function withFileExtension(name: string, extension: string | undefined): string {
   const own = extensionOf(name);
   if (!extension || own === extension) return name;
-  if (!mediaKindForExtension(own)) return `${name}.${extension}`;
-  const isPicture = [own, extension].every(one => mediaKindForExtension(one) === 'image');
-  return isPicture && mimeTypeForExtension(own) !== mimeTypeForExtension(extension)
-    ? name.slice(0, -own.length) + extension
-    : name;
+  const [given, kind] = [own, extension].map(mediaKindForExtension);
+  if (!given) return `${name}.${extension}`;
+  const isSame =
+    kind === 'image' ? mimeTypeForExtension(own) === mimeTypeForExtension(extension) : given === kind;
+  return isSame || kind === 'other' ? name : name.slice(0, -own.length) + extension;
 }

@@ -1,4 +1,5 @@
 import type { FetchedMedia, HostMediaKind } from '@/common/cutBridge/methods';
+import { withFileExtension } from '@/common/fileName';
 import { createLog } from '@/common/log';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
@@ -40,7 +41,7 @@ export async function fetchMedia(
   return {
     bytes: await blob.arrayBuffer(),
     mimeType: isTyped ? blob.type : (mimeTypeForExtension(extension) ?? `${kind}/${extension}`),
-    filename: name.toLowerCase().endsWith(`.${extension}`) ? name : `${name}.${extension}`,
+    filename: withFileExtension(name, extension),
   };
 }
 
