@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises';
+import { extname } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { colourTags } from '@/host/media/colours';
 import { openMediaHost } from '../builders/hostMedia';
+import { expectShownColour } from '../builders/shownColour';
+import { closeCut, cutPanel, openCut, requestExport } from './cutSteps';
 import { keep } from './mediaFiles';
 import {
   button,
@@ -13,7 +16,9 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  pressRun,
   readDocument,
+  sandboxTasks,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -79,4 +84,44 @@ test('a phone’s files come in upright, with their colours and as what they are
   await chooseInProjectMenu(studio, '导出项目 (JSON)');
   await page.getByText('JSON 文件带不走素材').waitFor();
   await button(studio, '取消').click();
+});
+
+test('the same files reach a model as what they are, and make one film in the film editor', async () => {
+  await page.locator('.react-flow__pane').click({ position: { x: 300, y: 40 } });
+  await page.keyboard.press('Control+a');
+  const bar = page.getByRole('region', { name: '中控台' });
+  await bar.locator('[data-menu="mode"]').click();
+  await page.getByRole('menuitemradio', { name: '视频' }).click();
+  await bar.locator('[data-menu="model"]').click();
+  await page.getByRole('menuitem', { name: /^万相/ }).click();
+  await page.getByRole('menuitemradio', { name: /^万相 3.0/ }).click();
+  await bar.locator('[contenteditable="true"]').click();
+  await page.keyboard.insertText('他在海边说话');
+  await pressRun(studio);
+  await expect.poll(async () => (await sandboxTasks(studio)).length, patience).toBe(1);
+  const order = JSON.stringify((await sandboxTasks(studio))[0]?.body);
+  const fetched = (order.match(/http[^"]+/g) ?? []).map(async address => {
+    const bytes = await (await fetch(address)).arrayBuffer();
+    return `${extname(address)} ${media.probe(new Uint8Array(bytes))}`;
+  });
+  expect(await Promise.all(fetched)).toEqual([
+    expect.stringMatching(/^\.jpg mjpeg 480x640/),
+    '.mp4 h264 1280x720 2s',
+    '.m4a aac 2s',
+  ]);
+
+  const editor = await openCut(studio);
+  const panel = cutPanel(editor, '素材面板');
+  for (const name of ['镜头 #2.mp4', '照片 #1.jpg', '录音.m4a'])
+    await panel.getByRole('figure', { name }).getByRole('button', { name: '添加到时间线' }).click();
+  await requestExport(studio);
+  const dialog = editor.getByRole('dialog', { name: '导出项目' });
+  await dialog.getByRole('button', { name: '导出', exact: true }).click();
+  await dialog.waitFor({ state: 'detached', timeout: 180_000 });
+  await closeCut(studio);
+  const film = (await readDocument(studio)).nodes.at(-1)?.data as CanvasNodeData | undefined;
+  const path = film?.localFilePath ?? '';
+  expect(media.probe(path)).toBe('h264 1280x720+aac 7s');
+  await expectShownColour(page, path, [0, 192, 64], 1);
+  await expectShownColour(page, path, [192, 32, 32], 5);
 });

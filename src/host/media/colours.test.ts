@@ -1,14 +1,14 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { basename, extname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { openMediaHost } from '@tests/builders/hostMedia';
+import { expectShownColour } from '@tests/builders/shownColour';
 import { chromium } from 'playwright';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { findChromium } from '../systemPrograms.mjs';
 import { colourTags } from './colours';
 
 const { call, close, folder, make, rootPath } = openMediaHost();
-// Judged by a player that reads the tags: ffmpeg would take the same wrong colours back.
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
 const page = await browser.newPage();
 afterAll(async () => {
@@ -16,38 +16,8 @@ afterAll(async () => {
   close();
 });
 
-const types: Record<string, string> = { '.mp4': 'video/mp4', '.gif': 'image/gif', '.jpg': 'image/jpeg' };
-
-/** The colour in the middle of a picture, or of a film at a time. */
-function seen(path: string, at = 0.2): Promise<number[]> {
-  const url = `data:${types[extname(path)]};base64,${readFileSync(path).toString('base64')}`;
-  return page.evaluate(
-    async ({ url, at }) => {
-      const blob = await (await fetch(url)).blob();
-      const video = document.createElement('video');
-      const canvas = new OffscreenCanvas(3, 3);
-      const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
-      if (blob.type.startsWith('image/')) context.drawImage(await createImageBitmap(blob), 0, 0, 3, 3);
-      else {
-        video.src = URL.createObjectURL(blob);
-        video.currentTime = at;
-        await new Promise((resolve, reject) => {
-          video.requestVideoFrameCallback(resolve);
-          video.onerror = reject;
-        });
-        context.drawImage(video, 0, 0, 3, 3);
-      }
-      return [...context.getImageData(1, 1, 1, 1).data].slice(0, 3);
-    },
-    { url, at },
-  );
-}
-
-async function expectColour(path: string, colour: readonly number[], at?: number) {
-  const shown = await seen(path, at);
-  const error = Math.max(...colour.map((part, place) => Math.abs(part - (shown[place] ?? 999))));
-  expect(error, `${path} shows ${shown}, not ${colour}`).toBeLessThan(14);
-}
+const expectColour = (path: string, colour: readonly number[], at?: number) =>
+  expectShownColour(page, path, colour, at);
 
 const hex = (colour: readonly number[]) => `0x${Buffer.from(colour).toString('hex')}`;
 const plain = (colour: readonly number[], size: string) => `color=${hex(colour)}:s=${size}:r=5:d=1`;
