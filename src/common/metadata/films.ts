@@ -51,6 +51,8 @@ export function blank(piece: Uint8Array, at: number, places: readonly Box[]): vo
       const place = start + 4 + offset - at;
       if (place >= 0 && place < piece.length) piece[place] = letter;
     }
-    if (end > at) piece.fill(0, Math.max(0, content - at), Math.max(0, end - at));
+    // The host's kind of bytes refuses places outside of it.
+    const within = (place: number) => Math.min(Math.max(0, place - at), piece.length);
+    piece.fill(0, within(content), within(end));
   }
 }

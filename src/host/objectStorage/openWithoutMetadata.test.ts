@@ -47,9 +47,10 @@ test.each(['jpeg', 'png', 'webp'] as const)(
   },
 );
 
+/** Longer than one piece of a file that is read, with its fields behind the picture. */
 test('a film keeps its picture, and loses the place where it was taken', async () => {
   const path = join(folder, 'film.mov');
-  const make = `-f lavfi -i testsrc=size=64x48:rate=5:duration=1 -metadata location=+30.25+120.16/ -metadata make=Phone`;
+  const make = `-f lavfi -i testsrc=size=320x240:rate=5:duration=2 -c:v mjpeg -q:v 1 -metadata location=+30.25+120.16/ -metadata make=Phone`;
   execFileSync('ffmpeg', [...make.split(' '), '-y', path], { stdio: 'ignore' });
   const clean = join(folder, 'clean.mov');
   writeFileSync(clean, await sent(path));

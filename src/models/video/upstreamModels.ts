@@ -191,6 +191,7 @@ export const viduRelayModels = ['viduq2', 'viduq2-pro', 'viduq3', 'viduq3-mix'];
 export const wanRelayModels = ['wan2.5-i2v-preview'];
 /** Larger or transparent frames are refused. */
 export const wanPictures = { maxEdge: 2000, isFlat: true };
+export const seedancePictures = { maxEdge: 6000 };
 export const hailuoModels = ['MiniMax-Hailuo-02', 'MiniMax-Hailuo-2.3'];
 export const klingOfficialModels = ['kling-v3', 'kling-v2-6', 'kling-v2-5-turbo'];
 export const klingOmniModels = ['kling-v3-omni', 'kling-video-o1'];

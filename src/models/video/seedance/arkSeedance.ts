@@ -23,7 +23,7 @@ import type { UploadKind } from '../../media/uploadService';
 import { wrapError } from '../../transport/wrapError';
 import { hostReferences } from '../hostReferences';
 import { submitVideo } from '../submitVideo';
-import { arkSeedanceModels } from '../upstreamModels';
+import { arkSeedanceModels, seedancePictures } from '../upstreamModels';
 import { pollArkTask } from './arkTask';
 import { buildArkSeedanceBody } from './bodies';
 import { withoutSpareReferences } from './prepareReferences';
@@ -35,12 +35,10 @@ const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
 const tasksUrl = (endpoint?: string) => `${arkBase(endpoint)}/contents/generations/tasks`;
 const isOverseas = ({ apiEndpoint }: GenerationParams) => arkBase(apiEndpoint) !== arkBase();
 
-const pictureFit = { maxEdge: 6000 };
-
 /** A reference as the platform takes it. What it would refuse is refused here, before anything is uploaded. */
 async function readReference(url: string, kind: UploadKind, longestSec?: number): Promise<Blob> {
   const file = await mediaUrlToBlob(url);
-  const medium = kind === 'image' ? await fitPicture(file, pictureFit) : file;
+  const medium = kind === 'image' ? await fitPicture(file, seedancePictures) : file;
   const shown = kind === 'image' ? lendObjectUrl(medium) : { url, revoke() {} };
   await validateArkMedia(shown.url, medium, kind, { longestSec }).finally(shown.revoke);
   return medium;
@@ -53,7 +51,7 @@ async function hostAtHome({ model, onPhase }: GenerationParams, references: Refe
   for (const [kind, urls] of Object.entries(kinds) as [UploadKind, string[]][]) {
     for (const url of urls.filter(needsHosting)) await readReference(url, kind, maxSingleSec);
   }
-  return hostReferences(references, onPhase, { images: { fit: pictureFit } });
+  return hostReferences(references, onPhase, { images: { fit: seedancePictures } });
 }
 
 /** The overseas platform reads only the user's own bucket, and real faces only from its portrait library. */

@@ -2,6 +2,7 @@ import type { GenerationParams } from '../../contract/generationParams';
 import { nonEmpty, type ReferenceLists, referencesOf } from '../../contract/requestFields';
 import { needsHosting } from '../../media/hosting';
 import { atMost, hostReferences } from '../hostReferences';
+import { seedancePictures } from '../upstreamModels';
 import type { AssetType } from './gatewayAssets';
 import { checkRealPersonRequest } from './realPersonMedia';
 import {
@@ -12,7 +13,7 @@ import {
   sumOf,
 } from './referenceDurations';
 
-const imageLimit = { images: atMost(30) };
+const imageLimit = { images: { ...atMost(30), fit: seedancePictures } };
 const multimodalLimits = {
   ...imageLimit,
   videos: atMost(200, '视频不能超过200M'),
