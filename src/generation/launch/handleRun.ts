@@ -2,8 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { planRun } from '../plan/planRun';
 import type { RunWish } from '../plan/records';
-import { type RunTarget, startPlan } from '../plan/startPlan';
-import type { StartedRun } from './startRun';
+import { type RunTarget, type StartedRun, startPlan } from '../plan/startPlan';
 
 /** A second press while the first is being measured or confirmed would pay twice. */
 let isPreparing = false;

@@ -1,20 +1,28 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
-import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { motionReferenceLimits } from '@/models/video/klingMotion';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
+import { updateNodeData } from '@/projects/services';
 import { checkReferenceMedia } from '../checks/referenceMedia';
-import { batchOf, loadingFields, onGenerateBatch, outputCountOf } from '../launch/generateBatch';
-import { hasJimengSession, isJimengWebRun } from '../launch/jimengAutomation';
+import { batchOf, onGenerateBatch, outputCountOf } from '../launch/generateBatch';
+import { hasJimengSession, isJimengWebRun, runJimengAutomation } from '../launch/jimengAutomation';
 import { refuseMissingKey } from '../launch/missingKey';
-import { startRerun } from '../launch/regenerate/resetNode';
-import { type StartedRun, startRun } from '../launch/startRun';
+import { nodesWithRun } from '../launch/regenerate/resetNode';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
 import type { BatchResult, RunNodeData } from '../records';
+import { dispatchBatchRuns } from '../services';
 import type { RunPlan } from './records';
+
+/** A run whose nodes are on the canvas and whose tasks are under way. */
+export interface StartedRun {
+  resultIds: string[];
+  /** Never rejects: each failure stands on its node. */
+  finished: Promise<unknown>;
+}
 
 /** The user has been told why a run didn't start; `reason` repeats it where it is known here. */
 export type RunOutcome = ({ started: true } & StartedRun) | { started: false; reason?: string };
@@ -63,21 +71,17 @@ function runInNode(
   record: RunNodeData,
   imageCount: number,
 ): BatchResult[] {
-  const now = Date.now();
-  function rerun(data: CanvasNodeData) {
-    const typed = readNodePromptText(data);
-    const draftPrompt = typed === readNodePromptText(asked) ? undefined : typed;
-    return startRerun(data, { ...record, draftPrompt, ...loadingFields(imageCount, now) }, now);
-  }
-  const nodes = openDocument.nodes.map(node =>
-    node.id === nodeId && isContent(node) ? { ...node, data: rerun(node.data) } : node,
-  );
+  const typed = readNodePromptText(openDocument.node(nodeId)?.data as CanvasNodeData);
+  const draftPrompt = typed === readNodePromptText(asked) ? undefined : typed;
+  const nodes = nodesWithRun(nodeId, { ...record, draftPrompt }, imageCount);
   return changeNodes(nodes) ? [batchOf(nodeId, [nodeId], imageCount)] : [];
 }
 
 /** Pays for a plan: the one way from what was wanted to an order. Nothing is written unless the run starts. */
-export async function startPlan(plan: RunPlan, target: RunTarget = {}): Promise<RunOutcome> {
-  const { record, lacks, sourceIds } = plan;
+export async function startPlan(
+  { record, lacks, sourceIds }: Pick<RunPlan, 'record' | 'lacks' | 'sourceIds'>,
+  target: RunTarget = {},
+): Promise<RunOutcome> {
   if (lacks.length > 0) return refuse(lacks.join('\n'));
   const { inPlace, anchorId = inPlace?.nodeId } = target;
   const projectId = currentProject()?.id;
@@ -95,5 +99,14 @@ export async function startPlan(plan: RunPlan, target: RunTarget = {}): Promise<
   const [first] = batches;
   if (!first) return { started: false };
   const resultIds = batches.flatMap(batch => batch.resultIds);
-  return { started: true, ...startRun([{ ...first, resultIds }], made) };
+  const finished = isJimengWebRun(made)
+    ? runJimengAutomation(made, resultIds, updateNodeData)
+    : dispatchBatchRuns({
+        batchResults: [{ ...first, resultIds }],
+        nodeData: made,
+        mode: made.mode,
+        allRefImages: made.apiRefImages ?? [],
+        effectiveTaskType: made.taskType,
+      });
+  return { started: true, resultIds, finished };
 }

@@ -1,4 +1,4 @@
-import { canonicalAssetUrl, isAssetReference } from '@/common/assetUrl';
+import { isAssetReference } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { isWebAddress, loadMediaBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
@@ -49,7 +49,3 @@ export async function measureNodeImage(src: string): Promise<{ width: number; he
   });
   return { width: image.naturalWidth, height: image.naturalHeight };
 }
-
-/** Files of the asset cache are the same medium whatever their extension. */
-export const isSameMediaUrl = (a: string, b: string): boolean =>
-  canonicalAssetUrl(a) === canonicalAssetUrl(b);

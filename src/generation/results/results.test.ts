@@ -6,7 +6,6 @@ import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
 import { buildNodeErrorState } from './errors';
-import { isSameMediaUrl } from './mediaUrls';
 import { createSpendBatcher, sendRebateReport, startReportRetries } from './reports';
 import { isSamePicture, mediumKey, rememberLink } from './samePicture';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
@@ -53,7 +52,7 @@ it.each([
   [`asset://${hash}.png`, `asset://${hash}.jpg`, true],
   ['asset:///home/li.wei/a.png', 'asset:///home/li.wei/b.png', false],
   [`data:image/png;base64,${'A'.repeat(200)}B`, `data:image/png;base64,${'A'.repeat(200)}C`, false],
-])('compares %s', (a, b, isSame) => expect(isSameMediaUrl(a, b)).toBe(isSame));
+])('compares %s', (a, b, isSame) => expect(isSamePicture(a, b)).toBe(isSame));
 
 it('knows a picture by its link and by its file, also where files are named by their bytes alone', () => {
   stubSettingsStore();

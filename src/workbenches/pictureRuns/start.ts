@@ -3,9 +3,9 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import './events';
+import { repeatImageToolRun, startImageToolRun } from './imageToolRun';
 import { insertDraft, insertImage } from './insertResult';
 import { type ImageTool, imageTools, type ToolPicture } from './records';
-import { repeatImageToolRun, startImageToolRun } from './startRun';
 
 const labels = Object.values(imageTools).map(({ label }) => label);
 

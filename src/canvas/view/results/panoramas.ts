@@ -2,7 +2,7 @@ import { useAuthState } from '@/account/authState';
 import { createEmptyPanoramaNodeData } from '@/canvas/model/newNodeData';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { filledText } from '@/common/texts';
+import { trimmedText, usableText } from '@/common/texts';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { toast } from '@/kit/dialogs/toast';
@@ -20,34 +20,31 @@ const inheritedFields = [
   'panoramaReferenceName',
 ];
 
-const oneOf = (value: unknown, ...allowed: string[]) => allowed.find(text => text === value);
+type SceneRequest = WindowEvents['orvex_generate_panorama_scene'];
 
-/** Nothing when the source doesn't tell all that the scene was made with. */
-function sceneRequest(
-  nodeId: string,
-  data: CanvasNodeData,
-): WindowEvents['orvex_generate_panorama_scene'] | undefined {
-  const userPrompt = data.originalPrompt?.trim() || data.prompt?.trim();
-  const panoramaMode = oneOf(data.panoramaMode, 'long-strip', 've720');
-  const aspectRatio = oneOf(data.panoramaGenerationRatio, '2:1', '16:9', '4:1', '21:9', '8:1');
-  if (!userPrompt || !panoramaMode || !aspectRatio || !data.apiModel) return undefined;
-  return withoutUndefined({
+/** Asks for the scene that a panorama was made of, in this node. */
+export const sceneRequestOf = (nodeId: string, data: CanvasNodeData): SceneRequest =>
+  withoutUndefined({
     nodeId,
-    userPrompt,
-    panoramaMode,
-    aspectRatio,
-    model: data.apiModel,
-    modelName: filledText(data.modelName),
-    sceneType: oneOf(data.panoramaSceneType, 'interior', 'exterior') ?? 'auto',
-    imageSize: '4K',
+    userPrompt: trimmedText(data.originalPrompt) || trimmedText(data.prompt),
+    model: trimmedText(data.apiModel),
+    modelName: usableText(data.modelName),
+    panoramaMode: trimmedText(data.panoramaMode),
+    aspectRatio: trimmedText(data.panoramaGenerationRatio),
+    imageSize: '4K' as const,
+    sceneType: usableText(data.panoramaSceneType),
     requestId: `panorama-regenerate-${nodeId}-${Date.now()}`,
-    ...(panoramaMode === 've720' && {
-      referenceImage: filledText(data.panoramaReferenceImage),
-      referenceName: filledText(data.panoramaReferenceName),
-      referenceMode: oneOf(data.panoramaReferenceMode, 'scene-extend', 'style-guide'),
-    }),
+    referenceImage: usableText(data.panoramaReferenceImage),
+    referenceMode: usableText(data.panoramaReferenceMode),
+    referenceName: usableText(data.panoramaReferenceName),
   });
-}
+
+/** The source tells all that its scene was made with. */
+const isWhole = ({ userPrompt, model, panoramaMode, aspectRatio }: SceneRequest) =>
+  userPrompt !== '' &&
+  model !== '' &&
+  ['long-strip', 've720'].includes(panoramaMode) &&
+  ['2:1', '16:9', '4:1', '21:9', '8:1'].includes(aspectRatio);
 
 const guard = createRunGuard();
 
@@ -73,7 +70,8 @@ export function regeneratePanorama({ sourceNodeId }: WindowEvents['orvex_regener
     },
     { feature: '全景重绘', size: { width, height } },
   );
-  const request = id && sceneRequest(id, data);
+  const request = id && sceneRequestOf(id, data);
   // The new node listens once it is drawn.
-  if (request) setTimeout(() => sendWindowEvent('orvex_generate_panorama_scene', request));
+  if (request && isWhole(request))
+    setTimeout(() => sendWindowEvent('orvex_generate_panorama_scene', request));
 }

@@ -1,9 +1,8 @@
 import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { onGenerateBatch } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
-import { startRun } from '@/generation/launch/startRun';
+import { startPlan } from '@/generation/plan/startPlan';
 import type { RunNodeData } from '@/generation/records';
 import { isPaidWithOwnKey, resolveAccessForModel } from '@/generation/runner/modelAccess';
 import type { LipSyncSettings } from '@/models/contract/generationParams';
@@ -160,10 +159,10 @@ async function followRun(nodeId: string, finished: Promise<unknown>): Promise<vo
 }
 
 /** Starts the task that `currentLipSyncLacks` has nothing against. It runs and is saved like any other video. */
-export function runLipSync(): void {
+export async function runLipSync(): Promise<void> {
   const { video, audio, choosesFace, found, settings } = currentTask();
   const apiModel = useConsole.getState().modelId;
-  if (!video || !audio || refuseMissingKey(apiModel, 'VIDEO')) return;
+  if (!video || !audio) return;
   const record: RunNodeData = {
     mode: 'VIDEO',
     taskType: 'LIP_SYNC',
@@ -179,9 +178,8 @@ export function runLipSync(): void {
     record.lipSync = { ...settings, sessionId: found.sessionId, faceId: found.selectedFaceId };
     record.paramsSummary = summarizeLipSync(settings);
   }
-  const batches = onGenerateBatch([video.nodeId, audio.nodeId], 1, record);
-  const nodeId = batches[0]?.resultIds[0];
-  if (nodeId) void followRun(nodeId, startRun(batches, record).finished);
+  const run = await startPlan({ record, lacks: [], sourceIds: [video.nodeId, audio.nodeId] });
+  if (run.started) void followRun(run.resultIds[0] ?? '', run.finished);
 }
 
 /** Measures the selected video and sound, and forgets how the last video fared. Answers how to stop. */

@@ -3,7 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
-import { isSameMediaUrl } from '../../results/mediaUrls';
+import { isSamePicture } from '../../results/samePicture';
 import { connectedSourceIds, expandSource } from './collectReferences';
 import type { ImageReference, MediaEntry } from './records';
 
@@ -11,12 +11,12 @@ import type { ImageReference, MediaEntry } from './records';
 
 function refreshImage(reference: ImageReference, data: CanvasNodeData): ImageReference {
   const shown = getNodeMedia(data).image;
+  if (!shown) return reference;
   const slots = data.images ?? [];
-  const isStillThere = [shown, data.image, ...slots].some(
-    url => url && isSameMediaUrl(url, reference.imageUrl),
-  );
-  if (!shown || isStillThere) return reference;
-  const imageUrl = slots[reference.imageIndex ?? -1] || shown;
+  // It may have been a link, and be a file by now.
+  const present = [shown, data.image, ...slots].find(url => url && isSamePicture(url, reference.imageUrl));
+  const imageUrl = present ?? (slots[reference.imageIndex ?? -1] || shown);
+  if (imageUrl === reference.imageUrl) return reference;
   const imageIndex = slots.filter(Boolean).length > 1 ? slots.indexOf(imageUrl) : undefined;
   return withoutUndefined({ ...reference, imageUrl, imageIndex });
 }

@@ -1,9 +1,13 @@
+import { mapList } from '@/canvas/model/lists';
 import { workbenchTaskFields } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { openDocument } from '@/canvas/model/openDocument';
 import { previousResultOf } from '@/canvas/model/previousResult';
-import type { CanvasNodeData } from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { errorFields } from '@/canvas/model/runFields';
+import type { RunNodeData } from '../../records';
+import { loadingFields } from '../generateBatch';
 
 const resultFields = [
   'image',
@@ -72,4 +76,18 @@ export function startRerun(data: CanvasNodeData, record: CanvasNodeData, now: nu
   const hasResult = hasNodeContent(data) || data.panoramaSource !== undefined;
   const previousResult = hasResult ? previousResultOf(data, rerun) : data.previousResult;
   return withoutUndefined({ ...rerun, previousResult });
+}
+
+/** The canvas's nodes once this one has taken its next run itself. */
+export function nodesWithRun(
+  nodeId: string,
+  record: RunNodeData | CanvasNodeData,
+  imageCount = 1,
+): CanvasNode[] {
+  const now = Date.now();
+  return mapList(openDocument.nodes, node =>
+    node.id === nodeId && isContent(node)
+      ? { ...node, data: startRerun(node.data, { ...record, ...loadingFields(imageCount, now) }, now) }
+      : node,
+  );
 }

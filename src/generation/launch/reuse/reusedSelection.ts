@@ -2,7 +2,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { distinctIds } from '../../prompt/templateIds';
-import { isSameMediaUrl } from '../../results/mediaUrls';
+import { isSamePicture } from '../../results/samePicture';
 import type { ReusedRecipe } from '../events';
 
 const log = createLog('一键复用');
@@ -86,7 +86,7 @@ export function findReusedSelection(
   for (const id of named) select(id);
   for (const { nodeId, imageIndex } of references) select(nodeId, imageIndex);
   for (const url of images) {
-    const isIt = (other: string | undefined) => Boolean(other && isSameMediaUrl(other, url));
+    const isIt = (other: string | undefined) => isSamePicture(other, url);
     const node = searchOrder.find(({ data }) => (data.image ? isIt(data.image) : data.images?.some(isIt)));
     select(node?.id, node?.data.images?.findIndex(isIt));
   }

@@ -7,8 +7,7 @@ import type { SpecialRetry } from '@/canvas/nodes/registry/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import type { WindowEvents } from '@/common/windowEvents';
 import { separatedParts, separationModel } from '@/generation/families/audio/separation';
-import { loadingFields } from '@/generation/launch/generateBatch';
-import { startRerun } from '@/generation/launch/regenerate/resetNode';
+import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { runApiTask } from '@/generation/services';
@@ -78,12 +77,6 @@ export const separationRetry: SpecialRetry = {
     if (busy) return toast.warning(busy);
     if (refuseOrder(nodeId, separationModel)) return;
     const record = recordOf({ sourceNodeId, videoUrl });
-    const now = Date.now();
-    const nodes = openDocument.nodes.map(node =>
-      node.id === nodeId && isContent(node)
-        ? { ...node, data: startRerun(node.data, { ...record, ...loadingFields(1, now) }, now) }
-        : node,
-    );
-    if (changeNodes(nodes)) void run(nodeId, record);
+    if (changeNodes(nodesWithRun(nodeId, record))) void run(nodeId, record);
   },
 };

@@ -1,16 +1,12 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
-import { mapList } from '@/canvas/model/lists';
-import { withoutUndefined } from '@/canvas/model/nodeData';
-import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { workbenchResultFields } from '@/canvas/model/workbenchFields';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { trimmedText } from '@/common/texts';
+import { sceneRequestOf } from '@/canvas/view/results/panoramas';
 import type { WindowEvents } from '@/common/windowEvents';
-import { loadingFields } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
-import { startRerun } from '@/generation/launch/regenerate/resetNode';
+import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { runApiTask } from '@/generation/services';
@@ -68,15 +64,7 @@ export function startPanoramaScene(request: SceneRequest): boolean {
     panoramaReferenceName: reference && request.referenceName,
     sourceType: 'generated',
   };
-  const now = Date.now();
-  const rerun = (other: CanvasNode): CanvasNode =>
-    other.id === nodeId && isContent(other)
-      ? {
-          ...other,
-          data: startRerun(other.data, { ...record, ...settings, ...loadingFields(1, now) }, now),
-        }
-      : other;
-  if (!changeNodes(mapList(openDocument.nodes, rerun))) return false;
+  if (!changeNodes(nodesWithRun(nodeId, { ...record, ...settings }))) return false;
   const tool = { featureKey: 'tool.panorama' as const, entry: 'panel' };
   const images = reference ? [reference] : [];
   // A failure stands on the node.
@@ -85,21 +73,5 @@ export function startPanoramaScene(request: SceneRequest): boolean {
 }
 
 /** A failed node takes the next run itself, with all that it was ordered with. */
-export function retryPanoramaScene(nodeId: string, data: CanvasNodeData): void {
-  startPanoramaScene(
-    withoutUndefined({
-      nodeId,
-      userPrompt: trimmedText(data.originalPrompt) || trimmedText(data.prompt),
-      model: trimmedText(data.apiModel),
-      modelName: trimmedText(data.modelName) || undefined,
-      panoramaMode: trimmedText(data.panoramaMode),
-      aspectRatio: trimmedText(data.panoramaGenerationRatio),
-      imageSize: '4K',
-      sceneType: trimmedText(data.panoramaSceneType),
-      requestId: `panorama-retry-${nodeId}-${Date.now()}`,
-      referenceImage: trimmedText(data.panoramaReferenceImage) || undefined,
-      referenceMode: trimmedText(data.panoramaReferenceMode) || undefined,
-      referenceName: trimmedText(data.panoramaReferenceName) || undefined,
-    }),
-  );
-}
+export const retryPanoramaScene = (nodeId: string, data: CanvasNodeData) =>
+  void startPanoramaScene(sceneRequestOf(nodeId, data));

@@ -5,7 +5,7 @@ import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
 import { IconButton } from '@/kit/controls/IconButton';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
-import { repeatImageToolRun } from '../../pictureRuns/startRun';
+import { repeatImageToolRun } from '../../pictureRuns/imageToolRun';
 import type { Rect } from '../records';
 import { placeOfDraft } from '../scene/drafts';
 import type { RetouchScene } from '../scene/openScene';

@@ -1,18 +1,17 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
-import { mapList } from '@/canvas/model/lists';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { hasNodeContent, shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
-import { type CanvasNode, type CanvasNodeData, type ContentNode, isContent } from '@/canvas/model/records';
+import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
 import { loadingFields } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
-import { startRerun } from '@/generation/launch/regenerate/resetNode';
+import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { collectErrorMessages } from '@/generation/results/errors';
@@ -129,18 +128,10 @@ const guard = createRunGuard();
 
 /** The node takes the run itself: as an undo step, unless it is a draft. */
 function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | undefined) {
-  const now = Date.now();
-  const kept = { imageToolRun: order, retouchInputs: inputs };
-  const rerun = (node: CanvasNode): CanvasNode =>
-    node.id === nodeId && isContent(node)
-      ? {
-          ...node,
-          data: startRerun(node.data, { ...recordOf(order), ...kept, ...loadingFields(1, now) }, now),
-        }
-      : node;
-  const isDraft = contentNode(nodeId)?.hidden;
-  if (isDraft) openDocument.change({ nodes: nodes => mapList(nodes, rerun) });
-  else if (!changeNodes(mapList(openDocument.nodes, rerun))) return;
+  const record = { ...recordOf(order), imageToolRun: order, retouchInputs: inputs };
+  const nodes = nodesWithRun(nodeId, record);
+  if (contentNode(nodeId)?.hidden) openDocument.change({ nodes });
+  else if (!changeNodes(nodes)) return;
   void run(nodeId, order, inputs);
 }
 
