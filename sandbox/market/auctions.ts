@@ -45,7 +45,7 @@ export function runAuctions(services: Services): void {
       market.put('auctions', Object.assign(auction, { status: 'deciding', decidesUntil }));
       const body = '请在 24 小时内选定一笔出价，超时会流拍。';
       const link = `/auctions/${auction.id}`;
-      notify(site, { userId: auction.seller, type: 'auction', title: '竞价结束，请择一成交', body, link });
+      notify(site, { userId: auction.seller, type: 'auction', title: '竞价结束，请选定成交', body, link });
     }
     if (auction.status === 'deciding' && now >= (auction.decidesUntil ?? 0)) {
       passAuction(services, auction, 'decision_timeout');
@@ -117,7 +117,7 @@ export function awardBid(services: Services, auction: Auction, user: number, bid
   const { market, site } = services;
   if (auction.seller !== user) throw new MarketRefusal('NOT_ENTITLED', '只有卖家可以选定出价');
   if (auction.status === 'awarded' && auction.awardedBid === bidId) return auction;
-  if (auction.status !== 'deciding') throw new MarketRefusal('NOT_DECIDING', '本场不在择一窗口内');
+  if (auction.status !== 'deciding') throw new MarketRefusal('NOT_DECIDING', '本场不在选定时间内');
   const bid = market.bids.get(bidId);
   if (bid?.auction !== auction.id || bid.status !== 'escrowed') {
     throw new MarketRefusal('BID_NOT_HELD', '这笔出价没有托管中的款项');

@@ -69,7 +69,7 @@ export function marketSections({ market, site }: SandboxContext): string[] {
         ),
         ...prices.map(({ id, price = 0 }) => `${titleOf(id)} 转卖 ${yuan(price)} ${decide('prices', id)}`),
       ],
-      '在工作室里分享或出售的作品会在这里等待审核',
+      '在 Tavrel 里分享或出售的作品会在这里等待审核',
     ),
     section(
       '广场：待支付',
@@ -87,7 +87,7 @@ export function marketSections({ market, site }: SandboxContext): string[] {
           `${titleOf(work)} <span class="hint">${status === 'open' ? '竞价中' : '择一窗口'} · ${bidsOf(market, id).length} 笔出价</span>`,
       ),
       '没有',
-      `<p>${button('expire?what=auctions', '结束竞价', true)} ${button('expire?what=decisions', '结束择一窗口', true)} ${hasFrozen ? button('expire?what=freeze', '解冻收益', true) : ''} ${button('plaza?works=100', '添加 100 个示例作品', true)}</p>`,
+      `<p>${button('expire?what=auctions', '结束竞价', true)} ${button('expire?what=decisions', '结束选定时间', true)} ${hasFrozen ? button('expire?what=freeze', '解冻收益', true) : ''} ${button('plaza?works=100', '添加 100 个示例作品', true)}</p>`,
     ),
     section(
       '广场的每一分钱',

@@ -28,7 +28,7 @@ const moves = [
 const prompts = () =>
   `这里有三版提示词：\n\n${moves
     .map(([title, prompt]) => `${fence}prompt ${title}\n${prompt}\n${fence}`)
-    .join('\n\n')}\n\n可以直接填入导演台。`;
+    .join('\n\n')}\n\n可以直接填入中控台。`;
 
 const chapter = (number: number) => `## 第 ${number} 场 · Scene ${number}
 
@@ -84,7 +84,7 @@ const ending = '这是一段练习回答，用来查看文字如何逐段出现�
  */
 export function practiceAnswer({ model, text: question, thread }: Question): Said {
   const asked = question.length > 200 ? `${question.slice(0, 200)}…` : question;
-  const head = `我是沙盒里的 ${model}。收到你的问题${describeSeen(thread)}：\n\n> ${asked}\n\n`;
+  const head = `我是练习环境里的 ${model}。收到你的问题${describeSeen(thread)}：\n\n> ${asked}\n\n`;
   // The instructions of other features are long, and speak of such things too.
   if (question.length > 200) return { text: head + ending };
   if (question.includes('长文')) return { text: longText(), seconds: 10 };

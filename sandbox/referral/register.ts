@@ -36,7 +36,7 @@ export function addRegisterRoutes({ router, site }: SandboxContext): void {
     const from = inviter ? `，邀请人是${escapeHtml(inviter.display_name)}` : '';
     return page(
       '注册成功',
-      `<h1>注册成功</h1><section><p>现在可以在工作室里登录${from}。</p>
+      `<h1>注册成功</h1><section><p>现在可以在 Tavrel 里登录${from}。</p>
       <p>用户名 <code>${escapeHtml(username)}</code> 密码 <code>${password}</code></p></section>`,
     );
   });

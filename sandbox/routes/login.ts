@@ -61,7 +61,8 @@ export function addLoginRoutes({ router, site }: SandboxContext): void {
     const scan = site.scans[scene];
     const user = site.users.find(one => one.id === scan?.userId);
     if (!user || scan?.status !== 'confirmed') return refuse('二维码已过期，请刷新后重试');
-    if (createHash('sha256').update(nonce).digest('hex') !== scan.cn) return refuse('登录凭证不匹配');
+    if (createHash('sha256').update(nonce).digest('hex') !== scan.cn)
+      return refuse('登录信息不匹配，请刷新二维码后重试');
     delete site.scans[scene];
     return logIn(site, user, shown => ({ user: shown }));
   });

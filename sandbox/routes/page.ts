@@ -29,7 +29,7 @@ function overview(context: SandboxContext): string {
   const { incidents, usage, feedback } = listReports(site);
   return [
     '<h1>练习环境</h1>',
-    '<p>这里代替工作室要用的外部服务：账号、模型、充值和云存储。所有内容只在本机，不产生费用。</p>',
+    '<p>这里代替 Tavrel 要用的外部服务：账号、模型、充值和云存储。所有内容只在本机，不产生费用。</p>',
     section(
       '练习账号',
       site.users
@@ -40,7 +40,7 @@ function overview(context: SandboxContext): string {
         ),
       '没有账号，请重置练习环境',
     ),
-    section('火山方舟、阿里云百炼或手动输入的 Key', [`<code>${practiceKey}</code>`], ''),
+    section('火山方舟、阿里云百炼或手动输入的 API Key', [`<code>${practiceKey}</code>`], ''),
     section(
       '短信验证码',
       code ? [`发往 ${escapeHtml(code.phone)}：<code>${code.code}</code>`] : [],
@@ -93,11 +93,11 @@ function overview(context: SandboxContext): string {
       '',
     ),
     section('短视频分享链接（在漫画的「AI改文」里提取文案）', [...sharePageLines], ''),
-    section('公告', [`下次打开工作室时弹出 ${button('announcements', '发布一条公告', true)}`], ''),
+    section('公告', [`下次打开 Tavrel 时弹出 ${button('announcements', '发布一条公告', true)}`], ''),
     section('分享返佣', [`假装有人用了你分享的模板 ${button('rebates', '产生一笔返佣')}`], ''),
     section('收到的反馈与需求', feedback.slice(0, 20).map(reportRow), '「一键反馈」和「提需求」会列在这里'),
     section('收到的异常报告', incidents.slice(0, 20).map(reportRow), '崩溃、卡顿和脚本错误会列在这里'),
-    section('收到的使用事件与心跳', usage.slice(0, 20).map(reportRow), '工作室每隔一两分钟上报一次'),
+    section('收到的使用事件与心跳', usage.slice(0, 20).map(reportRow), 'Tavrel 每隔一两分钟上报一次'),
     `<p>${button('reset', '重置练习环境', true)} <span class="hint">余额、订单和登录都回到最初</span></p>`,
   ].join('\n');
 }

@@ -45,5 +45,5 @@ export const welcome = {
   is_pinned: true,
   title: '欢迎来到练习环境',
   content:
-    '这里的账号、模型和余额都是**练习用**的，不产生费用。\n\n需要手动填写 Key 的地方，可以用 [[copy:sk-practice]]。',
+    '这里的账号、模型和余额都是**练习用**的，不产生费用。\n\n需要手动填写 API Key 的地方，可以用 [[copy:sk-practice]]。',
 };

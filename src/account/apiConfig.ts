@@ -94,7 +94,7 @@ interface ApiConfigActions {
 function keepCredential(name: CredentialName, value: string): void {
   saveCredential(name, value).catch(error => {
     log.error('凭证保存失败:', name, error);
-    toast.error('密钥未能保存，重启后需要重新填写');
+    toast.error('API Key 未能保存，重启后需要重新填写');
   });
 }
 

@@ -6,7 +6,7 @@ import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 export const offerUnopenedLinks = () =>
   onWindowEvent('orvex_link_not_opened', async ({ address }) => {
     const wantsCopy = await confirmDialog({
-      title: '没能打开浏览器',
+      title: '无法打开浏览器',
       message: `请复制地址，粘贴到浏览器中打开：\n${address}`,
       confirmLabel: '复制地址',
       cancelLabel: '关闭',

@@ -15,5 +15,5 @@ export function checkUploadSize({ name, size }: { name: string; size: number }):
   const limit = limits[mediaKindOf(name) ?? 'other'];
   if (size <= limit.megabytes * megabyte) return undefined;
   const current = (size / megabyte).toFixed(1);
-  return `${limit.name}「${name}」不能超过 ${limit.megabytes}M，当前约 ${current}M，请压缩后重试`;
+  return `${limit.name}「${name}」不能超过 ${limit.megabytes} MB，当前约 ${current} MB，请压缩后重试`;
 }

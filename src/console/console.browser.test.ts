@@ -280,7 +280,7 @@ test('a group brings its media for good; the surplus of a stack is left out, whi
   toggleStrip('host');
   select('host');
   closeStrip({ atOnce: true });
-  expect(toasts).toEqual(['参数已达上限 1，2 张未加入']);
+  expect(toasts).toEqual(['参考素材已达上限 1，2 张未加入']);
 });
 
 test('a mention counts as a reference once, also when its picture waits in the pool', () => {

@@ -31,7 +31,7 @@ async function chooseBrowser(profile: string): Promise<string | undefined> {
   const found = await findStudioBrowser(profile);
   if (found && hasDisplay()) return found;
   if (hasSystemMessages)
-    throw new Error('没有找到能显示窗口的浏览器。请安装 Google Chrome 或 Microsoft Edge，再打开工作室');
+    throw new Error('没有找到能显示窗口的浏览器。请安装 Google Chrome 或 Microsoft Edge，再打开 Tavrel');
   console.log(hasDisplay() ? 'No Chromium-family browser was found.' : 'This machine has no display.');
   return undefined;
 }
@@ -69,7 +69,7 @@ async function start() {
   if (!process.argv.includes('--verbose')) quietenConsole();
   writeLogsTo(paths.userData);
   installProcessErrorHandlers(() =>
-    fail(`工作室遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`),
+    fail(`Tavrel 遇到错误，已经关闭。请重新打开；详情记录在 ${logFolder(paths.userData)}`),
   );
   let onSecondStart = () => {};
   const release = await claimUserData(paths.userData, () => onSecondStart());
@@ -110,13 +110,14 @@ async function start() {
   );
   if (!silence) return;
   await showStudio().catch(error => console.error(error));
-  await tellUser(`浏览器没有打开工作室的窗口（${silence}）。工作室改在您平时用的浏览器里打开。`);
+  await tellUser(`浏览器没有打开 Tavrel 的窗口（${silence}）。Tavrel 会改在你平时用的浏览器里打开。`);
 }
 
 start().catch(error => {
   const isTaken = error?.code === 'EADDRINUSE';
   const variable = error?.port === webPort ? 'TAVREL_WEB_PORT' : 'TAVREL_PORT';
-  const reason = isTaken ? `port ${error.port} is in use. ${variable} sets another one` : error?.message;
-  console.error(`The studio could not start: ${reason ?? error}`);
-  fail(`工作室无法启动：${reason ?? error}`);
+  const reason = error?.message ?? error;
+  const isInUse = `port ${error?.port} is in use. ${variable} sets another one`;
+  console.error(`The studio could not start: ${isTaken ? isInUse : reason}`);
+  fail(`Tavrel 无法启动：${isTaken ? `端口 ${error.port} 已被占用，可用 ${variable} 换一个` : reason}`);
 });

@@ -230,7 +230,7 @@ test('a plaza recipe that arrives in another project is dropped, and the user he
     () => {},
   );
   expect(onInstantiateTemplate).not.toHaveBeenCalled();
-  expect(toasts).toEqual(['已离开原项目，配方「雨夜」没有添加到画布']);
+  expect(toasts).toEqual(['已离开原项目，配方「雨夜」没有插入画布']);
 });
 
 test.each([

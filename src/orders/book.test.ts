@@ -512,7 +512,7 @@ test.each(['the same', 'another'])(
     vi.mocked(service.film.collect as () => unknown).mockRejectedValueOnce(new Error('生成超时'));
     await expect(make(device.openPage(), service)).rejects.toThrow('生成超时');
     const { book } = openPage();
-    const keep = vi.fn(() => Promise.reject(new Error('存储目录无法访问')));
+    const keep = vi.fn(() => Promise.reject(new Error('无法访问存储路径')));
     book.registerKinds({ 'test.film': async () => ({ ...service.film, keep }) });
     void book.collectLeft(signal());
     await vi.waitFor(() => expect(keep).toHaveBeenCalled());

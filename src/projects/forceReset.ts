@@ -17,7 +17,7 @@ export const canReadDatabases = (): Promise<boolean> =>
 /** Has the browser forget all that it has stored for the page, except the settings. */
 async function forgetDatabases(): Promise<void> {
   if (platformHost.kind === 'web') {
-    throw new Error('浏览器已读不出本站的数据库，请在浏览器设置中清除本站的数据后重新登录');
+    throw new Error('浏览器已无法读取本站的数据库，请在浏览器设置中清除本站的数据后重新登录');
   }
   const settings = listSettings('').map(key => [key, readSetting(key) ?? ''] as const);
   const { ok, status } = await fetch(forgetStoragePath, { method: 'POST' });

@@ -137,7 +137,7 @@ export function createProjectLoader({
       if (!found) return null;
       if (outage && options.adoptRev) {
         await adoptLocalCopy(projectId, options);
-        toast.warning('云端暂时连不上，打开的是这台浏览器里的副本，可能不是最新版本', 8000);
+        toast.warning('暂时无法连接云端，打开的是这个浏览器里的副本，可能不是最新版本', 8000);
       }
       const migrated = await migrate(projectId, found, Boolean(options.writable && !options.savesItself));
       const nodes = await checkMediaPresence(migrated.nodes);

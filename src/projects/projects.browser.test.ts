@@ -152,7 +152,7 @@ test('an unplugged disk costs no change, and the user hears of it once', async (
     expect(await saveCurrentProject()).toBe(true);
     await flushProjects();
   }
-  expect(told.filter(text => text.includes('存储目录写不进去'))).toHaveLength(1);
+  expect(told.filter(text => text.includes('无法写入存储路径'))).toHaveLength(1);
   expect(await storedBody(id)).toMatchObject({ nodes: [{ data: { image: 'data:image/png;base64,AQID' } }] });
 
   disk.failure = '';
@@ -260,13 +260,13 @@ test('what a newer studio has made is shown, and stays as it lies there through 
   told.length = 0;
   expect(await handleOpenProject(id)).toBe(true);
   expect(openDocument.nodes).toHaveLength(2);
-  expect(told).toEqual([expect.stringContaining('请先更新应用')]);
+  expect(told).toEqual([expect.stringContaining('请先更新 Tavrel')]);
   await saveCurrentProject();
   handleCloseProject();
   await handleOpenProject(elsewhere);
   const transfer = { sourceNodes: openDocument.nodes, selectedNodeIds: ['c'], sourceConnections: [] };
   const answer = await transferNodesToProject({ ...transfer, targetProjectId: id });
-  expect(answer).toMatchObject({ ok: false, error: expect.stringContaining('请先更新应用') });
+  expect(answer).toMatchObject({ ok: false, error: expect.stringContaining('请先更新 Tavrel') });
   expect(await storedBody(id)).toEqual(made);
   // As the cloud's version is written here.
   const whole = (await projectManager.readLocalCopy(id)) as StudioProject;

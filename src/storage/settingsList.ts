@@ -68,5 +68,5 @@ export function withItem<Item extends { id: string }>(items: readonly Item[], it
 
 /** Writes what the user has made. He reads it when that lasts only as long as the page; success that is told after it stays behind. */
 export function writeOrTell<Item>(list: Pick<SettingsList<Item>, 'write'>, items: Item[]): void {
-  if (!list.write(items)) toast.error('刚才的改动没能写入本机，仅在本次使用中有效。请清理存储空间后再改一次');
+  if (!list.write(items)) toast.error('刚才的改动无法写入本机，仅在本次使用中有效。请清理存储空间后再改一次');
 }

@@ -61,7 +61,7 @@ test('an answer fills the console, and the film is made from the picture that it
   await button(studio, '展开 AI 对话').click();
   await page.getByRole('button', { name: /^为选中节点写提示词/ }).click();
   await page.keyboard.press('Enter');
-  await button(studio, '填入导演台').first().click(patience);
+  await button(studio, '填入中控台').first().click(patience);
   expect((await readDocument(studio)).selectedNodeIds).toEqual(['山谷']);
 
   await page.locator('[data-menu="mode"]').click();

@@ -149,7 +149,7 @@ test('a comic that somebody else was drawing orders nothing when it is opened', 
   await button(studio, '打开').click();
   await button(studio, '分镜生图').click();
   await page.getByText('已中止', { exact: true }).waitFor();
-  await page.getByText('暂无设定图').waitFor();
+  await page.getByText('还没有设定图').waitFor();
   expect(await orders()).toBe(before);
   await button(studio, '关闭一键漫画').click();
 });

@@ -119,6 +119,6 @@ test('media cross the port whole, and a cut reaches canvas and library, but no p
 
 test('an editor that does not answer is closed only when the user says so', async () => {
   await button(studio, '关闭剪辑工作台').click();
-  await button(studio, '仍然关闭').click();
+  await button(studio, '仍要关闭').click();
   await expect.poll(() => cutWorkbench(studio).count(), patience).toBe(0);
 });

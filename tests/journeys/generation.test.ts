@@ -39,7 +39,7 @@ test('text shows while it is written, and a stop ends the request at the gateway
       models?.streamTextCompletion([question], wish, stop.signal, () => stop.abort(), resolve, reject);
     });
   }, apiKey);
-  expect(text).toMatch(/^我是沙/);
+  expect(text).toMatch(/^我是练/);
   expect((await passesHost).url()).toContain(path);
 
   const requests = () => sandboxRequests(studio);

@@ -15,7 +15,7 @@ test('what cannot be loaded fails in its own place, and comes once the network i
   await text.getByRole('alert').getByText('请检查网络后重试').waitFor();
   expect(await text.getByText('第一句').isVisible()).toBe(true);
   await button(studio, '系统设置').click();
-  const dialog = page.getByRole('dialog', { name: '没能打开' });
+  const dialog = page.getByRole('dialog', { name: '无法打开' });
   await dialog.waitFor();
   await dialog.getByRole('button', { name: '关闭' }).click();
 
@@ -28,6 +28,6 @@ test('what cannot be loaded fails in its own place, and comes once the network i
   await page.keyboard.press('Escape');
   await button(studio, '系统设置').click();
   await page.getByRole('button', { name: '重试' }).click();
-  await page.getByRole('dialog', { name: '没能打开' }).waitFor({ state: 'hidden' });
+  await page.getByRole('dialog', { name: '无法打开' }).waitFor({ state: 'hidden' });
   await page.getByRole('dialog').waitFor();
 });

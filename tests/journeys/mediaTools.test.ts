@@ -133,7 +133,7 @@ test('a transcode goes on in a project that was left, and ends with its node', a
   const name = await openProjectWith(studio, { nodes: [film(toAssetUrl(source))] });
   const begin = async () => {
     await nodeOnCanvas(studio, 'film').click();
-    await button(studio, '视频转码（格式 / 分辩率 / 帧率）').click();
+    await button(studio, '视频转码（格式 / 分辨率 / 帧率）').click();
     const dialog = page.getByRole('dialog', { name: '视频转码' });
     await dialog.getByText('1280×720 · 2:00').waitFor();
     return dialog;

@@ -157,7 +157,7 @@ test('below the minimum the open project is saved and the studio blocked, offlin
   await setFault(device, { path: '/api/update', kind: 'refuse', times: 100 });
   await restart();
   await blocked();
-  await page.getByText('现在连不上更新服务').waitFor();
+  await page.getByText('暂时无法连接更新服务').waitFor();
   expect(await runningVersion()).toBe('9.0.0');
 
   await clearFaults(device);

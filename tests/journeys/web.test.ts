@@ -179,7 +179,7 @@ test('the next account gets nothing of the last, also in a page that loads while
   await page.route('**/commit', route => route.abort());
   await addText(web, '没传上去');
   await button(web, '返回首页').click();
-  await page.getByRole('dialog').getByText('只保存在这台浏览器里').waitFor();
+  await page.getByRole('dialog').getByText('只保存在这个浏览器里').waitFor();
   await button(web, '仍要继续').click();
   await page.context().clearCookies();
   await page.reload();

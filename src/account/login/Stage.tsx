@@ -70,7 +70,7 @@ export function Stage() {
         </Node>
       </div>
       <p className={styles.motto}>从一句话，到一部片</p>
-      <p className={styles.sub}>文字、图像、视频与声音，都在同一张画布上</p>
+      <p className={styles.sub}>文字、图片、视频与声音，都在同一张画布上</p>
     </aside>
   );
 }

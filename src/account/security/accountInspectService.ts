@@ -11,7 +11,7 @@ function asCurrentUser<Args extends unknown[], Answer>(
   call: ((accountId: string, cookies: string, ...args: Args) => Promise<Answer>) | undefined,
 ) {
   return async (...args: Args): Promise<Answer | Refusal> => {
-    if (!call) return { success: false, message: '账号服务不可用，请使用桌面客户端重试' };
+    if (!call) return { success: false, message: '网页版不支持此操作，请使用桌面版' };
     try {
       return await call(readAccountId(), userService.getStoredCookies() ?? '', ...args);
     } catch (error) {

@@ -120,9 +120,7 @@ export function HomeToolbar(props: HomeToolbarProps) {
 
 function CountNote({ count, isSearching }: { count: number; isSearching: boolean }) {
   const { localFiles } = platformHost.capabilities;
-  const title = localFiles
-    ? '权威清单 orvex_projects_index + 磁盘 index.json 镜像 + 墓碑'
-    : '项目保存在账号云端，换设备登录可见';
+  const title = localFiles ? '项目保存在本机' : '项目保存在账号云端，换设备登录可见';
   return (
     <span className={styles.note} title={title}>
       {count} {isSearching ? '个匹配项目' : '个项目'} · {localFiles ? '本地' : '云端'}

@@ -30,7 +30,7 @@ test('who closes the window over a text that nothing keeps is asked once, also i
   );
   await userEvent.type(page.getByLabelText('note'), 'It broke');
   close();
-  await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('放弃').last().click();
+  await page.getByRole('dialog', { name: '放弃未保存的内容？' }).getByText('放弃').last().click();
   await vi.waitFor(() => expect(confirmClose).toHaveBeenCalledOnce(), 10_000);
 });
 
@@ -73,7 +73,7 @@ test('a reload asks what becomes of a text that nothing keeps', async () => {
   const press = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
   page.getByLabelText('note').element().dispatchEvent(press);
   expect(press.defaultPrevented).toBe(true);
-  await page.getByRole('dialog', { name: '放弃写的内容？' }).getByText('继续编辑').click();
+  await page.getByRole('dialog', { name: '放弃未保存的内容？' }).getByText('继续编辑').click();
   await expect.element(page.getByLabelText('note')).toHaveValue('It broke');
 });
 
@@ -83,5 +83,5 @@ test('a reload asks about a draft that the settings have no room for', async () 
   await render(<GlobalConfirmHost />);
   await render(<CloseGuard />);
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true }));
-  await page.getByRole('dialog', { name: '有草稿没能存下' }).getByText('继续编辑').click();
+  await page.getByRole('dialog', { name: '草稿还没有保存' }).getByText('继续编辑').click();
 });

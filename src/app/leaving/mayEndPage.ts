@@ -17,8 +17,8 @@ export const askBeforeClosing = (title: string, message: string, cancelLabel: st
 export async function mayEndPage(runs = inTheAir.size): Promise<boolean> {
   drafts.storeNow();
   const unstored = drafts.unstored().length;
-  const lost = `${unstored} 份没有提交的内容太大，或本机的设置空间已满。现在关闭就没有了。`;
-  if (unstored > 0 && !(await askBeforeClosing('有草稿没能存下', lost, '继续编辑'))) return false;
+  const lost = `${unstored} 份草稿过大，或本机存储空间不足。现在关闭会丢失它们。`;
+  if (unstored > 0 && !(await askBeforeClosing('草稿还没有保存', lost, '继续编辑'))) return false;
   const unfetched = `${runs} 个结果还在生成，或还没有存到本机。现在关闭就无法取回，但可能已经扣费。`;
   return runs === 0 || askBeforeClosing('还有结果没有取回', unfetched, '继续等待');
 }

@@ -26,7 +26,7 @@ export async function saveChanges(): Promise<boolean> {
 /** Browser edition: the save has reached this browser, but not the cloud. */
 const notUploaded = {
   title: '改动还没有上传到云端',
-  message: '最近的改动只保存在这台浏览器里，联网后会自动上传。在那之前，退出登录或重置会丢失它们。',
+  message: '最近的改动只保存在这个浏览器里，联网后会自动上传。在那之前，退出登录或重置会丢失它们。',
   confirmLabel: '仍要继续',
 };
 

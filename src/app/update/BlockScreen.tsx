@@ -38,7 +38,9 @@ export function BlockScreen({ info, onRetry }: { info: ForceUpgradeInfo; onRetry
         <VersionLine label="最低版本" version={info.minVersion} />
         {info.latestVersion && <VersionLine label="最新版本" version={info.latestVersion} />}
         {info.changelog && <Changelog text={info.changelog} />}
-        {info.reason === 'cache' && <Banner variant="warn">现在连不上更新服务，请联网后重新检查。</Banner>}
+        {info.reason === 'cache' && (
+          <Banner variant="warn">暂时无法连接更新服务，请检查网络后重新检查更新。</Banner>
+        )}
         {!canUpdate && (
           <Banner variant="err">当前环境不支持自动下载，请使用「腾讯云下载」或网盘镜像。</Banner>
         )}

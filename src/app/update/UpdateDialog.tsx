@@ -55,7 +55,7 @@ export function UpdateDialog() {
         open={isOpen}
         onClose={() => mustUpdate || setOpen(false)}
         classNames={{ close: mustUpdate ? styles.hidden : undefined }}
-        title={offer && !failure ? '发现新版本' : '软件更新'}
+        title={offer && !failure ? '发现新版本' : '更新 Tavrel'}
         width={520}
         footer={footer}
       >

@@ -19,7 +19,7 @@ export function UpdateFailureAdvice({ attempts, logPath, canManualDownload }: Ad
       {isWindows && '常见原因是Tavrel的进程没退干净，或被安全软件拦截。'}
       {isWindows ? (
         <ol>
-          <li>{`重启电脑，打开Tavrel后${retry}。系统弹出授权框时点「是」，安装约 30 秒，期间不要手动打开Tavrel。`}</li>
+          <li>{`重启电脑，打开 Tavrel 后${retry}。系统弹出授权框时点「是」，安装约 30 秒，期间不要手动打开 Tavrel。`}</li>
           <li>装有 360、火绒、腾讯电脑管家等安全软件的，先暂时退出再试。</li>
           {canManualDownload && (
             <li>

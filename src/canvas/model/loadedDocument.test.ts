@@ -75,12 +75,12 @@ describe('work that was cut short', () => {
     [
       'a prompt reverse',
       { ...reverse, promptReverseCheckpoint: checkpoint },
-      '提示词反推被中断（关闭了应用或切换了项目）。 已完成的分析已保存（画面 3/5 组），点「重试」会从这里继续，不重复计费。',
+      '提示词反推被中断（关闭了 Tavrel 或切换了项目）。 已完成的分析已保存（画面 3/5 组），点「重试」会从这里继续，不重复计费。',
     ],
     [
       'a new try of one',
       { ...reverse, promptReverseReadaptOf: 'n' },
-      '重新生成被中断（关闭了应用或切换了项目），请回到原结果节点再点「重新生成」',
+      '重新生成被中断（关闭了 Tavrel 或切换了项目），请回到原结果节点再点「重新生成」',
     ],
   ])('%s becomes an error that says what to do', (_, data, errorMessage) => {
     const [loaded] = load([node('n', data)]) as [CanvasNode];

@@ -8,9 +8,10 @@ import type { CanvasNodeData } from './records';
 /** Stands in `viewModeName` of every node that a prompt reverse made. */
 export const promptReverseViewMode = '提示词反推';
 
-const promptReverseInterruptedText = '提示词反推被中断（关闭了应用或切换了项目）。';
+const promptReverseInterruptedText = '提示词反推被中断（关闭了 Tavrel 或切换了项目）。';
 
-const readaptInterruptedText = '重新生成被中断（关闭了应用或切换了项目），请回到原结果节点再点「重新生成」';
+const readaptInterruptedText =
+  '重新生成被中断（关闭了 Tavrel 或切换了项目），请回到原结果节点再点「重新生成」';
 
 /** What an unfinished analysis has saved, so that a new try doesn't pay for it again. */
 export interface SavedAnalysis {

@@ -7,7 +7,7 @@ export type ReadonlyReason = 'tab' | 'device' | 'newer';
 const warnings: Record<ReadonlyReason, string> = {
   tab: '该项目已在另一个标签页打开，此处为只读',
   device: '该项目正在另一台设备上编辑，此处为只读',
-  newer: '项目来自更新版本的 Tavrel，请先更新应用，此处为只读',
+  newer: '项目由较新版本的 Tavrel 保存，请先更新 Tavrel，此处为只读',
 };
 
 let reason: ReadonlyReason | null = null;

@@ -34,7 +34,7 @@ export function CameraMovementDesigner({
   function finish() {
     const text = shotMovementText(applyMovementSelection({}, selection ?? {}));
     if (text !== (written?.text ?? '')) write(text);
-    toast.success('运镜已应用（拼入生成 prompt）');
+    toast.success('运镜已应用，会加入提示词');
     setSelection(undefined);
   }
 

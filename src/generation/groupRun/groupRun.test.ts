@@ -137,6 +137,6 @@ test('each choice has its own estimate, and a live price only when every node ca
   });
   expect(options.map(({ scope, costText, quotes }) => [scope, costText, quotes?.length])).toEqual([
     ['pending', '约 ¥5.10~5.20', 2],
-    ['all', '约 ¥5.10~5.20（另有 1 个节点暂无价格）', undefined],
+    ['all', '约 ¥5.10~5.20（另有 1 个节点价格未知）', undefined],
   ]);
 });

@@ -26,12 +26,12 @@ function priceOf(cost: CostKey | undefined, table: PriceTable | undefined) {
 function estimateCost(costs: readonly (CostKey | undefined)[], table: PriceTable | undefined): string {
   const prices = costs.flatMap(cost => priceOf(cost, table) ?? []);
   const currency = prices[0]?.currency;
-  if (!currency) return costs.length > 0 ? '暂无价格信息' : '';
+  if (!currency) return costs.length > 0 ? '价格未知' : '';
   const priced = prices.filter(price => price.currency === currency);
   const sum = (end: 'min' | 'max') => priced.reduce((total, price) => total + price[end], 0);
   const unpriced = costs.length - priced.length;
   const range = formatPriceRange({ min: sum('min'), max: sum('max'), currency, unit: '' });
-  return `约 ${range}${unpriced > 0 ? `（另有 ${unpriced} 个节点暂无价格）` : ''}`;
+  return `约 ${range}${unpriced > 0 ? `（另有 ${unpriced} 个节点价格未知）` : ''}`;
 }
 
 /** The choices of the confirm dialog, each with its price. */

@@ -14,8 +14,8 @@ async function offerSettings(provider: 'tavrel' | 'volcengine'): Promise<void> {
   isAsking = true;
   const name = apiProviderOptions.find(({ id }) => id === provider)?.name;
   const goes = await confirmDialog({
-    title: '还没有填写密钥',
-    message: `「${name}」通道的模型使用你自己的密钥。请先在设置中填写，或改用官方通道的模型。`,
+    title: '还没有填写 API Key',
+    message: `「${name}」通道的模型使用你自己的 API Key。请先在设置中填写，或改用官方通道的模型。`,
     confirmLabel: '去设置',
     danger: false,
   });

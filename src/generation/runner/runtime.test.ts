@@ -63,7 +63,7 @@ describe('a run', () => {
 
   it.each<[string, Partial<RunNodeData>, DispatchGeneration | undefined, RegExp]>([
     ['no model', { apiModel: ' ' }, undefined, /^未选择生成模型/],
-    ['no key', { apiModel: 'volcengine-seedream-5-lite' }, undefined, /自己的密钥/],
+    ['no key', { apiModel: 'volcengine-seedream-5-lite' }, undefined, /自己的 API Key/],
     ['no medium', {}, async () => ({ media: { mediaUrl: '', mediaType: 'image' } }), /^生成已中断，请重试$/],
   ])('says why it fails with %s', async (_, given, dispatch, text) => {
     const page = openPage({}, dispatch);

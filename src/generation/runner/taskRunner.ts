@@ -62,8 +62,8 @@ interface RunWish {
 
 const missingKeyTexts: Record<string, string> = {
   parlo: missingKeyText,
-  volcengine: '此模型要用你自己的密钥，请在设置中填写后重试',
-  tavrel: '还没有 Tavrel 的密钥，请在设置中填写，或更换模型后重试',
+  volcengine: '这个模型使用你自己的 API Key，请在「设置 › 火山方舟」中填写后重试',
+  tavrel: '旧版通道还没有 API Key，请在「设置 › 旧版 API」中填写，或更换模型后重试',
 };
 
 /** Carries one result from its route to its node's last status. */

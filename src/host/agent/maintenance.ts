@@ -2,8 +2,8 @@ import type { QelAnswer } from '@/common/bridge/qelApi';
 import { errorMessage } from '@/common/errors';
 
 const busyTexts = {
-  reinstall: '正在重新安装TavrelAgent 运行时，请等它完成后再试',
-  reset: '正在重置TavrelAgent 数据，请等它完成后再试',
+  reinstall: '正在重新安装 TavrelAgent 运行时，请等它完成后再试',
+  reset: '正在重置 TavrelAgent 数据，请等它完成后再试',
 };
 
 /** Work that moves the runtime's files or its home. One at a time. */

@@ -45,7 +45,7 @@ export function trimVideo(
   { startTime, endTime, output, ...video }: RequestOf<'trimVideo'>,
 ) {
   if (![startTime, endTime].every(Number.isFinite) || startTime < 0 || endTime <= startTime)
-    throw new Error('剪辑的结束时间需晚于开始时间');
+    throw new Error('剪辑的终点需晚于起点');
   return inWorkFolder(tools, async folder => {
     const input = localInput(await inputFile(tools, folder, video));
     // A start behind the video's end would otherwise give an empty file and call that a success.

@@ -76,7 +76,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     if (isQuitting) return;
     if (!failure || application.isClosing()) return application.quit();
     console.error(`The studio has no window: ${failure}`);
-    application.fail('工作室的窗口意外关闭了。已经保存的内容都还在，请重新打开工作室。');
+    application.fail('Tavrel 的窗口意外关闭了。已经保存的内容不会丢失，请重新打开 Tavrel。');
   });
 
   server.serve({

@@ -43,5 +43,5 @@ export async function isReadableMedium(path: string, places: MediaPlaces): Promi
 /** For members that are given a plain path. */
 export async function requireReadableMedium(path: string, places: MediaPlaces): Promise<string> {
   if (await isReadableMedium(path, places)) return path;
-  throw codedError('NOT_READABLE_MEDIUM', `文件不存在，或不是媒体文件: ${path}`);
+  throw codedError('NOT_READABLE_MEDIUM', `文件不存在，或不是媒体文件：${path}`);
 }

@@ -18,7 +18,7 @@ export const markerOf = (root: string) => join(root, '.tavrel-storage');
  */
 export async function markRoot(root: string, platform = process.platform): Promise<void> {
   const marker = markerOf(root);
-  await writeWholeFile(marker, 'Tavrel的存储文件夹。没有这个文件，存储盘会被当作没有连接。\n');
+  await writeWholeFile(marker, 'Tavrel 的存储路径。没有这个文件，Tavrel 会认为这个磁盘没有连接。\n');
   // Elsewhere its name hides it from whoever tidies up.
   if (platform === 'win32')
     await promisify(execFile)('attrib', ['+h', marker], { windowsHide: true }).catch(() => {});

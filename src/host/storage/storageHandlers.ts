@@ -17,7 +17,7 @@ async function assertWritable(folder: string): Promise<void> {
   try {
     await rmdir(await mkdtemp(join(folder, '.tavrel-')));
   } catch (cause) {
-    throw new Error(`存储路径无法写入: ${folder}`, { cause });
+    throw new Error(`存储路径无法写入：${folder}`, { cause });
   }
 }
 
@@ -68,7 +68,7 @@ export function registerStorageHandlers(
         if (typeof rootPath !== 'string' || !rootPath.trim()) throw new Error('存储路径不能为空');
         const stats = await stat(rootPath).catch(whenMissing);
         if (!stats) throw new Error(`存储路径不存在: ${rootPath}`);
-        if (!stats.isDirectory()) throw new Error(`存储路径不是文件夹: ${rootPath}`);
+        if (!stats.isDirectory()) throw new Error(`存储路径不是文件夹：${rootPath}`);
         if (storage.isInsideInstallDir(rootPath)) {
           const places = `当前路径: ${rootPath}\n安装目录: ${storage.getInstallDir()}`;
           throw new Error(`不能将存储路径设置为应用安装目录！\n\n${places}`);

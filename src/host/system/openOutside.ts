@@ -14,7 +14,7 @@ export async function openOutside(
   const { protocol, href } = new URL(address);
   if (openSchemes.includes(protocol)) return desktop.openAddress(href);
   const path = protocol === 'asset:' ? await storage.findLocalFile(address) : undefined;
-  if (!path) throw new Error(`不支持打开此类链接: ${protocol}`);
+  if (!path) throw new Error(`不支持打开此类链接：${protocol}`);
   const kind = mediaKindOf(path);
   const hasPlayer = kind === 'image' || kind === 'video' || kind === 'audio';
   return hasPlayer ? desktop.openPath(path) : desktop.revealInFolder(path);

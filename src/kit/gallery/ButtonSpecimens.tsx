@@ -69,7 +69,7 @@ export function ButtonSpecimens() {
       </Specimen>
       <Specimen name="RadioGroup">
         <RadioGroup
-          aria-label="画幅（单选）"
+          aria-label="比例（单选）"
           value={ratio}
           onChange={setRatio}
           options={ratios.map(value => ({ value, label: value }))}
@@ -87,7 +87,7 @@ export function ButtonSpecimens() {
         />
         <SegmentedControl
           size="sm"
-          aria-label="画幅（小）"
+          aria-label="比例（小）"
           value={ratio}
           onChange={setRatio}
           options={ratios.map(value => ({ value, label: value }))}
@@ -112,7 +112,7 @@ export function ButtonSpecimens() {
       </Specimen>
       <Specimen name="ShutterButton" wide>
         <ShutterButton price={12} fired={isFired} title="生成" onFire={() => {}} />
-        <ShutterButton size="lg" price="3.5 积分" onFire={() => setFired(!isFired)} />
+        <ShutterButton size="lg" price="3.5 额度" onFire={() => setFired(!isFired)} />
         <ShutterButton price={12} statusClassName="warn" onFire={() => {}} />
         <ShutterButton price={12} statusClassName="blocked" onFire={() => {}} />
         <ShutterButton onFire={() => {}} disabled />

@@ -6,7 +6,7 @@ import { retryLater } from './retryLater';
 import './late.css';
 
 const failureText = (isBroken?: boolean) =>
-  isBroken ? '这里显示出错了，请重试。' : '没能加载，请检查网络后重试。';
+  isBroken ? '这部分内容无法显示，请重试。' : '加载失败，请检查网络后重试。';
 
 /** Nobody needs to press the button once the network is back. */
 function useRetryOnline(onRetry: () => void): void {
@@ -52,7 +52,7 @@ export function LateDialogFailure({
     <Modal
       open={given.open ?? true}
       onClose={() => given.onClose?.()}
-      title="没能打开"
+      title="无法打开"
       width={360}
       footer={
         <Button loading={isRetrying} onClick={onRetry}>

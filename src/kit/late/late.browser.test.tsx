@@ -16,7 +16,7 @@ test('a part that can not be drawn fails in its own place, and can be drawn agai
       <Tags />
     </Suspense>,
   );
-  await expect.element(page.getByText('这里显示出错了')).toBeVisible();
+  await expect.element(page.getByText('这部分内容无法显示')).toBeVisible();
   await expect.element(page.getByText('旁边')).toBeVisible();
   tags = ['雪夜', '车站'];
   await page.getByRole('button', { name: '重试' }).click();

@@ -164,7 +164,7 @@ describe('dialogs', () => {
       </Modal>,
     );
     const note = page.getByLabelText('note');
-    const question = page.getByRole('dialog', { name: '放弃写的内容？' });
+    const question = page.getByRole('dialog', { name: '放弃未保存的内容？' });
     await userEvent.type(note, 'It broke');
     const mayDrop = mayDropTexts();
     await expect.element(question).toHaveTextContent('丢失：feedback');

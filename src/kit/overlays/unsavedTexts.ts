@@ -28,7 +28,7 @@ export async function mayDropTexts(): Promise<boolean> {
   const labels = unsavedLabels();
   if (labels.length === 0) return true;
   const givesUp = await confirmDialog({
-    title: '放弃写的内容？',
+    title: '放弃未保存的内容？',
     message: `这些内容还没有保存或提交，离开后会丢失：${labels.join('、')}`,
     confirmLabel: '放弃',
     cancelLabel: '继续编辑',
@@ -72,8 +72,8 @@ export function useUnsavedTexts({ isWatching, label }: Options) {
       if (!hasSome()) return true;
       const givesUp = await askOnce(() =>
         confirmDialog({
-          title: '放弃写的内容？',
-          message: '还没有保存或提交，关闭后就没有了。',
+          title: '放弃未保存的内容？',
+          message: '这些内容还没有保存或提交，关闭后会丢失。',
           confirmLabel: '放弃',
           cancelLabel: '继续编辑',
         }),

@@ -9,7 +9,7 @@ export async function backUpLibrary(): Promise<void> {
   try {
     const backup = new Blob([await handleExportAssets()], { type: 'application/json' });
     downloadBlob(backup, `assets-backup-${new Date().toISOString().slice(0, 10)}.json`);
-    toast.info('备份里只有资产清单，不含图片、视频和音频文件。请另外备份存储文件夹', 8000);
+    toast.info('备份里只有资产清单，不含图片、视频和音频文件。请另外备份存储路径中的文件', 8000);
   } catch {
     toast.error('导出失败，请重试');
   }

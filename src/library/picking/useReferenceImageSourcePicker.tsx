@@ -101,7 +101,7 @@ export function useReferenceImageSourcePicker<Target>(options: SourcePickerOptio
     });
     const resolved = await Promise.allSettled(chosen.map(resolve));
     const picks = resolved.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
-    if (picks.length < chosen.length) onToast('有图片读取不到，请重新选择');
+    if (picks.length < chosen.length) onToast('有图片无法读取，请重新选择');
     if (multiple) {
       if (picks.length > 0) multiple.onPickedMany(target, picks);
     } else if (picks[0]) onPicked(target, picks[0]);

@@ -15,7 +15,7 @@ export type LoadedRecipe =
 export async function loadRecipe(recipe: Recipe, services: RecipeServices): Promise<LoadedRecipe> {
   if (isLocalRecipe(recipe)) {
     const chain = await services.recipeStore.loadChain(recipe).catch(() => undefined);
-    if (!chain) return { message: '配方内容读取失败，请重启软件后再试', gone: false };
+    if (!chain) return { message: '配方内容读取失败，请重启 Tavrel 后重试', gone: false };
     // The nodes of a longer chain carry their own provenance.
     const provenance = getPromptOnlyTemplatePrompt(chain) ? recipe.provenance : undefined;
     return {

@@ -29,7 +29,7 @@ export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
     if (how === 'paid') onPaid();
     if (how === 'failed') onFailed('支付未完成', 'MKT_PAYMENT_FAILED');
     if (how === 'expired') onFailed('支付超时，请重新发起', 'MKT_PAYMENT_EXPIRED');
-    if (how === 'unknown') onFailed('暂时查不到支付结果，请联网后刷新确认', 'MKT_PAYMENT_UNKNOWN');
+    if (how === 'unknown') onFailed('暂时无法查询支付结果，请检查网络后刷新确认', 'MKT_PAYMENT_UNKNOWN');
   });
   useEffect(() => {
     const closing = new AbortController();

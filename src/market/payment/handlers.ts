@@ -57,7 +57,7 @@ export async function payWithMktHandler(
   context: MktPaymentContext,
 ): Promise<void> {
   if (!isRecord(payment)) {
-    throw paymentError('服务端未下发支付参数，本次出价未完成付款，请重试', 'MKT_PAYMENT_PARAMS_MISSING');
+    throw paymentError('没有收到支付信息，本次出价未完成付款，请重试', 'MKT_PAYMENT_PARAMS_MISSING');
   }
   const top = layers.at(-1);
   if (!top) throw paymentError('交易支付通道尚未接入，本次出价未完成付款', 'MKT_PAYMENT_CHANNEL_UNAVAILABLE');

@@ -27,7 +27,7 @@ export function createStyleInserter({ onDropped }: { onDropped?(position: Point)
   }: PlazaStyle): Promise<void> => {
     // Any other address could be a file of this machine, which the next run would upload.
     if (![url, cover || url].every(isWebMedium)) {
-      toast.error('这个风格的素材地址无效，无法加入画布');
+      toast.error('这个风格的素材地址无效，无法插入画布');
       return;
     }
     const position = placeInView({ block: newNodeSize });

@@ -32,7 +32,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
     if (!sharedTemplateId) return;
     fetchWorkDetail(sharedTemplateId)
       .then(({ intro: earlier }) => setIntro(text => text || (earlier ?? '')))
-      .catch(failure => setError(errorMessage(failure, '上次的项目介绍没有读到，重新提交会覆盖它')))
+      .catch(failure => setError(errorMessage(failure, '上次的项目介绍读取失败，重新提交会覆盖它')))
       .finally(() => setReading(false));
   }, [sharedTemplateId]);
   const titleField = useRef<HTMLInputElement>(null);

@@ -14,7 +14,7 @@ interface PublishResultProps {
   onClose(): void;
 }
 
-const place = <b>个人中心 ·「我的作品」</b>;
+const place = <b>「账户与权益 › 我的作品」</b>;
 
 const headings = { approved: '已通过审核', rejected: '未通过审核', pending: '已提交，等待审核' };
 

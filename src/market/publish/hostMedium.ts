@@ -11,7 +11,7 @@ const names: Record<UploadKind, string> = { image: '图片', video: '视频', au
  */
 export async function hostMedium(url: string, kind: UploadKind): Promise<string> {
   const stored = await persistLibraryMedia(url, kind).catch(error => {
-    throw failedAt(`这个节点的${names[kind]}读不出来，请重新生成后再分享`, error);
+    throw failedAt(`无法读取这个节点的${names[kind]}，请重新生成后再分享`, error);
   });
   const [hosted = ''] = await hostReferenceMedia([stored], { kind, isForPeople: true });
   return hosted;

@@ -3,7 +3,7 @@ import type { AuctionPhase } from './auctionPhase';
 
 /** Why nothing can be done with a bid, whoever asks. */
 const bidReasons: Partial<Record<MktBidStatus, string>> = {
-  pending: '出价尚未付款',
+  pending: '出价还没有付款',
   expired: '出价未付款，已失效',
   won: '出价已成交',
   awarded: '出价已成交',

@@ -8,7 +8,7 @@ export function checkResalePriceCap(price: number, acquiredPrice: number, capRat
     Number.isFinite(acquiredPrice) && acquiredPrice > 0 && Number.isFinite(capRatio) && capRatio >= 1;
   const capCents = isKnown ? inCents(acquiredPrice, capRatio) : Number.NaN;
   const refuse = (message: string) => ({ ok: false, cap: capCents / 100, message });
-  if (!isKnown) return refuse('暂时无法确定定价上限，请稍后再试');
+  if (!isKnown) return refuse('暂时无法确定定价上限，请稍后重试');
   if (!Number.isFinite(price) || price <= 0) return refuse('请输入正确的价格');
   if (inCents(price) > capCents) {
     return refuse(

@@ -194,7 +194,7 @@ function RecipeForm({ templateId, summary, onClose }: FormProps) {
             keepRecipe({ templateId, summary }, name, target);
             onClose();
           } catch (error) {
-            toast.failure('没有加入资产库', error);
+            toast.failure('保存到资产库失败', error);
           }
         }}
       >

@@ -94,7 +94,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
       >
         {label}
       </Button>
-      {!hasPrice && <p className={styles.error}>价格暂时无法获取，请稍后再试。</p>}
+      {!hasPrice && <p className={styles.error}>价格暂时无法获取，请稍后重试。</p>}
       {failure && <Banner variant="err">{failure}</Banner>}
       {(hasOrdered || order === 'pending') && !isBusy && (
         <Banner variant="info">

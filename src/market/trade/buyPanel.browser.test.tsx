@@ -15,7 +15,7 @@ test('an order that nobody can be asked about is not called unpaid, and a paymen
   vi.mocked(orderWork).mockResolvedValue({ payment: { qr_code: 'code', pay_valid_time: 10 } });
   setMktPaymentHandler(async () => {
     asked.mockRejectedValue(new Error('offline'));
-    throw paymentError('暂时查不到支付结果，请联网后刷新确认');
+    throw paymentError('暂时无法查询支付结果，请检查网络后刷新确认');
   });
   const refresh = vi.fn(async () => {});
   const detail = { id: 'work', mode: 'image', price: 100 } as MktWorkDetail;
@@ -27,7 +27,7 @@ test('an order that nobody can be asked about is not called unpaid, and a paymen
   );
   await page.getByRole('button', { name: '立即购买' }).click();
   await page.getByRole('button', { name: '去付款' }).click();
-  await expect.element(page.getByText('暂时查不到支付结果')).toBeVisible();
+  await expect.element(page.getByText('暂时无法查询支付结果')).toBeVisible();
   await expect.element(page.getByRole('button', { name: '继续支付' })).toBeEnabled();
   expect(page.getByText('订单没有付款').query()).toBeNull();
 

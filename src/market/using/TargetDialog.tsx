@@ -74,9 +74,7 @@ export function TargetDialog({
         ) : (
           <ProjectPicker value={choice} onChange={setChoice} />
         )}
-        <p className={styles.note}>
-          {current ? '一期只支持填入当前打开的画布。' : '填入后会直接打开该项目。'}
-        </p>
+        <p className={styles.note}>{current ? '将填入当前打开的画布。' : '填入后会直接打开该项目。'}</p>
         {error && <Banner variant="err">{error}</Banner>}
       </div>
     </Modal>

@@ -58,7 +58,9 @@ describe('text models', () => {
     };
     expect(await apiService.chatCompletion(request)).toContain('> 你好');
     expect((await gateways.requests()).at(-1)?.path).toBe('/ark/api/v3/chat/completions');
-    await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow('还没有可用的密钥');
+    await expect(apiService.chatCompletion({ ...request, apiKey: '' })).rejects.toThrow(
+      '还没有可用的 API Key',
+    );
   });
 });
 
@@ -112,7 +114,7 @@ describe('Kling’s voices', () => {
     await gateways.fail({ path, kind: 'status', status: 200, body });
     expect(await apiService.pollKlingVoiceTask('7', gateways.key, 3)).toEqual({
       success: false,
-      error: '请求超时，请稍后在"我的角色"中查看任务ID: 7',
+      error: '请求超时，请稍后在「我的音色」中查看任务ID: 7',
     });
   });
 });

@@ -108,6 +108,6 @@ export const klingVoices = {
       }
       if (attempt < maxAttempts) await pause(intervalMs);
     }
-    return { success: false, error: `请求超时，请稍后在"我的角色"中查看任务ID: ${taskId}` };
+    return { success: false, error: `请求超时，请稍后在「我的音色」中查看任务ID: ${taskId}` };
   },
 };

@@ -88,7 +88,7 @@ export function describeOverseasTosConfigGap(values = readOverseasTosConfigDraft
 
 /** Answers the object's public address. */
 export async function uploadToOverseasTos(blob: Blob, config: OverseasTosConfig): Promise<string> {
-  if (platformHost.kind === 'web') throw new Error('海外 TOS 上传需要在桌面应用中进行');
+  if (platformHost.kind === 'web') throw new Error('网页版不支持海外 TOS 上传，请使用桌面版');
   const answer = await platformHost.http.uploadToTos({
     filename: `reference.${extensionForMimeType(blob.type) || 'bin'}`,
     mimeType: blob.type || 'application/octet-stream',

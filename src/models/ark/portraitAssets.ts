@@ -29,7 +29,7 @@ async function callArkAssetApi(
   body: object,
   config: OverseasTosConfig,
 ): Promise<unknown> {
-  if (platformHost.kind === 'web') throw new Error('虚拟人像送审需要在桌面应用中进行');
+  if (platformHost.kind === 'web') throw new Error('网页版不支持虚拟人像送审，请使用桌面版');
   const { accessKeyId, accessKeySecret, region, projectName } = config;
   const answer = await platformHost.http.arkAssetCall({
     action,

@@ -33,7 +33,7 @@ export const audioModels = modelTable(
     supportsReferenceAudio: true,
   },
   {
-    ...audio('parlo-minimax-voice-clone', 'MiniMax 声音克隆', ['VOICE_CLONE'], 'minimax-voice-clone'),
+    ...audio('parlo-minimax-voice-clone', 'MiniMax 声音复刻', ['VOICE_CLONE'], 'minimax-voice-clone'),
     maxReferenceAudios: 1,
     supportsReferenceAudio: true,
   },

@@ -133,7 +133,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match: '^(invalid_api_key|invalid_token|authentication_error|unauthorized)$',
     category: '密钥错误',
     cause: 'login',
-    message: '登录令牌无效或已过期，请退出重新登录；自己填写的密钥请在设置中更换；若仍失败请联系客服',
+    message: '登录令牌无效或已过期，请退出重新登录；自己填写的 API Key 请在设置中更换；若仍失败请联系客服',
   },
   {
     id: 'invalid-api-key',
@@ -141,7 +141,7 @@ export const builtInRules: readonly ErrorRule[] = [
       '(invalid|incorrect|expired|wrong).{0,12}(api.?key|token)|(api.?key|令牌|密钥).{0,8}(无效|过期|不存在|错误|not valid)|(无效|过期)的(令牌|密钥)|unauthorized',
     category: '密钥错误',
     cause: 'login',
-    message: '登录令牌无效或已过期，请退出重新登录；自己填写的密钥请在设置中更换；若仍失败请联系客服',
+    message: '登录令牌无效或已过期，请退出重新登录；自己填写的 API Key 请在设置中更换；若仍失败请联系客服',
   },
   {
     id: 'real-person-code',
@@ -205,7 +205,7 @@ export const builtInRules: readonly ErrorRule[] = [
     match:
       '(fail|unable|cannot|can.t|error).{0,30}(download|fetch|load|decode|read).{0,30}(image|video|audio|media|file|url)|(下载|读取|解析)(参考|输入|源)?(图片|视频|音频|素材)失败(?![：:])',
     category: '素材错误',
-    message: '参考素材无法读取，请重新上传或更换格式后重试',
+    message: '参考素材无法读取，请更换素材，或转换格式后重试',
   },
   {
     id: 'unsuitable-media',
@@ -250,7 +250,7 @@ export const builtInRules: readonly ErrorRule[] = [
     id: 'invalid-parameter',
     match: 'invalid.{0,20}(param|argument|request|value|size|format)|(must|should) be|参数(错误|无效|不合法)',
     category: '参数错误',
-    message: '生成参数不被支持，请调整比例、时长、清晰度或参考素材后重试',
+    message: '生成参数不被支持，请调整比例、时长、分辨率或参考素材后重试',
     generic: true,
   },
 ];

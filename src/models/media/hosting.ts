@@ -84,7 +84,7 @@ export async function hostReferenceMedia(
   function checkSize(size: number) {
     if (size <= maxBytes) return;
     const megabytes = Math.round(maxBytes / 1024 / 1024);
-    throw new Error(oversizeMessage ?? `参考素材不能超过 ${megabytes}M，请压缩后重试`);
+    throw new Error(oversizeMessage ?? `参考素材不能超过 ${megabytes} MB，请压缩后重试`);
   }
 
   /** Tests a reference, and answers how to upload it. */

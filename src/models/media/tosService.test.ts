@@ -4,7 +4,7 @@ import { uploadFileToTos, uploadToTos } from './tosService';
 
 test('an upload needs the desktop, goes under the given name, and fails with one kind of text', async () => {
   const file = new File(['x'], 'take.wav');
-  await expect(uploadToTos(file)).rejects.toThrow(/^文件上传失败：❌.*桌面应用/s);
+  await expect(uploadToTos(file)).rejects.toThrow(/^文件上传失败：.*桌面版/);
 
   const upload = vi.fn(async () => ({ success: false as const }));
   const { leave } = enterDesktop({ uploadToTos: upload });

@@ -4,18 +4,12 @@ import { platformHost } from '@/platform/platformHost';
 
 const log = createLog('TOS');
 
-const desktopOnly = [
-  '❌ 未检测到桌面环境',
-  '此功能必须在桌面应用中运行。',
-  '当前页面似乎是在浏览器中打开的，请使用打包后的桌面应用。',
-].join('\n');
-
 /** Puts a file into the public object storage that the host has credentials for. */
 export async function uploadFileToTos(file: File, name = file.name) {
   try {
-    if (platformHost.kind !== 'desktop') throw new Error(desktopOnly);
+    if (platformHost.kind !== 'desktop') throw new Error('网页版不支持上传这个文件，请使用桌面版。');
     const { uploadToTos: upload } = platformHost.http;
-    if (!upload) throw new Error('桌面接口版本过旧，不支持 TOS 上传。\n请将应用更新到最新版本。');
+    if (!upload) throw new Error('当前 Tavrel 版本过低，请更新后重试');
     const data = new Uint8Array(await file.arrayBuffer());
     const answer = await upload({ filename: name, mimeType: file.type, data });
     if (!answer.success) throw new Error(answer.error || '上传失败');

@@ -1,5 +1,6 @@
 import { assetHashOf } from '@/common/assetUrl';
 import type { CosUpload } from '@/common/bridge/objectStorageApi';
+import { codedError } from '@/common/errors';
 import { LruMap } from '@/common/lruMap';
 import { extensionForMimeType, type MediaKind } from '@/common/mediaTypes';
 import { credentialNames, readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
@@ -94,9 +95,9 @@ export function createUploadService() {
     { fileType = kindOf(file), category }: UploadOptions = {},
   ): Promise<UploadedObject> {
     const { uploadToCos } = platformHost.http;
-    if (!uploadToCos) throw new Error('cosUploadService: 当前环境没有桌面端接口，无法上传');
+    if (!uploadToCos) throw codedError('PLATFORM_UNSUPPORTED', '网页版不支持上传这个文件，请使用桌面版');
     const apiKey = identityKey();
-    if (apiKey === undefined) throw new Error('cosUploadService: 未配置 api_key');
+    if (apiKey === undefined) throw codedError('NO_IDENTITY', '还没有登录，请登录后重试');
 
     // Services go by the name: a JPEG that is called PNG is refused, or taken for damaged.
     const extension = file.type.startsWith(fileType) && extensionForMimeType(file.type);
@@ -111,7 +112,7 @@ export function createUploadService() {
 
     const mimeType = file.type || 'application/octet-stream';
     const answer = await uploadToCos({ apiKey, fileType, filename, mimeType, data, category });
-    if (!answer.success) throw new Error(answer.error || 'cosUploadService: 桌面端上传失败');
+    if (!answer.success) throw new Error(answer.error || '上传失败');
     const { url, key, bucket } = answer;
     if (dedupKey) uploaded.set(dedupKey, { url, key, bucket });
     return { url, key, bucket };

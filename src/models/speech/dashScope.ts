@@ -25,8 +25,7 @@ export const dashScopeUrl = (service: keyof typeof dashScopePaths) =>
   installationAddresses().dashScopeBase + dashScopePaths[service];
 
 export function requireDesktop(what: string): void {
-  if (platformHost.kind === 'web')
-    throw new Error(`${what}需要在桌面应用中使用：阿里云百炼不接受浏览器直接调用`);
+  if (platformHost.kind === 'web') throw new Error(`${what}需要使用桌面版：阿里云百炼不接受浏览器直接调用`);
 }
 
 /** DashScope's own word for a refusal, with the status by which callers tell a bad key. */
@@ -55,7 +54,7 @@ export async function httpClientDashscope(url: string, key: string, body: object
   } catch (cause) {
     // The error itself tells whether the request may have arrived.
     const failure = cause instanceof Error ? cause : new Error('未知错误', { cause });
-    failure.message = `语音服务调用失败: ${failure.message}`;
+    failure.message = `语音服务调用失败：${failure.message}`;
     throw failure;
   }
 }

@@ -8,7 +8,7 @@ import { stepOf, transportMessage } from './failureCodes';
 export type RequestStage = 'upload' | 'submit' | 'poll';
 
 export const invalidKeyMessage = 'API Key 无效或已过期';
-export const missingKeyText = '还没有可用的密钥，请先登录，或在设置中填写';
+export const missingKeyText = '还没有可用的 API Key，请先登录，或在设置中填写';
 
 const taskLog = createLog('GenTask');
 const requestLog = createLog('ApiRequest');

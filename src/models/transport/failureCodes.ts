@@ -20,7 +20,7 @@ export const stepOf = (stage: RequestStage) => stageWords[stage];
 /** What the user reads when no reply came. */
 export function transportMessage(stage: RequestStage | undefined, code: string): string {
   const words = stage ? `${stageWords[stage]}失败：` : '请求失败：';
-  if (code === 'PLATFORM_UNSUPPORTED') return `${words}当前版本不支持此操作，请使用桌面客户端`;
+  if (code === 'PLATFORM_UNSUPPORTED') return `${words}网页版不支持此操作，请使用桌面版`;
   return words + (networkFaultOf(code)?.text ?? '无法连接服务，请检查网络后重试');
 }
 

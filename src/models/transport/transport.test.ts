@@ -105,7 +105,7 @@ describe('a question', () => {
     expect(failing).toHaveBeenCalledTimes(3);
 
     const unsupported = vi.fn().mockRejectedValue(makeTransportError('poll', '', 'PLATFORM_UNSUPPORTED'));
-    await expect(withHttpRetry(unsupported, { isTransient: () => true })).rejects.toThrow('桌面客户端');
+    await expect(withHttpRetry(unsupported, { isTransient: () => true })).rejects.toThrow('请使用桌面版');
     expect(unsupported).toHaveBeenCalledTimes(1);
   });
 });

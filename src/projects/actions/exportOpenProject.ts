@@ -119,9 +119,9 @@ const namesFiles = (nodes: readonly CanvasNode[]) =>
 
 function confirmWithoutFiles(files: string) {
   return confirmDialog({
-    title: `JSON 文件带不走${files}`,
-    message: `JSON 只记下${files}在这台电脑上的位置，在别的设备上会找不到它们。要带走它们，请导出项目包。`,
-    confirmLabel: '仍然导出 JSON',
+    title: `JSON 文件不包含${files}`,
+    message: `JSON 只记下${files}在这台电脑上的位置，在其他设备上无法打开它们。需要一起带走时，请导出项目包。`,
+    confirmLabel: '仍要导出 JSON',
   });
 }
 

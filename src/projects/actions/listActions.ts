@@ -115,7 +115,7 @@ export function createListActions({
         media.push(...((await unlessOpen(project, () => purge(project))) ?? []));
       } catch (error) {
         log.error('彻底删除失败:', project.id, error);
-        toast.failure(`「${project.name}」没有删除`, error);
+        toast.failure(`「${project.name}」删除失败`, error);
       }
     }
     // What it can't remove now, the next collection finds.

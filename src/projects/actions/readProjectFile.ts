@@ -20,10 +20,10 @@ export function describeImportFailure(error: unknown): string {
   const message = error instanceof SyntaxError ? '' : errorMessage(error);
   if (/[\u4e00-\u9fff]/.test(message)) return message;
   if (message.startsWith('Unsupported project package version')) {
-    return '项目包来自更新版本的 Tavrel，请先更新应用';
+    return '项目包由较新版本的 Tavrel 导出，请先更新 Tavrel';
   }
   if (/^(E[A-Z]+:|No local storage root)/.test(message)) {
-    return `素材写不进存储目录，请检查磁盘空间或重新连接存储盘（${message}）`;
+    return `素材无法写入存储路径，请检查磁盘空间，或重新连接存储路径所在的磁盘（${message}）`;
   }
   return '文件不是 Tavrel 项目，或者已经损坏';
 }

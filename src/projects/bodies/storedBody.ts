@@ -55,7 +55,7 @@ export interface ForeignProject extends StudioProject {
 /** What came in a file and is to be a project of this device. */
 export function readForeignBody(value: unknown): ForeignProject | null {
   const body = readStoredBody(value);
-  if (body && isNewerBody(body)) throw new Error('项目来自更新版本的 Tavrel，请先更新应用');
+  if (body && isNewerBody(body)) throw new Error('项目由较新版本的 Tavrel 保存，请先更新 Tavrel');
   const nodes = body && mendNodes(body.nodes);
   // Its history is that of another project.
   return body && nodes && { ...body, savedBy: {}, nodes, isMended: nodes !== body.nodes };

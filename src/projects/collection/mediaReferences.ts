@@ -78,7 +78,7 @@ async function collectHeld(): Promise<Set<string>> {
     stop = () => windows.removeEventListener('message', hear);
     windows.postMessage({ question });
   });
-  await withTimeout(answered, 10_000, 'Tavrel的另一个窗口没有回应，本次不清理').finally(stop);
+  await withTimeout(answered, 10_000, 'Tavrel 的另一个窗口没有回应，本次不清理').finally(stop);
   return found;
 }
 

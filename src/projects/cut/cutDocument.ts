@@ -35,7 +35,7 @@ export class NewerCutError extends Error {}
 /** Fails for a text that holds no cut. */
 export function decodeCut(text: string): EditorCut {
   const document = JSON.parse(text);
-  if (document?.version > 1) throw new NewerCutError('剪辑来自更新版本的 Tavrel');
+  if (document?.version > 1) throw new NewerCutError('剪辑由较新版本的 Tavrel 保存');
   return cutDocument.parse(document);
 }
 

@@ -58,7 +58,7 @@ function tellOfLeftMedia(media: EditorRecord[]) {
   for (const { id } of news) toldMedia.add(id);
   if (news.length === 0) return;
   const names = news.map(({ name }) => `「${name}」`).join('');
-  toast.warning(`剪辑素材${names}没能存入项目：项目的副本、项目包和其他设备上会缺少它。`, 8000);
+  toast.warning(`剪辑素材${names}无法存入项目：项目的副本、项目包和其他设备上会缺少它。`, 8000);
 }
 
 /** Beyond that, reading a film only to compare it costs more than its copy. */
@@ -243,7 +243,7 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
   } catch (error) {
     log.warn('剪辑文件读取失败', project.id, error);
     if (error instanceof NewerCutError) {
-      toast.warning('剪辑来自更新版本的 Tavrel，请先更新应用', 8000);
+      toast.warning('剪辑由较新版本的 Tavrel 保存，请先更新 Tavrel', 8000);
       return false;
     }
     // What the editor begins now is no later state of this cut, whose file may still come.
@@ -251,7 +251,7 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
     const own = await readEditorCut(project.id);
     return confirmDialog({
       title: '剪辑还没有到这台设备',
-      message: '这个项目有剪辑，但它的文件现在读不到：可能还在同步，或者已经丢失。',
+      message: '这个项目有剪辑，但目前无法读取它的文件：可能还在同步，或者已经丢失。',
       confirmLabel: own && !isBlankCut(own) ? '先用这里较早的剪辑' : '从空白剪辑开始',
       cancelLabel: '稍后再试',
     });

@@ -10,7 +10,7 @@ const unwritten = new Map<string, () => void>();
 export function noteDiskFailure(file: string, error: string, writeAgain: () => void): void {
   if (unwritten.size === 0) {
     toast.warning(
-      `项目已存入本机数据库，但存储目录写不进去，磁盘上的副本没有更新。请检查磁盘空间或重新连接存储盘。（${error}）`,
+      `项目已存入本机数据库，但无法写入存储路径，磁盘上的副本没有更新。请检查磁盘空间，或重新连接存储路径所在的磁盘。（${error}）`,
       8000,
     );
   }

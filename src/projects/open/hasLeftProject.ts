@@ -7,6 +7,6 @@ import { leftOriginProject } from './openProject';
  */
 export function hasLeftProject(originId: string | undefined, label: string, toastId?: string): boolean {
   const hasLeft = leftOriginProject(originId);
-  if (hasLeft) toast.warning(`已离开原项目，${label}没有添加到画布`, { id: toastId });
+  if (hasLeft) toast.warning(`已离开原项目，${label}没有插入画布`, { id: toastId });
   return hasLeft;
 }

@@ -60,7 +60,7 @@ interface Collaborators {
 async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   const isMissing = nodes.some(({ data }) => 'mediaMissing' in data && data.mediaMissing);
   if (!isMissing || (await isStorageRootReachable())) return;
-  toast.warning('存储目录无法访问，部分素材暂时显示不了。请连接存储盘，再重新打开项目。', 8000);
+  toast.warning('无法访问存储路径，部分素材暂时无法显示。请连接存储路径所在的磁盘，再重新打开项目。', 8000);
 }
 
 export function createProjectOpener({

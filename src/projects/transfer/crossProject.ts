@@ -76,7 +76,7 @@ export async function crossProject(
     return { ok: false, error: `无法读取目标项目:${errorMessage(error)}` };
   }
   if (!target) return { ok: false, error: '目标项目不存在' };
-  if (isNewerBody(target)) return { ok: false, error: '目标项目来自更新版本的 Tavrel，请先更新应用' };
+  if (isNewerBody(target)) return { ok: false, error: '目标项目由较新版本的 Tavrel 保存，请先更新 Tavrel' };
 
   const present = nodesById(target.nodes);
   const atWork = await nodesAtWork();

@@ -18,7 +18,7 @@ export async function storeFile(
 ): Promise<PersistedAsset> {
   const rootPath = await resolveStorageRoot({ ensureDefault: true });
   const { saveAssetPiece, saveAssetFile } = platformMedia();
-  if (!rootPath || !saveAssetFile) throw new Error('没有可用的存储目录');
+  if (!rootPath || !saveAssetFile) throw new Error('没有可用的存储路径');
   async function store() {
     if (platformHost.capabilities.localFiles && saveAssetPiece) {
       const transferId = newRecordId();

@@ -34,7 +34,7 @@ const failures: readonly [RegExp, string][] = [
     /Invalid data found|moov atom not found|could not find codec parameters|header parsing failed|Empty output/i,
     '素材已损坏，或格式无法识别，请换一份素材，或重新导出后再试',
   ],
-  [new RegExp(`PLATFORM_UNSUPPORTED|${unsupportedText('')}`), '网页版不支持此功能，请在桌面版应用中使用'],
+  [new RegExp(`PLATFORM_UNSUPPORTED|${unsupportedText('')}`), '网页版不支持此功能，请使用桌面版'],
 ];
 
 /** The user's text for a known fault of a media job; nothing for any other. */

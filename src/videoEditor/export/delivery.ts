@@ -19,7 +19,7 @@ export interface DeliveryMessage {
 }
 
 const pickFailure = '无法选择保存位置，请重试';
-const downloadNotice: DeliveryMessage = { level: 'warning', text: '成片没能送达，已改为直接下载' };
+const downloadNotice: DeliveryMessage = { level: 'warning', text: '无法保存到所选位置，成片已改为下载' };
 
 /** Never fails. */
 export async function pickExportSavePath(
@@ -53,10 +53,10 @@ export function summarizeDelivery(
   destinations: ExportDeliveryRequest['destinations'],
 ): { messages: DeliveryMessage[]; allFailed: boolean } {
   const messages: DeliveryMessage[] = [];
-  if (destinations.canvas) messages.push(messageOf(canvas, '成片已放入画布', '成片没能放入画布'));
+  if (destinations.canvas) messages.push(messageOf(canvas, '成片已放入画布', '成片无法插入画布'));
   if (destinations.devicePath) {
     messages.push(
-      messageOf(device, `已保存到 ${device?.path || destinations.devicePath}`, '成片没能保存到本机'),
+      messageOf(device, `已保存到 ${device?.path || destinations.devicePath}`, '成片无法保存到本机'),
     );
   }
   return { messages, allFailed: messages.every(({ level }) => level === 'warning') };

@@ -14,12 +14,12 @@ const bridgeOver = (call: (method: string) => unknown) =>
 const answering = (answer: unknown) =>
   bridgeOver(() => (answer instanceof Error ? Promise.reject(answer) : answer));
 
-const downloaded = '成片没能送达，已改为直接下载';
+const downloaded = '无法保存到所选位置，成片已改为下载';
 
 test.each<[unknown, string[]]>([
   [{ canvas: { ok: true }, device: { ok: true } }, ['成片已放入画布', '已保存到 /a.mp4']],
   [{ canvas: { ok: true }, device: { ok: false, warning: '磁盘已满' } }, ['成片已放入画布', '磁盘已满']],
-  [undefined, ['成片没能放入画布', '成片没能保存到本机', downloaded]],
+  [undefined, ['成片无法插入画布', '成片无法保存到本机', downloaded]],
   [new BridgeError('TIMEOUT', ''), [downloaded]],
 ])('only a film that reached no destination is downloaded: %j', async (answer, texts) => {
   const download = vi.fn();

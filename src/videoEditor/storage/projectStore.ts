@@ -55,7 +55,7 @@ export function createProjectStore() {
     if (!(record.version >= CURRENT_PROJECT_VERSION))
       throw new Error(`项目未能从 v${record.version ?? 0} 升级到 v${CURRENT_PROJECT_VERSION}`);
     if (record.version > CURRENT_PROJECT_VERSION)
-      throw new NewerProjectError('剪辑来自更新版本的 Tavrel，请先更新应用');
+      throw new NewerProjectError('剪辑由较新版本的 Tavrel 保存，请先更新 Tavrel');
     return fromStoredProject(record, onLeftOut);
   }
 

@@ -124,7 +124,7 @@ test('a damaged clip is left out and told of, and its record stays; a cut of a n
   });
 
   await records.set({ key: id, value: { ...stored, version: project.version + 1 } });
-  await expect(open(id)).rejects.toThrow('请先更新应用');
+  await expect(open(id)).rejects.toThrow('请先更新 Tavrel');
 });
 
 test('an added asset survives undo and redo during its write; one that finds no room goes, with its rate', async () => {

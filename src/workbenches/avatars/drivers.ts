@@ -39,7 +39,7 @@ export const avatarDrivers: readonly AvatarDriver[] = [
   {
     id: 'seedance',
     label: 'Seedance 数字人',
-    hint: '动作幅度大、画面有电影感，可以选清晰度',
+    hint: '动作幅度大、画面有电影感，可以选分辨率',
     engine: 'seedance',
     apiModel: presenterModels.seedance,
     maxAudioSec: 15,

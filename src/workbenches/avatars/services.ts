@@ -8,7 +8,7 @@ import { createPendingClipStore } from './store/pendingClips';
 function tellEnding({ status, request: { name } }: PendingClip) {
   const id = 'avatar-clip';
   if (status === 'done') toast.success(`数字人「${name}」已生成，已存入数字人库`, { id });
-  else toast.error(`数字人「${name}」没有生成成功，可在数字人库里查看原因并重试`, { id });
+  else toast.error(`数字人「${name}」生成失败，可在数字人库里查看原因并重试`, { id });
 }
 
 const otherWindows = new BroadcastChannel('tavrel-avatars');

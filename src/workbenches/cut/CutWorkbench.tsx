@@ -17,8 +17,8 @@ import { useCutSession } from './useCutSession';
 const confirmLoss = () =>
   confirmDialog({
     title: '剪辑还没有保存',
-    message: '没能确认最近的剪辑已经保存，现在关闭可能会丢失它们。',
-    confirmLabel: '仍然关闭',
+    message: '无法确认最近的剪辑已经保存，现在关闭可能会丢失它们。',
+    confirmLabel: '仍要关闭',
     cancelLabel: '留在剪辑',
     zIndex: zLayers.BLOCKER + 20,
   });
@@ -69,7 +69,7 @@ export function CutWorkbench({ onClose }: OverlayProps<unknown>) {
       failure={
         status === 'failed'
           ? {
-              title: '剪辑工作台没能启动',
+              title: '剪辑工作台无法启动',
               hint: '已保存的剪辑不受影响。',
               onRetry: () => setAttempt(attempt + 1),
             }

@@ -20,7 +20,7 @@ export function useCutInProject(onClose: () => void): boolean {
     prepareCut()
       .catch(error => {
         log.error('剪辑准备失败', error);
-        toast.failure('剪辑没能从项目中取出', error);
+        toast.failure('从项目中读取剪辑失败', error);
         return false;
       })
       .then(mayOpen => {

@@ -18,7 +18,7 @@ test.each([
   ['HTTP 500: Internal Server Error', '识别运行库下载失败，下载服务器暂时出错，请稍后点「重试」'],
   ['connect ECONNREFUSED 127.0.0.1:9', '识别运行库下载失败，请检查网络后点「重试」'],
   ['ENOSPC: no space left on device, write', '磁盘空间不足，请清理后重试'],
-  ['此安装没有提供这个组件', '此安装没有提供这个组件'],
+  ['这个版本不包含黑白深度视频所需的组件', '这个版本不包含黑白深度视频所需的组件'],
 ])('a download that ends with "%s" tells the user what to do', async (error, text) => {
   const source = {
     ensure: async () => ({ state: 'failed' as const, percent: 0, error }),

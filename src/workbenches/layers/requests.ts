@@ -8,7 +8,7 @@ import type { LayerBox } from './stack/records';
 
 /** What asks for a re-split, for the log. */
 export const resplitEntries = {
-  'box-select': '框选拆层',
+  'box-select': '框选拆分',
   'split-layer': '继续拆此层',
   'side-panel': '图层面板',
   workbench: '图层工作台',

@@ -144,7 +144,7 @@ export function repeatImageToolRun(nodeId: string): void {
   if (!node || isCanvasReadonly()) return;
   const order = readImageToolRun(node.data);
   if (!order) {
-    toast.warning('这个结果的原始输入没有保存下来，请从原图重新操作');
+    toast.warning('这个结果的原始输入没有保存，请从原图重新操作');
     return;
   }
   const inputs = readRetouchInputs(node.data);

@@ -128,7 +128,7 @@ export const sendRun =
     deps.beginLoadingState(request.resultId);
     const { sourceNodeId } = given;
     const latest = await neighbours.drawPictures([sourceNodeId]);
-    if (!latest) throw new Error('图层没能合成图片');
+    if (!latest) throw new Error('图层无法合成图片');
     const image = typeof given.image === 'string' ? latest(given.image, sourceNodeId) : given.image;
     const order = { ...given, image, ...(await drawing) };
     if (drawing) deps.updateNodeData(nodeId, { prompt: order.prompt });

@@ -44,7 +44,7 @@ export function PromoCodeBox({ secretCodeEnabled }: { secretCodeEnabled: boolean
   const placeholder = secretCodeEnabled ? '搜索暗号领取奖励' : '输入兑换码';
   return (
     <>
-      <div className={styles.box} title="暗号绑定上级领奖励 / 兑换码到账（promoRoute 自动判别）">
+      <div className={styles.box} title="输入暗号或兑换码，会自动识别">
         <TextField
           value={input}
           onChange={text => {

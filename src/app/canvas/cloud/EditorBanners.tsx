@@ -40,7 +40,7 @@ export function EditorBanners({ projectId }: { projectId: string }) {
       )}
       {!isAuthenticated && hasLostSession() && (
         <Banner variant="warn" action={action('重新登录', () => sendWindowEvent('orvex_request_relogin'))}>
-          登录已过期：改动只保存在这台浏览器，重新登录后才会上传
+          登录已过期：改动只保存在这个浏览器里，重新登录后才会上传
         </Banner>
       )}
       {reason !== 'tab' && (

@@ -3,7 +3,7 @@ const texts: Record<string, string> = {
   NETWORK_ERROR: '网络异常',
   TIMEOUT: '网络超时',
   BAD_RESPONSE: '云端返回了无法识别的内容',
-  NO_IDENTITY: '尚未登录',
+  NO_IDENTITY: '还没有登录',
   INTROSPECT_REJECTED: '登录已失效，请重新登录',
   REV_CONFLICT: '与云端版本冲突',
   ID_CONFLICT: '云端项目编号冲突',

@@ -62,7 +62,7 @@ function ContactMethodColumn({ method, description }: { method: ContactMethod; d
       {method.qrCodeUrl ? (
         <img className={styles.code} src={method.qrCodeUrl} alt={method.label || '二维码'} />
       ) : (
-        <span className={styles.code}>群二维码（/api/contact 下发）</span>
+        <span className={styles.code}>二维码暂时无法显示</span>
       )}
       <p>{method.description || description}</p>
       {id && (

@@ -18,7 +18,7 @@ import { platformHost } from '@/platform/platformHost';
 import { type KeyVerdict, useKeyCheck } from '../keys/keyCheck';
 import { type ArkConfigFile, parseArkConfigFile } from './arkConfigFile';
 
-const noKeyText = 'API Key 含有无效字符，请重新复制完整的 Key';
+const noKeyText = 'API Key 含有无效字符，请重新复制完整的 API Key';
 
 async function testArkKey(key: string, endpoint: string): Promise<KeyVerdict> {
   if (!key) throw new Error('请先填写火山方舟 API Key');

@@ -32,7 +32,7 @@ async function succeeds(failure: string, call: Promise<{ success: boolean; messa
 /** Answers whether the token is gone. */
 export async function deleteLegacyToken({ id = '', key, name }: GatewayTokenEntry): Promise<boolean> {
   const account = askForAccount();
-  const message = `名称：${name}\n密钥：****${key.slice(-4)}\n\n删除后无法恢复。`;
+  const message = `名称：${name}\n令牌：****${key.slice(-4)}\n\n删除后无法恢复。`;
   if (!account || !(await confirmDialog({ title: '删除令牌', message, confirmLabel: '删除' }))) return false;
   const isGone = await succeeds('删除令牌失败: ', platformHost.auth.apiProxyDeleteToken(...account, id));
   if (isGone) toast.success(`令牌已删除：${name}`);

@@ -10,7 +10,7 @@ import { askToDeleteKey, type KeyVerdict, secretKeyPrefix, useKeyCheck } from '.
 
 /** DashScope has no list of models to ask for: it speaks one word instead. */
 async function speakWith(key: string): Promise<KeyVerdict> {
-  if (platformHost.kind === 'web') throw new Error('请在桌面应用中测试阿里云百炼 API Key');
+  if (platformHost.kind === 'web') throw new Error('请在桌面版中测试阿里云百炼 API Key');
   const { success, data, statusCode, error } = await platformHost.http.apiProxyPost(
     `${installationAddresses().dashScopeBase}/api/v1/services/aigc/multimodal-generation/generation`,
     { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
@@ -20,7 +20,9 @@ async function speakWith(key: string): Promise<KeyVerdict> {
     }),
   );
   if (isRefusedKey({ status: statusCode })) {
-    throw new Error(`API Key 无效。请检查：1) 是否以 ${secretKeyPrefix} 开头 2) 是否为阿里云百炼平台的 Key`);
+    throw new Error(
+      `API Key 无效。请检查：1) 是否以 ${secretKeyPrefix} 开头 2) 是否为阿里云百炼平台的 API Key`,
+    );
   }
   if (!success || !data) throw new Error(error || `HTTP ${statusCode ?? 'Unknown'}`);
   const reply = JSON.parse(data);
@@ -43,7 +45,7 @@ export function useDashScopeKey() {
     setLocalAlibabaCloudKey,
     handleSaveAlibabaCloudKey() {
       if (!key) return toast.warning('请输入API Key');
-      if (!isWellFormed) return toast.warning(`API Key 格式不正确，请使用阿里云百炼平台的 Key${format}`);
+      if (!isWellFormed) return toast.warning(`API Key 格式不正确，请使用阿里云百炼平台的 API Key${format}`);
       setAlibabaCloudApiKey(key);
       check.markSaved();
       check.setTestResult({ ok: true, message: '已保存' });

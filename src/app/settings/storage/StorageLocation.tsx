@@ -69,7 +69,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
   // Only fills the field: under another root the host would no longer find the media that are named by their hash.
   async function browse() {
     if (!platformMedia().selectFolder)
-      return toast.warning('选择文件夹需要在桌面应用的窗口里进行，请手动输入路径');
+      return toast.warning('请在 Tavrel 的窗口中选择文件夹，或在这里输入路径');
     const folder = await platformHost.media.selectFolder();
     if (!folder) return toast.info('未选择文件夹。如取消可重新选择；如未看到对话框请检查命令行错误。');
     setTyped(folder);
@@ -92,7 +92,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
       <TextField
         className={styles.mono}
         aria-label="存储路径"
-        placeholder={'例如: D:\\Tavrel'}
+        placeholder={platformHost.shell.platform === 'win32' ? '例如: D:\\Tavrel' : '例如: /home/me/Tavrel'}
         value={typed ?? root}
         onChange={setTyped}
       />

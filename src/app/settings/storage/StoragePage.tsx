@@ -64,13 +64,13 @@ function DamagedDatabase() {
       names =>
         names.length > 0 &&
         `这些项目的剪辑没有存入项目文件，重置后会丢失：${names.map(name => `「${name}」`).join('')}`,
-      () => '没有存入项目文件的剪辑重置后会丢失，现在查不出是哪些。',
+      () => '没有存入项目文件的剪辑重置后会丢失，目前无法确定是哪些。',
     );
     const message = [
-      '将重建本地数据库并刷新页面，界面设置恢复默认。',
+      '将重建数据库并刷新页面，界面设置恢复默认。',
       (await canReadDatabases())
-        ? '你的作品、资产库，以及主题、API 密钥等重要设置会保留；损坏到读不出的记录会丢失。'
-        : '浏览器已读不出本机的任何数据库：其中的资产库、音乐、配音、数字人和工具箱会被清空。存成文件的项目和素材，以及主题、API 密钥等重要设置会保留。',
+        ? '你的作品、资产库，以及主题、API Key 等重要设置会保留；已损坏、无法读取的记录会丢失。'
+        : '浏览器已无法读取本机的任何数据库：其中的资产库、音乐、配音、数字人和工具箱会被清空。存成文件的项目和素材，以及主题、API Key 等重要设置会保留。',
       lostCuts,
     ]
       .filter(Boolean)
@@ -91,9 +91,9 @@ function DamagedDatabase() {
 }
 
 const skipReasons = {
-  mixed: '里有不是Tavrel写入的文件或子文件夹，已整个跳过',
+  mixed: '里有不是 Tavrel 写入的文件或子文件夹，已整个跳过',
   unreadable: '无法读取，已跳过',
-  shared: '可能还有旧存储文件夹里的项目在用，那个文件夹现在读不到，已跳过',
+  shared: '旧存储路径里的项目可能还在使用，目前无法读取那个文件夹，已跳过',
 };
 
 function Reclaimable({ reclaimable: plan, isScanning, isSweeping, ...actions }: MediaCollection) {
@@ -209,7 +209,7 @@ function TrashBatchRow({
     new Date(createdAt).toLocaleString('zh-CN'),
     `${files} 个文件`,
     formatBytes(bytes),
-    foreign && '由另一个Tavrel移入',
+    foreign && '由另一个 Tavrel 移入',
   ];
   const actions = (
     <>

@@ -10,7 +10,7 @@ import { planMediaGc, purgeMediaTrash, sweepMediaGc } from '@/projects/collectio
 import { platformMedia } from '@/storage/media/platformMedia';
 import { useAttempt } from './attempt';
 
-const foreignText = '回收站里的文件由另一个Tavrel移入，请在那里恢复或清空';
+const foreignText = '回收站里的文件由另一个 Tavrel 移入，请在那里恢复或清空';
 
 const failures = { scan: '扫描失败', sweep: '移入回收站失败' };
 

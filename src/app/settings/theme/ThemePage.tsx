@@ -65,10 +65,7 @@ export function ThemePage() {
         </Section>
       ))}
       <CustomThemes />
-      <Note>
-        共 14 档主题：基础三档（浅色 / 深色 / 护眼）+ 暗色个性七档 + 亮色个性四档，另可基于任一档新建
-        自定义主题。与顶栏主题下拉共享同一份 theme/setTheme 状态，切换任一处两边同步生效。
-      </Note>
+      <Note>共 14 种主题，也可以在其中任一种的基础上新建。</Note>
     </>
   );
 }

@@ -36,7 +36,7 @@ export function startReferenceWiring(options: ReferenceWiringOptions): () => voi
     const target = mode === 'connect' ? document.node(targetNodeId) : undefined;
     if (target) {
       const verdict = options.checkReferenceAccepted({ data: { image: 'pending' } }, target);
-      if (!verdict.allowed) return toast.warning(verdict.reason ?? '该节点不接受图片参考');
+      if (!verdict.allowed) return toast.warning(verdict.reason ?? '该节点不接受参考图');
     }
     const selectedIds = document.selectedNodeIds;
     try {

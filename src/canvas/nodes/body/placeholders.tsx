@@ -89,7 +89,7 @@ export function FetchRestButton({ nodeId, label }: { nodeId: string; label: stri
   );
 }
 
-export const NoImage = () => <Notice Icon={Image} title="No image" />;
+export const NoImage = () => <Notice Icon={Image} title="没有图片" />;
 
 /** With `isUnstored` it is made and paid for, and its provider doesn't hand it out just now. */
 export function BrokenImage({ onReload, isUnstored }: { onReload: () => void; isUnstored?: boolean }) {

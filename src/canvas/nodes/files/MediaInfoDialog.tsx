@@ -59,7 +59,7 @@ function RowValue({ row: { value, copyable, revealPath, remoteOnly } }: { row: M
     <dd>
       <span>
         {value}
-        {remoteOnly && <small>仅在远程，尚未保存到本地</small>}
+        {remoteOnly && <small>只有网络链接，还没有保存到本机</small>}
       </span>
       {copyable && (
         <IconButton size="sm" label="复制" title="复制" onClick={copy}>

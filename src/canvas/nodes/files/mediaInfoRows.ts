@@ -41,7 +41,7 @@ function locationOf({
   platform = '',
 }: MediaFacts): RowValue | undefined {
   const isAsset = isAssetReference(mediaUrl);
-  if (!isDesktop && (localFilePath || isAsset)) return { value: '文件保存在桌面端，浏览器中没有本地路径' };
+  if (!isDesktop && (localFilePath || isAsset)) return { value: '文件由桌面版保存，在网页版中没有文件路径' };
   // A hash alone tells no folder.
   const path = localFilePath || (isAsset && !assetHashOf(mediaUrl) && toPlatformFilePath(mediaUrl, platform));
   if (path) return { value: path, copyable: true, revealPath: path };

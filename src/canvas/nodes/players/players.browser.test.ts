@@ -53,7 +53,7 @@ test.each<[Partial<MediaFacts>, string[]]>([
   ],
   [{ kind: 'image', mediaUrl: 'data:,', durationSeconds: 3 }, ['内嵌数据（未保存为文件）', '图片']],
   [{ kind: 'audio', durationSeconds: 75, videoMeta: parseVideoMeta('#0: Audio: mp3') }, ['音频', '01:15']],
-  [{ isDesktop: false, localFilePath: '/a.mp4' }, ['文件保存在桌面端，浏览器中没有本地路径', '视频']],
+  [{ isDesktop: false, localFilePath: '/a.mp4' }, ['文件由桌面版保存，在网页版中没有文件路径', '视频']],
 ])('the facts of a file: %j', (facts, values) => {
   const rows = buildMediaInfoRows({ kind: 'video', isDesktop: true, ...facts });
   expect(rows.map(({ value }) => value)).toEqual(values);

@@ -89,7 +89,7 @@ export const videoTools: NodeToolbarAction[] = [
   {
     id: 'transcode',
     label: '转码',
-    name: '视频转码（格式 / 分辩率 / 帧率）',
+    name: '视频转码（格式 / 分辨率 / 帧率）',
     icon: FileCog,
     needs: desktopFeature('transcodeVideo', '视频转码', '转码'),
     run: openTranscode,

@@ -246,7 +246,7 @@ test('a toolbox that is ready in another project is dropped, and the user hears 
   const pasting = pasteToolbox({ toolboxId: 't', flowPoint: { x: 0, y: 0 } });
   enter('second');
   await pasting;
-  expect([openDocument.nodes, said]).toEqual([[], '已离开原项目，工具箱「片头」没有添加到画布']);
+  expect([openDocument.nodes, said]).toEqual([[], '已离开原项目，工具箱「片头」没有插入画布']);
 });
 
 test.each([

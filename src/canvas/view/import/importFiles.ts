@@ -138,7 +138,7 @@ export async function importIntoNode(
   if (typeof source === 'string') throw new Error(source);
   const before = openDocument.node(nodeId)?.data;
   if (!before || isCanvasReadonly()) return;
-  if (before.status === 'loading' || before.slotsPending) throw new Error('该节点正在处理中，请稍后再试');
+  if (before.status === 'loading' || before.slotsPending) throw new Error('该节点正在处理中，请稍后重试');
 
   const { status, loadingStartedAt } = before as CanvasNodeData;
   const stopImporting = () => settleNode(nodeId, { status, loadingStartedAt });

@@ -72,7 +72,7 @@ test('captures that come too late for their project are told of', async () => {
   const adding = addCaptures({ sourceNodeId: 'source', captures });
   enter('second');
   expect(await adding).toBe(false);
-  expect(warning.mock.lastCall?.[0]).toContain('截图没有添加到画布');
+  expect(warning.mock.lastCall?.[0]).toContain('截图没有插入画布');
 });
 
 test('captures select themselves, unless the user has gone on to something else', async () => {

@@ -49,7 +49,7 @@ export function holdTime(field: TimeField, seconds: number, audioSeconds: number
 
 export function summarizeLipSync({ soundStartTime, soundEndTime, soundVolume }: LipSyncSettings): string {
   const [start, end] = [soundStartTime, soundEndTime].map(ms => (ms / 1000).toFixed(1));
-  return `${start}–${end}s · 音量${soundVolume.toFixed(1)}`;
+  return `${start}–${end} 秒 · 音量 ${soundVolume.toFixed(1)}`;
 }
 
 export interface LipSyncSituation {

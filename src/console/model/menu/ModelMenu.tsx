@@ -18,7 +18,7 @@ const modelHeading = '选择模型';
 const confirmLegacyProvider = () =>
   confirmDialog({
     title: '切换到旧版通道',
-    message: '旧版通道使用你在设置中填写的密钥单独计费，模型与价格都和官方通道不同。确认切换？',
+    message: '旧版通道使用你在设置中填写的 API Key 单独计费，模型与价格都和官方通道不同。确认切换？',
     confirmLabel: '切换',
     danger: false,
   });

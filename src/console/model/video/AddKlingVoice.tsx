@@ -25,7 +25,7 @@ function whatLacks(
   file: File | undefined,
   apiKey: string,
 ): string | undefined {
-  if (!apiKey) return '请先在设置中填写旧版通道的密钥';
+  if (!apiKey) return '请先在「设置 › 旧版 API」中填写 API Key';
   if (!name.trim()) return '请输入音色名称';
   if (way === 'file') return file ? undefined : '请选择音频文件';
   return videoId.trim() ? undefined : '请输入视频 ID';

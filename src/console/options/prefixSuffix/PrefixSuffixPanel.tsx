@@ -61,7 +61,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
   function save(preset: PrefixSuffixPreset) {
     if (preset.id === selectedPreset?.id) apply(preset);
     if (savePreset(preset)) toast.success(`已${dialog?.preset ? '更新' : '新建'}预设「${preset.name}」`);
-    else toast.warning(`预设「${preset.name}」没能写入本机，仅在本次使用中有效`);
+    else toast.warning(`预设「${preset.name}」无法写入本机，仅在本次使用中有效`);
   }
 
   return (

@@ -18,8 +18,8 @@ export function droppedNotice({ droppedItems }: SortedReferences, slots: ByKind<
   const [first] = counted;
   if (!first) return { key };
   const text = counted.every(item => item.kind === first.kind)
-    ? `参数已达上限 ${slots[first.kind]}，${counted.length} 张未加入`
-    : `参数已达上限，${counted.length} 项未加入`;
+    ? `参考素材已达上限 ${slots[first.kind]}，${counted.length} 张未加入`
+    : `参考素材已达上限，${counted.length} 项未加入`;
   return { key, text };
 }
 

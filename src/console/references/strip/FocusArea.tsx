@@ -30,7 +30,7 @@ export function FocusArea() {
         source={first && { ...first, name: first.displayName }}
         allReferenceImages={images}
         disabled={!isUsable}
-        disabledTitle="当前功能不消费参考图，请先切换到需要参考图的功能"
+        disabledTitle="当前功能不使用参考图，请先切换到需要参考图的功能"
         guide="在画布的任意图片上框选一块区域，让模型着重参考它"
       />
     );

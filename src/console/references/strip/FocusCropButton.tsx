@@ -46,7 +46,7 @@ export function FocusCropButton({
   title = '聚焦：框选参考图区域作为参考图',
   label,
   disabled = false,
-  disabledTitle = '当前功能不消费参考图',
+  disabledTitle = '当前功能不使用参考图',
   guide,
   ...target
 }: FocusCropButtonProps) {

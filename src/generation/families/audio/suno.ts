@@ -120,7 +120,7 @@ async function continuationOf({
   const length = song && (await probeMediaSeconds(song, 'audio'));
   if (length && sunoContinueAt >= length)
     throw new Error(`所选歌曲只有 ${Math.floor(length)} 秒，请改「从第几秒续写」`);
-  if (!length && !sunoContinueAt) throw new Error('读不到所选歌曲的时长，请填写「从第几秒续写」');
+  if (!length && !sunoContinueAt) throw new Error('无法读取所选歌曲的时长，请填写「从第几秒续写」');
   return { sunoContinueAt: sunoContinueAt || Math.max(1, Math.ceil(Number(length)) - 1) };
 }
 

@@ -17,7 +17,7 @@ export async function collectLipSync({ apiKey, apiEndpoint, taskId }: Asking & {
 
 export async function generateKlingLipSync(params: GenerationParams): Promise<string> {
   const { lipSync, referenceAudios = [], apiKey, apiEndpoint, order, debugResultId, onPhase } = params;
-  if (!lipSync) throw new Error('请在中控台选中视频和音频，重新识别人脸后再运行对口型');
+  if (!lipSync) throw new Error('请在中控台选中视频和音频，重新识别人脸后再生成对口型视频');
   const hosting = { ...atMost(5, '对口型音频不能超过 5MB'), kind: 'audio' as const, onPhase };
   const [sound = ''] = await hostReferenceMedia(referenceAudios.slice(0, 1), hosting);
   const created = await LipSyncClient.createLipSync({

@@ -25,7 +25,7 @@ export function PricePill({ display: { text, entry, matchedTierIndex }, recommen
     ? entry.tiers.map(tier => ({ label: tier.label, price: formatTierPrice(entry, tier) }))
     : [{ label: '当前价格', price }];
   return (
-    <PriceHover text={price} title={`${text} · hover 出推荐浮层，点击钉住`} zIndex={zIndex}>
+    <PriceHover text={price} title={`${text} · 悬停查看明细，点击固定`} zIndex={zIndex}>
       <Recommendation recommend={recommend} folded />
       <section>
         <h4 className={styles.heading}>{hasTiers ? '多档明细' : '价格'}</h4>

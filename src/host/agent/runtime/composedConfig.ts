@@ -100,7 +100,9 @@ export function checkComposedConfig(dump: CommandRunResult, options: CheckOption
   ];
   for (const { entryId, packageName, label } of mounted) {
     if (!rowsOf(entryId).some(({ name }) => name === packageName))
-      return failed(`「${label}」（${entryId}）没有挂载。运行时可能下载不全，请重新安装TavrelAgent 运行时。`);
+      return failed(
+        `「${label}」（${entryId}）没有挂载。运行时可能下载不全，请重新安装 TavrelAgent 运行时。`,
+      );
   }
   const layout = plugins.some(({ frame }) => frame) ? notDisabled(names.layoutRow) : undefined;
   if (layout)

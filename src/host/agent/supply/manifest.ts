@@ -45,8 +45,8 @@ type Failure = { ok: false; message: string };
 
 /** Why there is no release. */
 const refusals: Record<string, string> = {
-  unsupported_platform: '当前系统暂不支持TavrelAgent',
-  app_too_old: '当前应用版本过低，请更新应用后重试',
+  unsupported_platform: '当前系统暂不支持 TavrelAgent',
+  app_too_old: '当前 Tavrel 版本过低，请更新后重试',
 };
 
 const lacksArtifact = '运行时清单缺少必要构件，请稍后重试或联系支持';
@@ -56,7 +56,7 @@ export function parseRuntimeManifest(value: unknown): { ok: true; manifest: Runt
   if (refused.success)
     return {
       ok: false,
-      message: refusals[refused.data.reason] ?? '暂时没有可用的TavrelAgent 运行时，请稍后重试',
+      message: refusals[refused.data.reason] ?? '暂时没有可用的 TavrelAgent 运行时，请稍后重试',
     };
   const parsed = manifest.safeParse(value);
   if (!parsed.success) return { ok: false, message: '运行时清单格式不正确，请稍后重试或联系支持' };
@@ -76,7 +76,7 @@ export async function fetchRuntimeManifest(
   { baseUrl, appVersion, installId, accountId }: ReleaseRequest,
   signal?: AbortSignal,
 ): Promise<{ ok: true; manifest: RuntimeManifest } | Failure> {
-  if (!baseUrl) return { ok: false, message: '这个版本没有配置TavrelAgent 的下载服务' };
+  if (!baseUrl) return { ok: false, message: '这个版本没有配置 TavrelAgent 的下载服务' };
   try {
     const { status, body } = await askDistribution(
       distributionAddress(baseUrl, '/api/qel/runtime/manifest', {

@@ -46,7 +46,9 @@ export async function syncList<List>(
   } catch (error) {
     const isPage = contentType.includes('html') || body.trimStart().startsWith('<');
     return fail(
-      isPage ? '服务器返回了网页而不是数据，接口可能尚未开通' : `响应体不是合法 JSON：${errorMessage(error)}`,
+      isPage
+        ? '服务器返回了网页而不是数据，接口可能还没有开通'
+        : `响应体不是合法 JSON：${errorMessage(error)}`,
     );
   }
   const parsed = schema.safeParse(value);

@@ -20,7 +20,11 @@ function pushStatus(set: ModelFileSet, push: (status: ModelFileStatus) => void) 
   });
 }
 
-const notOffered = (): ModelFileStatus => ({ state: 'failed', percent: 0, error: '此安装没有提供这个组件' });
+const notOffered = (): ModelFileStatus => ({
+  state: 'failed',
+  percent: 0,
+  error: '这个版本不包含黑白深度视频所需的组件',
+});
 
 /** Models that run on this machine, and films of depth that are made with them. */
 export function registerDepthVideoHandlers(channels: ChannelRegistry, services: HostServices): void {

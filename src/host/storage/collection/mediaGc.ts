@@ -83,7 +83,7 @@ export function createMediaGc(options: MediaGcOptions) {
     if (!rootPath) return noRootMessage;
     if ((await presenceOf(rootPath)) !== 'there') return diskAwayMessage(rootPath);
     if (isICloudSyncedPath(rootPath))
-      return '存储文件夹由 iCloud 同步，其他设备可能还在使用这些素材。请先换到不同步的文件夹。';
+      return '存储路径由 iCloud 同步，其他设备可能还在使用这些素材。请先换到不同步的文件夹。';
     const id = await ownId();
     if (!id) return '无法识别本机的安装，请重启后再试。';
     const installs = await listOtherInstalls(rootPath, id, now());
@@ -94,14 +94,14 @@ export function createMediaGc(options: MediaGcOptions) {
     const earlier = installs.find(({ computer }) => computer === hostname());
     if (others.length > 0)
       return [
-        `存储文件夹还被另一个Tavrel（${others.join('、')}）使用，无法确认哪些素材不再需要。请为本机选择独立的文件夹。`,
-        earlier && `如果那是本机重装前的Tavrel，请删除 ${earlier.record} 后再试。`,
+        `存储路径还被另一个 Tavrel（${others.join('、')}）使用，无法确认哪些素材不再需要。请为本机选择独立的文件夹。`,
+        earlier && `如果那是本机重装前的 Tavrel，请删除 ${earlier.record} 后再试。`,
       ].join('');
     return readKeepList(rootPath).then(
       () => undefined,
       error => {
         log.error('保留清单读不了，回收停用:', error);
-        return '无法读取存储文件夹里的保留清单，请检查文件夹权限后再试。';
+        return '无法读取存储路径里的保留清单，请检查文件夹权限后重试。';
       },
     );
   }

@@ -73,8 +73,8 @@ export function createPageReferences({ paths, hasWindow, now }: Options) {
       const others = await readOthers(browser);
       const silent = others.find(({ toldAt }) => toldAt === 0);
       if (silent) {
-        const place = silent.name === windowName ? 'Tavrel的窗口' : '另一个浏览器里的Tavrel';
-        throw new Error(`还不知道${place}在使用哪些素材。请先在那里打开一次Tavrel，本次不清理`);
+        const place = silent.name === windowName ? 'Tavrel 的窗口' : '另一个浏览器里的 Tavrel';
+        throw new Error(`还不知道${place}在使用哪些素材。请先在那里打开一次 Tavrel，本次不清理`);
       }
       return {
         refs: others.flatMap(({ refs }) => refs),

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { serverNow } from '@/platform/serverClock';
 import { formatFen, modeLabels } from '../../formats';
 import type { PlazaAuctionItem } from '../../records';
+import { formatMktTime } from '../../trade/times';
 import { CardTopics } from '../cards/CardTopics';
 import styles from '../cards/cards.module.css';
 import { LOCKED_PROMPT_LABEL } from '../cards/cardTexts';
@@ -20,20 +21,6 @@ interface AuctionCardProps {
 export const heightOfAuctionCard = (item: PlazaAuctionItem, width: number, line: number): number =>
   width / initialCoverRatio(item) + (3 + Number(Boolean(item.tags?.length))) * line + 20;
 
-const deadlineFormat = new Intl.DateTimeFormat('zh-CN', {
-  month: 'numeric',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  hour12: false,
-});
-
-/** Nothing for an auction without a time. */
-const deadlineOf = (endsAt: string) => {
-  const time = Date.parse(endsAt);
-  return Number.isNaN(time) ? '' : deadlineFormat.format(time);
-};
-
 export function AuctionCard({ item, active, onOpen, onTagClick }: AuctionCardProps) {
   const {
     template_id: id,
@@ -43,7 +30,7 @@ export function AuctionCard({ item, active, onOpen, onTagClick }: AuctionCardPro
     author_display_name = '匿名',
   } = item;
   const [hasEnded, setEnded] = useState(() => Date.parse(endsAt) <= serverNow());
-  const deadline = deadlineOf(endsAt);
+  const deadline = formatMktTime(endsAt);
   const price = highest === null ? '暂无出价' : formatFen(highest);
   const author = `原创 ${author_display_name}`;
   return (

@@ -71,7 +71,7 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       {phase === 'deciding' && !Number.isNaN(decidesUntil) && (
         <Banner variant="warn">
           {isWindowClosed
-            ? '择一窗口已经关闭，本场流拍，全部出价退款。'
+            ? '选定时间已过，本场流拍，全部出价已退款。'
             : `请在 ${formatRemaining(decidesUntil - now)}内选定一笔，超时未选将流拍。`}
         </Banner>
       )}

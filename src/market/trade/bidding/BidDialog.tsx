@@ -133,7 +133,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
               highest !== null &&
               amount < highest &&
               !isTooLow &&
-              '低于当前最高价也可以出价，由卖家择一成交。'}
+              '出价可以低于当前最高价，由卖家选定成交。'}
             付款后由平台托管，未中选自动原路退款。
           </p>
           <Button
@@ -152,7 +152,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
         </>
       ) : (
         <p className={styles.note}>
-          {phase === 'deciding' ? '本场已停止收标，等待卖家择一。' : '本场竞价已结束。'}
+          {phase === 'deciding' ? '本场已停止收标，等待卖家选定。' : '本场竞价已结束。'}
         </p>
       )}
       {paymentNode}

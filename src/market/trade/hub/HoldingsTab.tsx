@@ -29,7 +29,7 @@ export function HoldingsTab() {
     <>
       <RulesExplainer summary="买断模版可转卖一次，需轻量复审；定价上限 = 买断价 ×（1+加价率）">
         竞价买断得来的模版可自行定价转卖一次（一级分销），需经轻量复审（只看定价）。
-        <b data-tone="err">定价上限 = 买断价 ×（1+加价率），服务端强校验</b>
+        <b data-tone="err">定价上限 = 买断价 ×（1+加价率）</b>
         ；只有上限没有下限，允许低于买断价甩卖。
       </RulesExplainer>
       <HubList list={list} emptyText="你还没有买断持有的模版。" plazaTab="auction">

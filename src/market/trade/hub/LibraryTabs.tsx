@@ -140,8 +140,8 @@ function PurchasesTab({ onUsed }: { onUsed(): void }) {
   const { UseButton, AddToLibraryButton } = detailSlots;
   return (
     <>
-      <RulesExplainer summary="成交后解锁完整正文 + 参考附件，门控内容跨设备一致">
-        成交后解锁完整提示词正文 + 参考附件，门控内容永远从服务端现取，跨设备一致。
+      <RulesExplainer summary="成交后解锁完整正文 + 参考附件，在其他设备上登录也能查看">
+        成交后解锁完整提示词正文 + 参考附件，在其他设备上登录也能查看。
       </RulesExplainer>
       <HubList list={list} emptyText="你还没有购买任何作品。" plazaTab="auction">
         {({

@@ -28,8 +28,8 @@ export function MyBidsTab({ onOpenBid, onGoDistribution }: MyBidsTabProps) {
   return (
     <>
       <RulesExplainer summary={`出价即托管，未中选自动退款；出价后 ${window}内且竞价未结束可撤回`}>
-        出价即托管；未中选自动原路退款。<b data-tone="warn">出价后 {window}内且竞价未结束</b>
-        可撤回，窗口取 min(出价+{window}, 竞价结束) 的更早者；进入择一窗口后一律不可撤回。
+        出价即托管；未中选自动原路退款。<b data-tone="warn">出价后 {window}内可以撤回</b>
+        ；竞价先结束的，以结束时间为准。
       </RulesExplainer>
       <HubList list={list} emptyText="你还没有出过价。" plazaTab="auction">
         {bid => {

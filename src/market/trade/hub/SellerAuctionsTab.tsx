@@ -21,7 +21,7 @@ export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: stri
     <>
       <RulesExplainer summary={`竞价结束后 ${window}内需手动择一成交，超时未选将流拍（全额退款、可重开）`}>
         竞价结束后 {window}内<b>手动择一成交</b>；<b data-tone="warn">超时未选 = 流拍</b>
-        （全额退款、下架、可重开），放弃交易同样全额退款并可重开。（流拍 ≠ 取消，流水可区分）
+        （全额退款、下架、可重开），放弃交易同样全额退款并可重开。
       </RulesExplainer>
       <HubList
         list={list}

@@ -40,7 +40,7 @@ export function EarningsView() {
         <HubCard label="销售收益 · SALE" note="竞价成交 + 转卖一口价所得，已扣平台抽成。">
           {sum(summary?.sale_total)}
         </HubCard>
-        <HubCard label="原创分成 · ROYALTY" note="作品被买断者转卖时的原创分成（比例默认 0%，后台可配）。">
+        <HubCard label="原创分成 · ROYALTY" note="作品被买断者转卖时的原创分成（比例默认 0%）。">
           {sum(summary?.royalty_total)}
         </HubCard>
         <HubCard

@@ -130,7 +130,7 @@ function Summary({ summary, hasClaimable, claimableTotal }: SummaryProps) {
       {expiry && (
         <p className={styles.aside}>
           最早一批待领取将于 <b>{formatUnixTime(secondsOf(expiry), 'date')}</b>{' '}
-          到期，逾期未领即作废（有效期自返佣产生日起 90 天，后台可配）。
+          到期，逾期未领即作废（有效期自返佣产生日起 90 天）。
         </p>
       )}
     </>

@@ -127,7 +127,7 @@ export class MediaManager extends Notifier {
         .catch(error => editorLog.warn('Failed to free deleted media files:', error));
     } catch (error) {
       editorLog.error('Failed to load media assets:', error);
-      toast.error('素材载入失败', { description: '请关闭剪辑后重新打开。' });
+      toast.error('素材加载失败', { description: '请关闭剪辑后重新打开。' });
     }
     this.isLoading = false;
     this.notify();

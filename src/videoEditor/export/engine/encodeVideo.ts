@@ -101,7 +101,7 @@ async function createPictureSource({ format, quality: level, cut, fps }: VideoJo
   const wish = { ...size, quality, frameRate: frameRateToNumber(fps) };
   if (!(await canEncodeVideo(codec, wish).catch(() => false))) {
     throw new Error(
-      `无法把 ${canvasSize.width}×${canvasSize.height} 的画面编码为 ${format.toUpperCase()}，请调整画布尺寸或换一种格式`,
+      `无法把 ${canvasSize.width}×${canvasSize.height} 的画面编码为 ${format.toUpperCase()}，请调整画面尺寸或换一种格式`,
     );
   }
   return { source: new VideoSampleSource({ codec, quality }), size };

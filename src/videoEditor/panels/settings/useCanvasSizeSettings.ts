@@ -56,7 +56,7 @@ export function useCanvasSizeSettings() {
     choose('custom', fitted);
     if (!sameCanvasSize(typed, fitted))
       toast.info(`画布已调整为 ${fitted.width} × ${fitted.height}`, {
-        description: `MP4 装不下 ${typed.width} × ${typed.height} 的画面`,
+        description: `MP4 不支持 ${typed.width} × ${typed.height} 的画面`,
         id: 'canvas-size',
       });
   }

@@ -40,13 +40,13 @@ export function AgentFrame({ url, isRestarting, actions }: AgentFrameProps) {
           {isRestarting || status === 'starting' ? (
             <>
               <Spinner size={24} />
-              {isRestarting ? '正在重启TavrelAgent…' : '正在打开TavrelAgent…'}
+              {isRestarting ? '正在重启 TavrelAgent…' : '正在打开 TavrelAgent…'}
             </>
           ) : (
             <EmptyState
               icon={<CircleAlert />}
               title="TavrelAgent 的页面没有响应"
-              hint="会话都还在。重新打开没有用时，请重启TavrelAgent。"
+              hint="会话已保留。如果重新打开无效，请重启 TavrelAgent。"
               actions={
                 <>
                   <Button onClick={() => setAttempt(attempt + 1)}>重新打开</Button>

@@ -91,7 +91,7 @@ export function QelPluginManagerPanel({ onClose, onRestart, onReset }: QelPlugin
       </ul>
       {plugins?.length === 0 && <p className={styles.none}>还没有安装插件</p>}
       <footer>
-        <span>插件用不了，又移除不掉？</span>
+        <span>插件无法使用，也无法移除？</span>
         <Button variant="ghost" size="sm" disabled={isBusy} onClick={onReset}>
           重置TavrelAgent 数据…
         </Button>

@@ -36,7 +36,7 @@ function operationResult(
   const { isCancelled } = getState();
   const shown = describePluginOpResult(answer, { cancelledByUser: isCancelled });
   if (kind === 'installPlugin' || isCancelled) return shown;
-  if (shown.kind === 'ok') return { ...shown, message: '已移除。重启TavrelAgent 后生效。' };
+  if (shown.kind === 'ok') return { ...shown, message: '已移除。重启 TavrelAgent 后生效。' };
   return shown.kind === 'failed' ? { ...shown, message: '移除失败' } : shown;
 }
 

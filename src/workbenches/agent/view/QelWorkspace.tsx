@@ -71,7 +71,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   }
 
   function renderBody() {
-    if (!runtime.isKnown) return <Waiting text="正在打开TavrelAgent…" />;
+    if (!runtime.isKnown) return <Waiting text="正在打开 TavrelAgent…" />;
     const failure = (
       <QelFailurePanel
         text={failureText(state, runtime.failure)}
@@ -128,14 +128,14 @@ export function QelWorkspace(props: QelWorkspaceProps) {
       case 'failed':
         return failure;
       case 'starting':
-        return <Waiting text="正在启动TavrelAgent…" />;
+        return <Waiting text="正在启动 TavrelAgent…" />;
       case 'idle':
         if (runtime.failure) return failure;
         return (
           <div className={styles.body}>
             <EmptyState
               title="TavrelAgent 未运行"
-              hint="会话和设置都还在。"
+              hint="会话和设置都已保留。"
               actions={<Button onClick={runtime.start}>启动TavrelAgent</Button>}
             />
           </div>
@@ -166,7 +166,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
       />
       {isOutdated && (
         <div className={styles.banner} role="status">
-          <span>设置已更改，重启TavrelAgent 后生效</span>
+          <span>设置已更改，重启 TavrelAgent 后生效</span>
           <Button size="sm" disabled={isBusy} onClick={runtime.restart}>
             立即重启
           </Button>

@@ -123,7 +123,7 @@ export function AudioEditBar(props: AudioEditBarProps) {
             {formatClipTime(selection?.start ?? 0)} - {formatClipTime(selection?.end ?? 0)}
           </output>
           <span className={styles.limit} title="按 I 或 O，把播放位置设为起点或终点">
-            I / O 设起止点
+            I / O 设起点和终点
           </span>
         </>
       ) : (

@@ -1,4 +1,4 @@
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage } from '@/common/errors';
 import { extensionForMimeType } from '@/common/mediaTypes';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { cosUploadService } from '@/models/media/uploadService';
@@ -8,8 +8,7 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 type AvatarMedium = 'image' | 'video';
 
 const refusals: readonly [RegExp, string][] = [
-  [/当前环境没有桌面端接口/, '仅桌面端支持上传本地文件；已有公网地址可直接粘贴至左侧输入框。'],
-  [/未配置 api_key/, '上传本地文件需先在设置中配置 apiKey。'],
+  [/PLATFORM_UNSUPPORTED/, '仅桌面端支持上传本地文件；已有公网地址可直接粘贴至左侧输入框。'],
   [/非法的 category/, '上传被拒绝：素材类目不被接受。此为配置问题，请联系技术支持。'],
 ];
 
@@ -23,7 +22,7 @@ export async function uploadAvatarLocalFile(file: Blob, fileType: AvatarMedium):
     return (await cosUploadService.uploadFile(medium, { fileType, category: 'real-person' })).url;
   } catch (cause) {
     const message = errorMessage(cause);
-    const known = refusals.find(([pattern]) => pattern.test(message))?.[1];
+    const known = refusals.find(([pattern]) => pattern.test(`${errorCode(cause)} ${message}`))?.[1];
     const own = message.replace(/^\s*(cosUploadService:|\[COS\])/, '').trim();
     throw new Error(known ?? (own || '上传失败'), { cause });
   }

@@ -133,7 +133,7 @@ export function AvatarLibraryHost({
   async function askToDelete(avatar: AvatarRecord) {
     const wantsIt = await confirmDialog({
       title: '删除数字人',
-      message: `确定删除「${avatar.name}」吗？已放到画布上的视频不受影响。`,
+      message: `确定删除「${avatar.name}」吗？已插入画布的视频不受影响。`,
       confirmLabel: '删除',
       danger: true,
     });

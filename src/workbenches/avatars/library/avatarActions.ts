@@ -19,7 +19,7 @@ export const mediumOf = ({ videoUrl, imageUrl }: AvatarRecord) =>
 
 /** Stores a medium and puts it on the canvas. False when the canvas takes nothing now, which it says itself. */
 export async function placeOnCanvas(kind: MediaKind, url: string, name: string): Promise<boolean> {
-  toast.info('正在放到画布…');
+  toast.info('正在插入画布…');
   const inserted = await insertMedium({
     kind,
     medium: url,
@@ -68,6 +68,6 @@ export async function dismissClip({ id, clip, task }: PendingClip): Promise<void
 
 export async function deleteAvatar({ id }: AvatarRecord): Promise<boolean> {
   const isGone = await avatarLibrary.remove(id);
-  if (!isGone) notify('删除失败：本机存储写入被拒绝，请稍后再试');
+  if (!isGone) notify('删除失败：本机存储写入被拒绝，请稍后重试');
   return isGone;
 }

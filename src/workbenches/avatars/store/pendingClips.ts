@@ -24,7 +24,10 @@ import { type AvatarPersistence, avatarPersistence } from './persistence';
 const log = createLog('pendingClips');
 
 /** The error of a job that ended with the studio, before anybody knew its task. */
-export const interruptedMessage = '软件关闭时还没生成完，请重试。';
+export const interruptedMessage = 'Tavrel 关闭时还没有生成完，请重试。';
+/** Jobs of earlier versions have it in other words. */
+export const wasInterrupted = (error: string): boolean =>
+  [interruptedMessage, '软件关闭时还没生成完，请重试。'].includes(error);
 const unsavedMessage = '软件关闭时底片已生成、还没存进数字人库，点重试即可存入';
 const refusedMessage = '存入数字人库失败：数字人数量已达上限，或本机存储写入被拒绝。';
 const otherAccountMessage = '这次生成是用另一个账号提交的。请登录那个账号，再点「重试」取回结果。';

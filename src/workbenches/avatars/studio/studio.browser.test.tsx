@@ -40,7 +40,7 @@ function studioProps(changes: Partial<PortraitStudioDialogProps> = {}): Portrait
 test('a history that can not be read is not called empty', async () => {
   const available = vi.spyOn(avatarStudioStore, 'available', 'get').mockReturnValue(false);
   await render(<PortraitStudioDialog {...studioProps({ initialView: 'history' })} />, { wrapper });
-  await expect.element(page.getByText('生成记录暂时读不出来')).toBeVisible();
+  await expect.element(page.getByText('暂时无法读取生成记录')).toBeVisible();
   available.mockRestore();
 });
 

@@ -71,7 +71,7 @@ export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOption
     try {
       if (await placeOnCanvas(type, url, name)) notify('已放到画布', 'success');
     } catch (error) {
-      notify(`放到画布失败：${reasonOf(error)}`);
+      notify(`插入画布失败：${reasonOf(error)}`);
     }
   }
 

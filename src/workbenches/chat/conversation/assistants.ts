@@ -16,7 +16,7 @@ function changeAssistants(change: (assistants: ChatAssistant[]) => ChatAssistant
   const customAssistants = change(storedAssistants.read());
   if (!storedAssistants.write(customAssistants)) {
     log.error('保存助手设置失败:', 'localStorage');
-    toast.error('助手没有存下来：本机的设置空间已满，关闭窗口后会丢失');
+    toast.error('助手保存失败：本机存储空间不足，关闭窗口后会丢失');
   }
   useChatController.setState({ customAssistants });
 }

@@ -45,7 +45,7 @@ function unreadable({ width, height }: BoardItem): HTMLCanvasElement {
   context.fillStyle = '#ffffff';
   context.font = `${width / 12}px sans-serif`;
   context.textAlign = 'center';
-  context.fillText('图片没能打开', width / 2, height / 2);
+  context.fillText('图片无法打开', width / 2, height / 2);
   return canvas;
 }
 

@@ -72,7 +72,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
       onClose();
     } catch (error) {
       log.error('保存拼图失败', error);
-      toast.failure('拼图没有保存', error);
+      toast.failure('拼图保存失败', error);
     } finally {
       setSaving(false);
     }

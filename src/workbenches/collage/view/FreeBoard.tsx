@@ -44,7 +44,7 @@ export function FreeBoard({ session }: { session: CollageSession }) {
         const picture = readPictureDrop(event);
         if (!picture) return;
         const landing = session.putOnBoard(picture, board?.pointAt(event));
-        session.track(landing.catch(() => toast.error('图片没能打开')));
+        session.track(landing.catch(() => toast.error('图片无法打开')));
       }}
     >
       <div ref={stage} className={styles.board} />
@@ -52,7 +52,7 @@ export function FreeBoard({ session }: { session: CollageSession }) {
         <div className={styles.waiting}>
           {hasFailed ? (
             <Button size="sm" variant="secondary" onClick={() => setFailed(false)}>
-              画板没能打开，重试
+              画板无法打开，重试
             </Button>
           ) : (
             <Spinner size={20} />

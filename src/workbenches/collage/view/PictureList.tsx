@@ -34,7 +34,7 @@ async function tryToAdd(adding: Promise<boolean>) {
     if (!(await adding)) tellFull();
   } catch (error) {
     log.error('图片加载失败', error);
-    toast.error('图片没能打开');
+    toast.error('图片无法打开');
   }
 }
 

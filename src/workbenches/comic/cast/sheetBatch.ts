@@ -98,6 +98,6 @@ export async function drawAddedAsset(nodeId: string, { id, name }: { id: string;
   });
   const hasFailed = useSheetErrors.getState()[id] !== undefined;
   if (hasFailed && !leftOriginProject(projectId)) {
-    comicToast(`「${name}」缩略图生成失败，可在图片生成器里手动重生`);
+    comicToast(`「${name}」的设定图生成失败，可在「角色设定」中重新生成`);
   }
 }

@@ -29,7 +29,7 @@ const hostProcess = (): Partial<typeof platformHost.process> | undefined =>
 /** Says where an archive can be made. */
 const needsWindow = (feature: string, hint?: string) =>
   platformHost.kind === 'desktop'
-    ? toast.warning(`「${feature}」需要在桌面版窗口中使用。${hint ?? ''}`)
+    ? toast.warning(`「${feature}」需要在 Tavrel 的窗口中使用。${hint ?? ''}`)
     : void promptDesktopOnly(feature, { hint });
 
 /** Runs one export. It goes on while the workbench is closed. */

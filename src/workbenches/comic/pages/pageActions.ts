@@ -23,7 +23,7 @@ const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && mayB
 function whyHeld(nodeId: string): string | undefined {
   // What changes pages, or reads them all.
   const isHeld = [comicParts.voices, comicParts.watermark].some(part => findComicRun(nodeId, part));
-  if (isHeld) return '配音/去水印任务运行中，请稍后';
+  if (isHeld) return '配音/去水印任务运行中，请稍候';
   return whyPlanHolds(nodeId);
 }
 

@@ -21,7 +21,7 @@ const sourcesOfHost = (): [Source, Source] => {
 /** What the downloader of the host complains of, and what the user can do about it. */
 const downloadFailures: readonly [RegExp, string][] = [
   [/^HTTP 5/, '下载服务器暂时出错，请稍后点「重试」'],
-  [/^HTTP \d/, '下载服务器没有提供这个文件，请更新应用后再试'],
+  [/^HTTP \d/, '下载服务器没有提供这个文件，请更新 Tavrel 后重试'],
   [/校验不符/, '文件在传输中损坏，请点「重试」重新下载'],
   [/ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|socket hang up|空闲超时|Content-Range/, '请检查网络后点「重试」'],
 ];

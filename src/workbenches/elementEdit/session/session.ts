@@ -220,7 +220,7 @@ export async function createItem(input: ElementEditInput): Promise<void> {
   }
   if (!picture) {
     if (session.hasFailed) toast.error(unreadableText);
-    else toast.info('正在读取图片，请稍候再试');
+    else toast.info('正在读取图片，请稍后重试');
     return;
   }
   patchCurrent({ pendingInput: input });

@@ -45,7 +45,7 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProp
   }
 
   async function takeCurrent() {
-    if (!video?.videoWidth || !clock) return toast.warning('视频画面还没有加载好，请稍后再试');
+    if (!video?.videoWidth || !clock) return toast.warning('视频画面还没有加载好，请稍后重试');
     try {
       // A film that plays has gone on by the time that its picture is there; one at rest may still be looking for its own.
       const seconds = video.paused ? await clock.show(clock.time()) : clock.time();

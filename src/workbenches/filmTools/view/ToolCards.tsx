@@ -84,7 +84,7 @@ export function ToolCards({ nodeId, videoUrl, ...player }: ToolCardsProps) {
         placeTitle={canSplit ? undefined : '浏览器版不支持音频分离，请在桌面应用中使用'}
         badge="SPLIT"
         summary="双产出 · 无声视频 + 纯音频"
-        note="本地 ffmpeg 分离，产出两个节点：无声视频与纯音频，各带一条来源连线。无音轨时报「该视频没有音轨」。"
+        note="把视频分成无声视频和音频，各生成一个节点。"
         mark={marks.audio}
         onRun={split}
       />

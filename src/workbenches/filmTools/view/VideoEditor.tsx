@@ -194,7 +194,7 @@ export function VideoEditor({
             <span>
               {isWhole
                 ? '拖动时间轴两端把手选择裁剪区间后可导出'
-                : 'I / O 设入点与出点 · ← → 逐帧 · 空格播放'}
+                : 'I / O 设起点和终点 · ← → 逐帧 · 空格播放'}
             </span>
             <Button
               variant="primary"

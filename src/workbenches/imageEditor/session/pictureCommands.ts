@@ -15,7 +15,7 @@ import { setActiveTool } from './toolMode';
 
 const log = createLog('ImageEditor');
 
-const turnTexts = { rotate90: '正在旋转…', flipH: '正在翻转…', flipV: '正在翻转…' };
+const turnTexts = { rotate90: '正在旋转…', flipH: '正在镜像…', flipV: '正在镜像…' };
 
 /** What is done to the picture as a whole. Each takes a moment, and when it fails nothing has changed. */
 export function createPictureCommands(scene: EditorScene, startWith: (base: BaseSource) => void) {
@@ -47,7 +47,7 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
   function orient(orientation: Orientation) {
     setActiveTool(scene, 'move');
     canvas.discardActiveObject();
-    return rebuildBase(turnTexts[orientation], '旋转或翻转失败，图片没有改变', () =>
+    return rebuildBase(turnTexts[orientation], '旋转或镜像失败，图片没有改变', () =>
       orientScene(scene, orientation),
     );
   }

@@ -15,7 +15,7 @@ function BrushPane({ session }: PaneProps) {
     <>
       <StrokeColor session={session} />
       <StrokeWidth session={session} />
-      <Hint>在画布上按住拖拽自由绘制。选中已画对象时样式回填此面板。</Hint>
+      <Hint>按住拖动来绘制。选中画好的线条，可以修改它的样式。</Hint>
     </>
   );
 }
@@ -26,7 +26,7 @@ function ShapePane({ session }: PaneProps) {
       <StrokeColor session={session} />
       <FillColor session={session} />
       <StrokeWidth session={session} />
-      <Hint>拖拽绘制。箭头=线+三角头，拖动实时定向；松手自动切回「选择」。</Hint>
+      <Hint>拖动来绘制，松手后自动切回「选择」。</Hint>
     </>
   );
 }
@@ -35,7 +35,7 @@ function TextPane({ session }: PaneProps) {
   return (
     <>
       <StrokeColor session={session} title="文字颜色" />
-      <Hint>点画布落「输入文字」（黑体 · 加粗 · 40px，色=当前描边色）；双击进入行内编辑。文字无粗细档。</Hint>
+      <Hint>点击图片添加文字，双击文字修改。</Hint>
     </>
   );
 }
@@ -52,7 +52,7 @@ function MosaicPane({ session }: PaneProps) {
         value={blockSize}
         onChange={session.setMosaicBlockSize}
       />
-      <Hint>{'框选区域→像素化打码。区域 <5px 忽略。'}</Hint>
+      <Hint>框选需要打码的区域。</Hint>
     </>
   );
 }
@@ -76,10 +76,7 @@ function CropPane({ session }: PaneProps) {
         </Button>
         <Button onClick={() => void session.applyCrop()}>应用裁剪</Button>
       </div>
-      <Hint>
-        预置框=图像 90% 居中；8
-        控制点缩放、框内拖移；比例锁定即时重排。应用=位图重载（裁剪前后双态入历史，可撤销）。
-      </Hint>
+      <Hint>拖动边框调整范围，拖动框内移动。应用后可以撤销。</Hint>
     </>
   );
 }

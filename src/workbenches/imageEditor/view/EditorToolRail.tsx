@@ -88,7 +88,7 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {actionButton('参考假人', <PersonStanding />, session.addMannequin)}
       {toolButton('mosaic', <Grid2x2 />)}
       {toolButton('crop', <Crop />)}
-      {toolButton('resize', <Scaling />, '尺寸（导出分辩率）')}
+      {toolButton('resize', <Scaling />, '尺寸（导出分辨率）')}
       <hr />
       {actionButton('旋转 90°', <RotateCw />, () => void session.handleRotate())}
       {actionButton('水平翻转', <CaretsToAxisDashedVertical />, () => void session.handleFlip('H'))}

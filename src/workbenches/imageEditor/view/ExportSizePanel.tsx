@@ -59,7 +59,7 @@ export function ExportSizePanel({ session }: { session: EditorSession }) {
 
   return (
     <>
-      <Field title={`导出分辩率 源 ${source.width}×${source.height}`}>
+      <Field title={`导出分辨率 源 ${source.width}×${source.height}`}>
         <div className={styles.sides}>
           <SideField label="宽" value={current.width} onChange={width => resize({ width })} />
           <IconButton
@@ -88,8 +88,8 @@ export function ExportSizePanel({ session }: { session: EditorSession }) {
         </div>
       </Field>
       <Hint>
-        只改导出分辩率，画布与标注不动；保存时重采样落新节点。裁剪/旋转/翻转/换底图/撤销重做会清掉设置。
-        {isEnlarged && ' 放大为插值，非 AI 超分。'}
+        只改变导出的分辨率，图片和标注不变。裁剪、旋转、镜像、更换底图、撤销或重做后需要重新设置。
+        {isEnlarged && ' 放大不会增加细节。'}
       </Hint>
     </>
   );

@@ -60,7 +60,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     const isSure = await askOnce(() =>
       confirmDialog({
         title: '放弃这次编辑？',
-        message: '编辑后的图片还没有导入画布，关闭后不会保留。',
+        message: '编辑后的图片还没有保存，关闭后会丢失。',
         confirmLabel: '放弃并关闭',
         cancelLabel: '继续编辑',
       }),
@@ -120,7 +120,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
       loading={session ? undefined : '正在打开图片…'}
       failure={
         hasFailed
-          ? { title: '图片没能打开', hint: '它可能已被移动或删除，也可能暂时读不到', onRetry: retry }
+          ? { title: '图片无法打开', hint: '它可能已被移动或删除，也可能暂时无法读取', onRetry: retry }
           : undefined
       }
     >

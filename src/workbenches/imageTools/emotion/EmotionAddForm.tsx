@@ -37,7 +37,7 @@ export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
       settle();
       onSaved(entry);
     } catch (error) {
-      toast.failure('表情没有保存', error);
+      toast.failure('表情保存失败', error);
       setSaving(false);
     }
   }

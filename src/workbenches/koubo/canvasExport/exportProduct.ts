@@ -31,7 +31,7 @@ export function checkKouboExport(state: KouboState, product: KouboProduct): Koub
   const { label, urlOf } = products[product];
   return urlOf(state)
     ? { type: 'success', message: `正在添加${label}…` }
-    : { type: 'error', message: `还没有${label}，导不出去` };
+    : { type: 'error', message: `还没有${label}，无法导出` };
 }
 
 /** Puts a product beside its node, as one undo step. */

@@ -45,7 +45,7 @@ export function kouboStageBlocker(state: KouboState, stage: KouboStageName): str
       return undefined;
     case 'voice':
       if (params.voice.origin === 'upload') return materials.uploadedAudio ? undefined : '尚未上传配音音频';
-      if (stages.script.output?.text && !params.voice.voiceId) return '尚未选择音色，无法合成配音';
+      if (stages.script.output?.text && !params.voice.voiceId) return '还没有选择音色，无法合成配音';
       return (
         upstreamReason(state, 'script', '文案') ??
         (stages.script.output?.text ? undefined : '尚未完成文案，无法合成配音')

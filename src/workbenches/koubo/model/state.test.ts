@@ -92,7 +92,7 @@ test('runs of two stages change only their own, and a film that is replaced is k
 });
 
 test.each<[string, KouboStageName, KouboState, string | undefined]>([
-  ['no voice chosen', 'voice', madeUntil('script'), '尚未选择音色，无法合成配音'],
+  ['no voice chosen', 'voice', madeUntil('script'), '还没有选择音色，无法合成配音'],
   ['no voice yet', 'avatar', madeUntil('script'), '尚未完成配音，无法生成数字人视频'],
   ['no portrait', 'avatar', madeUntil('voice'), '尚未提供人像图，无法生成数字人视频'],
   [

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { formatUnixTime } from '@/account/wallet/dates';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -243,9 +244,7 @@ function History({ state }: { state: KouboState }) {
         {earlier.map(({ id, videoUrl, createdAt }) => (
           <figure key={id}>
             <FinalVideoPlayer url={videoUrl} />
-            <figcaption>
-              {new Date(createdAt).toLocaleString('zh-CN', { dateStyle: 'short', timeStyle: 'short' })}
-            </figcaption>
+            <figcaption>{formatUnixTime(createdAt / 1000)}</figcaption>
             <Button
               variant="secondary"
               size="sm"

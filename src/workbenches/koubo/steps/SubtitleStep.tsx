@@ -31,9 +31,9 @@ function Line({
   );
   return (
     <li>
-      {time('start', '开始')}
+      {time('start', '起点')}
       <span aria-hidden>→</span>
-      {time('end', '结束')}
+      {time('end', '终点')}
       <CommittedField
         className={styles.wide}
         aria-label={`${name}字幕`}

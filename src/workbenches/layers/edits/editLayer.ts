@@ -55,7 +55,7 @@ function fitRatio(modelId: string, size: PixelSize): PixelSize {
 }
 
 const cutRefusal =
-  '当前档位不支持原生图层分离，无法单独修改图层。请到「设置 → 模型显示」开启 seedream5.0-pro（官）';
+  '当前模型不支持拆分图层，无法单独修改图层。请到「设置 → 模型显示」开启 seedream5.0-pro（官）';
 
 /** Cuts what was painted out of the model's picture. Nothing when it shows nothing. */
 async function cutOut(

@@ -34,9 +34,7 @@ const failsOn = (text: string) => (error: unknown) => {
 
 async function splitWhole(run: LayerRun, wish: SplitWish, { splitNatively }: LayerSplitToolkit) {
   if (!splitNatively) {
-    throw new Error(
-      '当前档位不支持原生图层分离，无法分层。请到「设置 → 模型显示」开启 seedream5.0-pro（官）',
-    );
+    throw new Error('当前模型不支持拆分图层。请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
   }
   const startedAt = Date.now();
   const source = run.stack.source.image;

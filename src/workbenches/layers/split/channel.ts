@@ -51,7 +51,7 @@ export function chooseLayerSplitChannel({
   modelId = layerSplitModelId(),
 } = {}): LayerSplitChannel | undefined {
   if (!modelId) {
-    toast.error('没有可用的分层生成通道，请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
+    toast.error('没有可用于拆分图层的模型，请到「设置 → 模型显示」开启 seedream5.0-pro（官）');
     return undefined;
   }
   if (!getModelConfig(modelId)) {

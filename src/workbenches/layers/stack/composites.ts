@@ -130,10 +130,10 @@ export function startComposites(): () => void {
         const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
         try {
           const drawing = Promise.all([...before.keys()].map(drawForRun));
-          await withTimeout(drawing, runWaitsMs, '图层图片一直没有读到');
+          await withTimeout(drawing, runWaitsMs, '图层图片读取超时');
         } catch (error) {
           log.error('合成图重算失败:', error);
-          toast.error('图层没能合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏打不开的图层后重试');
+          toast.error('图层无法合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏无法打开的图层后重试');
           return undefined;
         }
         return (address, nodeId = '') => (before.get(nodeId) === address && pictureOf(nodeId)) || address;

@@ -15,7 +15,7 @@ export const requestSplit = (request: LayerResplitRequest) =>
 export async function splitAnew(nodeId: string): Promise<void> {
   const isSure = await confirmDialog({
     title: '重新拆分整张图？',
-    message: '会按一次分层计费。现有的拆分图层将被新的替换，你添加的图层会保留。',
+    message: '会按一次图层拆分计费。现有的拆分图层将被新的替换，你添加的图层会保留。',
     confirmLabel: '重拆',
     danger: false,
   });

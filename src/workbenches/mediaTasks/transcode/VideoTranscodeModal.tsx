@@ -100,15 +100,15 @@ export function VideoTranscodeModal({ request, onClose }: OverlayProps<Request>)
           onChange={format => choose({ format })}
         />
         {choices.format === 'mp4-h265' && (
-          <p className={styles.warning}>部分窗口和播放器放不了 H.265，画布上可能只显示封面</p>
+          <p className={styles.warning}>部分播放器无法播放 H.265，画布上可能只显示封面</p>
         )}
         <h4>
-          分辩率
+          分辨率
           {facts && !source && <small>（源尺寸未知，只能保持原始）</small>}
         </h4>
         <SegmentedControl
           size="sm"
-          aria-label="分辩率"
+          aria-label="分辨率"
           value={preset}
           options={resolutions.map(option => ({ ...option, disabled: !source && option.value !== 'source' }))}
           onChange={setPreset}

@@ -41,7 +41,7 @@ export function imageBlockReasonOf(data: CanvasNodeData, node: NodeWish): string
   if (!model) return undefined;
   if (!kindsTakenBy(model).image) return `「${model.name}」不支持图片参考，请先更换模型`;
   const hasSlot = [taskType, taskTypeWithImage(data, node)].some(task => slotsOf(task, model.id).image > 0);
-  return hasSlot || mode === 'AUDIO' ? undefined : '当前功能不消费参考图，请先切换到需要参考图的功能';
+  return hasSlot || mode === 'AUDIO' ? undefined : '当前功能不使用参考图，请先切换到需要参考图的功能';
 }
 
 /** Whether a library image can be mentioned. When it can't, a toast says why. */

@@ -161,7 +161,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         {mode !== 'TEXT' && (
           <MentionButton
             {...offered}
-            disabledTitle={mentionsEnabled ? undefined : (state.imageBlockReason ?? '当前功能不消费参考图')}
+            disabledTitle={mentionsEnabled ? undefined : (state.imageBlockReason ?? '当前功能不使用参考图')}
             onOpen={onOpenPicker}
             onPick={insertAtCaret}
           />

@@ -83,7 +83,7 @@ export function CardReferences({ card }: { card: Card }) {
     <div className={styles.references}>
       <PickButton
         nodeId={card.nodeId}
-        disabledTitle={takesNothing ? (blockReason ?? '当前功能不消费参考图') : undefined}
+        disabledTitle={takesNothing ? (blockReason ?? '当前功能不使用参考图') : undefined}
       />
       {makesPictures && focusCrops.length === 0 && (
         <FocusCropButton

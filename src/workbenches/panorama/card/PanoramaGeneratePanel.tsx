@@ -85,7 +85,7 @@ function ReferenceGuide({
       onReference({ url, name: file.name });
     } catch (error) {
       log.error('import reference image failed:', error);
-      toast.failure('参考图没能导入', error);
+      toast.failure('参考图导入失败', error);
     } finally {
       setImporting(false);
     }

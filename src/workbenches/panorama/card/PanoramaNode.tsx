@@ -100,7 +100,7 @@ export function PanoramaNode({ node }: { node: NodeView }) {
       {!lodActive && (
         <>
           <span className={styles.badge}>{mode === 'long-strip' ? '长图全景' : '720° 全景'}</span>
-          {data.panoramaStatus === 'invalid' && <span className={styles.notice}>图片没能打开</span>}
+          {data.panoramaStatus === 'invalid' && <span className={styles.notice}>图片无法打开</span>}
           {mode === 've720' && data.panoramaNeedsReview === true && (
             <span className={styles.notice} title="环视时上下可能变形，接缝可能可见">
               不是 2:1 全景图

@@ -55,7 +55,7 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
     const next = inMode(seen.current, mode);
     seen.current = next;
     setViewer(next);
-    toast.info(mode === 've720' ? '切到 360° 全景' : '切到 长图 · 双源节点专属切换');
+    toast.info(mode === 've720' ? '切到 360° 全景' : '切到 长图');
   }
 
   const shared = { viewer, isMirrored, canEdit, onMirror: setMirrored };

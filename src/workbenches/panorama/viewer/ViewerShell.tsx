@@ -71,7 +71,7 @@ export function ViewerShell(props: ViewerShellProps) {
           <div className={styles.capture}>
             <SegmentedControl
               size="sm"
-              aria-label="截图画幅"
+              aria-label="截图比例"
               value={frame}
               options={keysOf(captureFrames).map(value => ({ value, label: captureFrames[value] }))}
               onChange={props.onFrame}

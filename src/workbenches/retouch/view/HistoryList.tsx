@@ -72,7 +72,9 @@ function HistoryRow({ item, isOpen, onToggle, onReuse, onPreview, onInsert }: Hi
           </IconButton>
         </Tooltip>
       )}
-      {status === 'error' && isOpen && <p className={styles.reason}>{errorMessage || '没有留下原因'}</p>}
+      {status === 'error' && isOpen && (
+        <p className={styles.reason}>{errorMessage || '原因未知，可以重新生成'}</p>
+      )}
     </li>
   );
 }

@@ -65,7 +65,7 @@ export function RetouchPanel({
       loading={scene ? undefined : '正在打开图片…'}
       failure={
         hasFailed
-          ? { title: '图片加载失败', hint: '它可能已被移动或删除，也可能暂时读不到', onRetry: retry }
+          ? { title: '图片加载失败', hint: '它可能已被移动或删除，也可能暂时无法读取', onRetry: retry }
           : undefined
       }
     >

@@ -6,7 +6,7 @@ import type { SpeechFailure, SpeechFailureContext } from './records';
 const fallbacks = {
   generate: '语音生成失败，请稍后重试',
   preview: '试听失败，请稍后重试',
-  clone: '音色克隆失败，请稍后重试',
+  clone: '声音复刻失败，请稍后重试',
   design: '音色设计失败，请稍后重试',
   list: '音色列表加载失败，请稍后重试',
   delete: '音色删除失败，请稍后重试',

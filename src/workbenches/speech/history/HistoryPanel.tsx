@@ -31,7 +31,9 @@ export function HistoryPanel({ page, onApplied }: SpeechPanelProps) {
   const entries = all.filter(entry => entry.page === page);
   if (entries.length === 0) {
     if (!ttsHistoryStore.available) {
-      return <EmptyState size="sm" title="本机存储不可用" hint="配音记录暂时读不出来，请重启软件后再试" />;
+      return (
+        <EmptyState size="sm" title="本机存储不可用" hint="暂时无法读取配音记录，请重启 Tavrel 后重试" />
+      );
     }
     return (
       <EmptyState size="sm" icon={<History />} title={all.length ? '本页暂无生成记录' : '暂无生成记录'} />

@@ -88,6 +88,6 @@ test('a blank plays the result, but leaves buttons their key', async () => {
 test('a history that can not be read is not called empty', async () => {
   const available = vi.spyOn(ttsHistoryStore, 'available', 'get').mockReturnValue(false);
   await render(<HistoryPanel page="voice-design" onApplied={() => {}} />);
-  await expect.element(page.getByText('配音记录暂时读不出来')).toBeVisible();
+  await expect.element(page.getByText('暂时无法读取配音记录')).toBeVisible();
   available.mockRestore();
 });

@@ -30,7 +30,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
     const answer = await reuseHistoryEntry(entry, autoGenerate);
     // A page that refuses has said why.
     if (answer === 'taken') onApplied();
-    if (answer === 'unheard') toast.error('生成这条配音的页面没能打开，请稍后重试');
+    if (answer === 'unheard') toast.error('无法打开生成这条配音的页面，请稍后重试');
   }
   async function refer() {
     try {
@@ -38,7 +38,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       showSpeechPage('audio-gen', { reference });
       onApplied();
     } catch (error) {
-      toast.failure('没有引用这条配音', error);
+      toast.failure('引用失败', error);
     }
   }
   /** A slip of the hand would delete what was paid for: the notice takes it back. */
@@ -50,7 +50,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       toast.failure('删除失败，记录仍在', error);
     }
   }
-  const restore = () => ttsHistoryStore.add(entry).catch(error => toast.failure('没有恢复这条配音', error));
+  const restore = () => ttsHistoryStore.add(entry).catch(error => toast.failure('恢复失败', error));
   const withSound: (MenuItem | false)[] = [
     hasSpeechPage('audio-gen') && {
       key: 'reference',

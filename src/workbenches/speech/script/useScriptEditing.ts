@@ -80,7 +80,7 @@ export function useScriptEditing(
   function insertWhole(text: string, range = selection.read()): boolean {
     const fits = fitsLimit(replaceRange(value, range, text).value, limit);
     if (fits) replace(range, text);
-    else toast.warning(`最多 ${max} 字，放不下了`);
+    else toast.warning(`最多 ${max} 字，无法再插入`);
     return fits;
   }
 

@@ -10,8 +10,7 @@ import { HistoryGrid } from './HistoryGrid';
 import styles from './history.module.css';
 import { historyTabs, setHistoryExpanded, setHistoryTab, useHistoryPage } from './historyView';
 
-const aboutHistory =
-  '数据源=当前画布有产物的节点（实时倒序，仅展开时计算）；点缩略图=聚焦节点；音频页签为 2.0 扩展（1.x 仅图/视频）。';
+const aboutHistory = '列出当前画布上的生成结果，最新的在前';
 
 export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
   const { tab, shown, pager } = useHistoryPage();

@@ -29,8 +29,7 @@ type SlicedNode = Pick<ToolbarNode, 'id' | 'data'>;
 export function imageToSlice({ data }: SlicedNode): string | undefined {
   const image = pictureToSlice(data);
   const isList = Boolean(data.images?.length);
-  if (!image)
-    toast.warning(isList ? 'Please select an image to slice first.' : 'No image available to slice.');
+  if (!image) toast.warning(isList ? '请先选择要切分的图片' : '这个节点没有可切分的图片');
   return image;
 }
 

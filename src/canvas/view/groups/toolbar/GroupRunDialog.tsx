@@ -56,7 +56,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
       <div className={styles.question}>
         {options.length > 1 && (
           <SegmentedControl
-            aria-label="执行范围"
+            aria-label="生成范围"
             value={scope}
             onChange={setScope}
             options={options.map(each => ({

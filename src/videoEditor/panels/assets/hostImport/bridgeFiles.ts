@@ -71,7 +71,7 @@ export const fetchLibraryFiles: FetchFiles = (bridge, ids, nameOf) =>
     method: 'assets.fetch',
     ids,
     paramsOf: id => ({ id }),
-    fallbackMessage: '资产读取失败',
+    fallbackMessage: '素材读取失败',
     nameOf,
   });
 

@@ -5,7 +5,7 @@ import { mayBeCharged } from '@/models/transport/failure';
 import { reportSections } from '../../../koubo/reports/sections';
 import { findAvatarDriver } from '../../drivers';
 import type { PendingClip } from '../../records';
-import { interruptedMessage } from '../../store/pendingClips';
+import { wasInterrupted } from '../../store/pendingClips';
 
 type Failed = Pick<PendingClip, 'error' | 'request'>;
 
@@ -59,7 +59,7 @@ export function describeClipBilling({
 }: Partial<Pick<PendingClip, 'clip' | 'task' | 'error'>>): string {
   if (clip) return '点「重试」只存入数字人库，不再计费。';
   if (task) return '这次生成已经提交；点「重试」会取回它的结果，不再计费。';
-  if (error === interruptedMessage)
+  if (wasInterrupted(error))
     return '软件关闭时生成仍在进行，该次可能已计费；点「重试」会重新生成一次，按这一次计费。';
   if (mayBeCharged(error))
     return '没有收到提交结果，该次可能已计费，请先核对消费记录；点「重试」会重新生成一次，按这一次计费。';

@@ -122,7 +122,7 @@ function Avatars({ typed, ...props }: AvatarLibraryDialogProps & { typed: string
         className={styles.middle}
         icon={<UserRound size={28} />}
         title="本机存储不可用"
-        hint="数字人库暂时打不开，已有的数字人都还在。请检查磁盘空间，或重启软件后再试。"
+        hint="暂时无法打开数字人库，已有的数字人都已保留。请检查磁盘空间，或重启 Tavrel 后重试。"
       />
     );
   }

@@ -1,5 +1,6 @@
 import { Download, Film, ImagePlus, PencilLine, RefreshCw, UserRound } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
+import { formatUnixTime } from '@/account/wallet/dates';
 import { formatRelativeTime } from '@/common/relativeTime';
 import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { Button } from '@/kit/controls/Button';
@@ -78,7 +79,7 @@ function FilmField({ studio }: { studio: VideoAvatarStudio }) {
       ) : (
         <>
           <Film size={24} aria-hidden />
-          {canUpload ? choose('选择本地视频') : '上传本地文件需先在设置中配置 apiKey'}
+          {canUpload ? choose('选择本地视频') : '上传本地文件前，请先登录'}
         </>
       )}
     </div>
@@ -211,7 +212,7 @@ function Row({
       <header>
         <small>视频生</small>
         <small>{miniMaxLabelOf(voiceId)}</small>
-        <time dateTime={new Date(time).toISOString()} title={new Date(time).toLocaleString('zh-CN')}>
+        <time dateTime={new Date(time).toISOString()} title={formatUnixTime(time / 1000)}>
           {formatRelativeTime(time, Date.now())}
         </time>
         {actions}

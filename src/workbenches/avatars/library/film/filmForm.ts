@@ -29,7 +29,7 @@ export function validateVideoAvatarForm(
 ): string {
   if (!videoUrl) return '还没有出镜视频，请选择一个本地文件。';
   if (!isWebAddress(videoUrl)) {
-    return '出镜视频要用公网地址（http/https）。本机路径我们的服务器取不到。';
+    return '出镜视频要用公网地址（http/https），服务器无法读取本机路径。';
   }
   if (!(videoSec > 0)) return '量不出这段视频的时长。请换一段视频，或重新选一次。';
   const badLength = checkPresenterVideoLength(videoSec);
@@ -41,7 +41,7 @@ export function validateVideoAvatarForm(
   if (length > maxNameLength) return `名字最多 ${maxNameLength} 个字。`;
   if (isNameTaken) return nameTakenMessage;
   if (!voiceId) return '还没选音色。选一个，底片就用它来读台词。';
-  return sampleScriptOf(voiceId).trim() ? '' : '试读台词是空的。写一句，或点「恢复默认台词」。';
+  return sampleScriptOf(voiceId).trim() ? '' : '这个音色没有试读台词，请换一个音色。';
 }
 
 export const filmRequestOf = ({

@@ -33,7 +33,7 @@ interface Intake {
 }
 
 const atRest: Intake = { isBusy: false, warning: '', error: '' };
-const reloadFailed = '读不到这个数字人的原视频，无法重新编辑';
+const reloadFailed = '无法读取这个数字人的原视频，不能重新编辑';
 /** A second click of a double click starts nothing. */
 const pauseMs = 1000;
 

@@ -5,6 +5,6 @@ import type { StudioModel } from './options';
 /** Why no portrait can be drawn now; nothing when one can. Asked before anything is paid for. */
 export function studioRefusal(models: readonly StudioModel[]): string | undefined {
   if (models.length === 0) return '没有可用的生图分组，请检查设置。';
-  if (!canUploadAvatarMedia()) return '生成结果需要转存到云端，请先在设置中配置Tavrel API Key 后再生成。';
+  if (!canUploadAvatarMedia()) return '生成结果会保存到云端，请先登录。';
   return refuseWithoutKey();
 }

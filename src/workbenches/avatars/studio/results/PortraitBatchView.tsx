@@ -1,4 +1,5 @@
 import { PencilLine, RefreshCw } from 'lucide-react';
+import { formatUnixTime } from '@/account/wallet/dates';
 import { formatRelativeTime } from '@/common/relativeTime';
 import { Button } from '@/kit/controls/Button';
 import { InlineDeleteConfirm } from '../../library/cards/InlineDeleteConfirm';
@@ -42,10 +43,7 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
       <header className={styles.batchHead}>
         <span className={styles.tag}>{kind === 'restyle' ? '换造型' : '图片/文生'}</span>
         <span className={styles.tag}>{model?.name ?? '已下线的分组'}</span>
-        <time
-          dateTime={new Date(createdAt).toISOString()}
-          title={new Date(createdAt).toLocaleString('zh-CN')}
-        >
+        <time dateTime={new Date(createdAt).toISOString()} title={formatUnixTime(createdAt / 1000)}>
           {formatRelativeTime(createdAt, Date.now())}
         </time>
         <InlineDeleteConfirm

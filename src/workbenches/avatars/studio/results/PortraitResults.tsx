@@ -64,7 +64,7 @@ export function PortraitResults({
             className={styles.empty}
             icon={<ImagePlus size={28} />}
             title={isAvailable ? '暂无生成记录' : '本机存储不可用'}
-            hint={!isAvailable && '生成记录暂时读不出来，请重启软件后再试'}
+            hint={!isAvailable && '暂时无法读取生成记录，请重启 Tavrel 后重试'}
           />
         ))}
       <div ref={scroller} className={styles.scroller} hidden={ids.length === 0}>

@@ -18,7 +18,7 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
   /** Assets that couldn't be stored aren't there: then the stage has failed, and its order is still to be had. */
   const keep = (asset: VideoJobAsset): Promise<void> =>
     assets.put(asset).catch(cause => {
-      throw new Error('已经生成，但本机存不下来。请检查磁盘空间后重试，不会重复扣费。', { cause });
+      throw new Error('已经生成，但无法保存到本机。请清理磁盘空间后重试，不会重复扣费。', { cause });
     });
   const touch = async (asset: VideoJobAsset | undefined, job: VideoJob | undefined): Promise<void> => {
     if (!asset || !job) return;

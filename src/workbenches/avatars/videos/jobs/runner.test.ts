@@ -252,7 +252,7 @@ test('a film that can’t be stored stays with its job, to be fetched again', as
   runner.setOpen(undefined);
   expect(jobs.get(id)?.data.koubo.stages.avatar).toMatchObject({
     status: 'error',
-    error: expect.stringContaining('存不下来'),
+    error: expect.stringContaining('无法保存到本机'),
   });
   disk.assets.put = put;
   await runner.retry(id);

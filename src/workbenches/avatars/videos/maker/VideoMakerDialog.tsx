@@ -100,7 +100,7 @@ export function VideoMakerDialog({
               上一步
             </Button>
           )}
-          <span role="status">{next && (isDone(index) ? isUnspoken && '改动尚未合成' : reason)}</span>
+          <span role="status">{next && (isDone(index) ? isUnspoken && '改动还没有合成' : reason)}</span>
           {next && (
             <Button disabled={!isDone(index)} onClick={() => setStep(next.value)}>
               下一步

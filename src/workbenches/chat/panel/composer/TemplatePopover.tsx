@@ -85,7 +85,7 @@ function Templates({ currentInput, onInsert }: TemplatesProps) {
     const template = newTemplate(title, currentInput);
     const isStored = change([...loadCustomTemplates(), template]);
     if (isStored) toast.success(`已保存为模板「${template.title}」`);
-    else toast.error('模板没有存下来：本机的设置空间已满，关闭窗口后会丢失');
+    else toast.error('模板保存失败：本机存储空间不足，关闭窗口后会丢失');
   }
   const hasInput = currentInput.trim() !== '';
   return (

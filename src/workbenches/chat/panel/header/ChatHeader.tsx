@@ -48,7 +48,7 @@ export function ChatHeader() {
       >
         {anchor => <ModelPopover {...anchor} />}
       </HeaderMenu>
-      <HeaderMenu label="更多" title="会话参数与工具" face={<Ellipsis size={16} />}>
+      <HeaderMenu label="更多" title="对话参数与工具" face={<Ellipsis size={16} />}>
         {anchor => <ChatMorePopover {...anchor} />}
       </HeaderMenu>
       <IconButton label="关闭" onClick={() => closeSideDrawer(chatDrawerId)}>

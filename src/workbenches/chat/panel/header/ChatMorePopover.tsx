@@ -88,7 +88,7 @@ function Tools({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
 }
 
 export const ChatMorePopover = (anchor: PopoverAnchor) => (
-  <ChatPopover {...anchor} label="会话参数与工具" align="end">
+  <ChatPopover {...anchor} label="对话参数与工具" align="end">
     <h3>会话参数 · 按助手保存</h3>
     <Parameters />
     <hr />

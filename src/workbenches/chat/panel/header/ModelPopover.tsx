@@ -18,11 +18,7 @@ function groupByFamily(models: readonly TextModelEntry[]) {
   return [...families];
 }
 
-function tagOf(modelId: string): string | undefined {
-  const { thinking, noExtraBody } = resolveTextProtocol(getCurrentTextModelCatalog(), modelId);
-  if (thinking) return 'thinking';
-  return noExtraBody ? '不发 extra_body' : undefined;
-}
+const canThink = (modelId: string) => resolveTextProtocol(getCurrentTextModelCatalog(), modelId).thinking;
 
 /** Two signs that stand for a model where a picture would. */
 const shortLabel = ({ name }: TextModelEntry) => [...name.trim()].slice(0, 2).join('').toUpperCase();
@@ -67,14 +63,13 @@ function Models({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
                     <b>{model.name}</b>
                     {model.description && <small>{model.description}</small>}
                   </span>
-                  <em>{tagOf(model.id)}</em>
+                  <em>{canThink(model.id) && '会思考'}</em>
                 </button>
               </div>
             ))}
           </section>
         ))}
       </div>
-      <footer>列表节选自对话能力目录</footer>
     </>
   );
 }

@@ -14,7 +14,7 @@ interface PromptCardProps {
 export function PromptCard({ title, body, isWriting = false }: PromptCardProps) {
   function fill() {
     sendWindowEvent('orvex_reuse_generation', { prompt: body });
-    toast.info('提示词已填入导演台');
+    toast.info('提示词已填入中控台');
   }
   return (
     <section className={styles.prompt}>
@@ -27,7 +27,7 @@ export function PromptCard({ title, body, isWriting = false }: PromptCardProps) 
           disabled={isWriting}
           onClick={fill}
         >
-          填入导演台
+          填入中控台
         </Button>
         <Button
           variant="ghost"

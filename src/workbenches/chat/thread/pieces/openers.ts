@@ -9,7 +9,7 @@ interface Opener {
 export const openersFor = (selectedName?: string): Opener[] => [
   {
     title: '为选中节点写提示词',
-    hint: '3 版运镜方案，可直接填入导演台',
+    hint: '3 版运镜方案，可直接填入中控台',
     text: selectedName
       ? `为选中的「${selectedName}」写 3 版图生视频运镜提示词`
       : '为当前画面写 3 版图生视频运镜提示词',

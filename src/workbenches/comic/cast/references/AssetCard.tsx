@@ -32,7 +32,7 @@ function Sheet({ asset, isBusy, onLook }: Pick<CardProps, 'asset' | 'onLook'> & 
           {shown && <GatedImage src={shown} alt={asset.name} />}
         </button>
       )}
-      {isBusy || (asset.image && !shown) ? <Spinner size={18} /> : !asset.image && '暂无设定图'}
+      {isBusy || (asset.image && !shown) ? <Spinner size={18} /> : !asset.image && '还没有设定图'}
     </span>
   );
 }

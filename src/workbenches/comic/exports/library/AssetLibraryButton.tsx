@@ -20,7 +20,7 @@ function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
   const shown = useSmallPicture(image);
   return (
     <li title={description}>
-      <span>{image ? shown && <GatedImage src={shown} alt="" /> : '暂无设定图'}</span>
+      <span>{image ? shown && <GatedImage src={shown} alt="" /> : '还没有设定图'}</span>
       <strong>{name}</strong>
       <small>{description}</small>
     </li>

@@ -38,7 +38,7 @@ function PagePrompt({ page, text, onClose }: { page: ComicPage; text?: string; o
   const { nodeId } = useComicWorkbench();
   return (
     <Modal open scrimClosable width={640} title={`第 ${page.pageNo} 页 · 完整生图提示词`} onClose={onClose}>
-      <p className={styles.note}>按原版 build_image_api_prompt 组装（含锁脸文字锚）</p>
+      <p className={styles.note}>由分镜、角色设定和画风自动组成</p>
       <pre className={styles.prompt}>{text ?? pagePromptOf(page, currentComic(nodeId))}</pre>
     </Modal>
   );
@@ -70,7 +70,7 @@ function DeletePage({ page, onClose }: { page: ComicPage; onClose(): void }) {
         </>
       }
     >
-      确认删除第 {page.pageNo} 页？此操作不可撤销（原版无最少页数限制）。
+      确认删除第 {page.pageNo} 页？此操作不可撤销。
     </Modal>
   );
 }

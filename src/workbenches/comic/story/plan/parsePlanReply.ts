@@ -98,7 +98,7 @@ export function parsePlanReply(reply: string): ParsedPlan {
   let start = text.indexOf('{');
   if (start < 0) {
     throw new ComicPlanParseError(
-      'AI 本次回复未包含方案数据，请重试；若多次出现，可在系统设置中更换文本模型',
+      'AI 本次回复未包含方案数据，请重试；若多次出现，可在漫画的「设置 › 推理模型」中更换',
       text,
     );
   }

@@ -61,7 +61,7 @@ export async function runPlan(nodeId: string): Promise<void> {
   const scope = activeScope(comic);
   if (findComicRun(nodeId, comicParts.plan(scope)) || isCanvasReadonly()) return;
   const refusal = refuseWithoutKey();
-  if (refusal) return toast.failure('方案没有生成', refusal);
+  if (refusal) return toast.failure('方案生成失败', refusal);
   const view = scopeComic(comic, scope);
   const story = view.meta.sourceText ?? '';
   const held = whyNoPlan(nodeId, scope, story);

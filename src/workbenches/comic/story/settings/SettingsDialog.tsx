@@ -39,7 +39,7 @@ function ImageModels({ pendingId, onPending, onConfirm }: ImageModelsProps) {
     onPending(isChange && hasDonePages ? modelId : undefined);
   }
 
-  if (options.length === 0) return <p className={styles.note}>暂无可用生图模型（服务端未下发）</p>;
+  if (options.length === 0) return <p className={styles.note}>没有可用的生图模型，请稍后重试或联系客服</p>;
   return (
     <>
       <fieldset className={styles.models} aria-label="生图模型">

@@ -41,7 +41,7 @@ function StylePicker({ presets, currentId, onClose }: StylePickerProps) {
   return (
     <Modal open scrimClosable width={860} title="画面风格" onClose={onClose}>
       <div className={styles.facts}>
-        <span>下发清单 · 点选即应用</span>
+        <span>点击即可应用</span>
         <Chip>共 {presets.length} 种画风</Chip>
         <Chip>默认 · 暗黑系</Chip>
       </div>

@@ -96,7 +96,7 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
         ))}
       </div>
       {captures.length === 0 ? (
-        <EmptyState size="sm" icon={<Camera />} title="还没有截图" hint="拍下视口里的画面，再发送到画布。" />
+        <EmptyState size="sm" icon={<Camera />} title="还没有截图" hint="拍下视口里的画面，再插入画布。" />
       ) : (
         <>
           <CaptureGrid captures={captures} />

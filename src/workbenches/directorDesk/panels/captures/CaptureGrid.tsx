@@ -35,7 +35,7 @@ function CaptureCard({ capture, onView }: { capture: DirectorCapture; onView(): 
         <IconButton
           size="sm"
           label={`发送到画布 ${name}`}
-          onClick={() => sendCapturesToCanvas([captureFile(capture)], '已发送到画布')}
+          onClick={() => sendCapturesToCanvas([captureFile(capture)], '已插入画布')}
         >
           <Send size={13} />
         </IconButton>

@@ -57,7 +57,7 @@ export function takePictures(
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width, height });
     const context = canvas.getContext('2d');
-    if (!context) throw new Error('截图失败：无法生成图像');
+    if (!context) throw new Error('截图失败：无法生成图片');
     context.imageSmoothingQuality = 'high';
     context.drawImage(gl.domElement, 0, 0, canvas.width, canvas.height);
     paintCaptureLabels(context, { camera, labels, scale });

@@ -68,7 +68,7 @@ export function LayerPromptBar({ nodeId, mode, layer, onSubmit, onClose }: Layer
         </Button>
       </div>
       <div className={styles.row}>
-        <p>{isPainted ? '上次已经画好，还差抠图：提交后接着做。' : hint}</p>
+        <p>{isPainted ? '重绘已完成，还需要抠图。提交后会继续。' : hint}</p>
         <Price layer={layer} isPainted={isPainted} />
       </div>
     </div>

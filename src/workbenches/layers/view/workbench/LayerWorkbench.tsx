@@ -194,7 +194,7 @@ function Stage({ draft, stack, selectedId }: StageProps) {
           onPictureError={onPictureError}
         />
       </div>
-      {hasExpired && <LayerExpiredHint hint="关闭工作台后，在图层面板点「重拆」可重新分层" />}
+      {hasExpired && <LayerExpiredHint hint="关闭工作台后，在图层面板点「重拆」可重新拆分图层" />}
     </main>
   );
 }

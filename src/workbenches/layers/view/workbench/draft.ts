@@ -60,7 +60,7 @@ export function createLayerDraft(nodeId: string) {
     const apply: LayerChange = now => carryOver(now, from, to);
     if (!holdsAllChanged(given, from, to))
       // The workbench is just being drawn.
-      queueMicrotask(() => toast.warning('上次没有应用的修改里，有些图层已经不在了，那部分没能恢复'));
+      queueMicrotask(() => toast.warning('上次没有应用的修改里，有些图层已不存在，相关修改无法恢复'));
     if (!isEqual(apply(given), given)) return [{ apply }];
     drafts.remove(place);
     return [];

@@ -49,7 +49,7 @@ export async function addMedium(
 export async function addLocalFile(file: File, kind: 'audio' | 'image'): Promise<ReferenceItem | undefined> {
   const { name, size, type } = file;
   if (size > mostBytes) {
-    toast.error(`「${name}」超过 10MB，请压缩后重试`);
+    toast.error(`「${name}」超过 10 MB，请压缩后重试`);
     return undefined;
   }
   try {

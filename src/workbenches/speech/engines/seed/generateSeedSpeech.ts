@@ -133,7 +133,7 @@ export async function generateSeedSpeech(
     const goesOn = await confirmDialog({
       title: '文本较长',
       message: `预计时长约 ${seconds} 秒，超过 ${longestSeconds} 秒时可能生成失败。\n\n${segmentingAdvice(input.page)}`,
-      confirmLabel: '仍然生成',
+      confirmLabel: '仍要生成',
       cancelLabel: '返回修改',
       danger: false,
     });

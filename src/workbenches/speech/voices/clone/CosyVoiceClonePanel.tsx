@@ -100,7 +100,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
   }
   function select(voice: MadeCosyVoice) {
     if (isReviewed(voice)) onVoiceSelect(voice.voice);
-    else if (isRefused(voice)) toast.warning('音色没有通过审核，不能使用。请换一段音频重新克隆');
+    else if (isRefused(voice)) toast.warning('音色没有通过审核，不能使用。请换一段音频重新复刻');
     else toast.info('音色还在审核，通过后即可使用');
   }
   return (

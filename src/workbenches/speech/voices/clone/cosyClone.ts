@@ -135,7 +135,7 @@ export async function cloneCosyVoice(
       });
       const underReview = { voiceId: made.voiceId, insteadOf: selectedVoice };
       cosyCloneDocument.change({ file: null, prefix: '', underReview });
-      toast.success(`音色克隆成功，审核通过后即可使用\n音色 ID: ${made.voiceId}`, 5000);
+      toast.success(`声音复刻成功，审核通过后即可使用\n音色 ID: ${made.voiceId}`, 5000);
       return made;
     },
     error =>

@@ -11,7 +11,7 @@ const mostFileBytes = 8 * 1024 * 1024;
 /** What is wrong with a file that is to be cloned. */
 export function checkSampleFile({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
   if (!extensions.includes(extensionOf(name))) return '仅支持 wav、mp3、m4a 格式的音频文件';
-  if (size >= mostFileBytes) return '音频文件不能超过 8M，请压缩或截取后重新上传';
+  if (size >= mostFileBytes) return '音频文件不能超过 8 MB，请压缩或截取后重新选择';
   return size > 0 ? undefined : '音频文件是空的，请换一个文件';
 }
 
@@ -21,7 +21,7 @@ export async function prepareSample(
   denoise: boolean,
 ): Promise<Blob> {
   if (duration > maxRecordingSeconds) {
-    throw new Error(`音频不能超过 ${maxRecordingSeconds} 秒，请截取后重新上传`);
+    throw new Error(`音频不能超过 ${maxRecordingSeconds} 秒，请截取后重新选择`);
   }
   // The services take one channel at a high rate only, whatever the file was.
   return denoise ? denoiseVoiceSample(blob) : toMonoWav(blob);

@@ -89,7 +89,7 @@ export function microphoneFailure(error: unknown): string {
   const { name = '', message = '' } = error instanceof Error ? error : {};
   // macOS lists the program from which the studio was started.
   if (name === 'NotAllowedError' && platformHost.shell.platform === 'darwin')
-    return '麦克风被拒绝，请在系统设置的“隐私与安全性 › 麦克风”里允许“终端”，再重新打开工作室';
+    return '麦克风被拒绝，请在系统设置的“隐私与安全性 › 麦克风”里允许“终端”，再重新打开 Tavrel';
   const known = failures.find(([names]) => names.includes(name));
   return known?.[1] ?? (message ? `录音启动失败：${message}` : '录音启动失败，请重试');
 }

@@ -51,7 +51,7 @@ const keepRecording = async (sample: RecordedSample) =>
 function setSource(source: CloneSource | null) {
   cloneDocument.change({ source });
   if (source?.origin !== 'record') return void forgetRecording();
-  keepRecording(source).catch(() => toast.warning('录音没能存到本机，关闭窗口后就没有了'));
+  keepRecording(source).catch(() => toast.warning('录音未能保存到本机，关闭窗口后会丢失'));
 }
 
 async function setUploaded(file: File): Promise<void> {
