@@ -67,6 +67,13 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     trimHead('b', 10, 3, 10),
     trimHead('b', 10, 0, 10),
   ],
+  [
+    'a piece of it is trimmed to a single frame and drawn out again',
+    ['b 10-15', 'b 15-20'],
+    split('b', 15),
+    trimTail('b', 1 / 30),
+    trimTail('b', 5),
+  ],
   ['it shows another stretch of its film', ['b 10-20'], slip('b', 3)],
   ['it shows quite another stretch', ['b 10-20'], slip('b', 30)],
   [

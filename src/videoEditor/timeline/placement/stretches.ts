@@ -10,8 +10,10 @@ import { retimeRate } from '../../model/retime';
 import { type MediaTime, TICKS_PER_SECOND, toMediaTime } from '../../model/time';
 import type { Interval } from './intervals';
 
-/** What is shorter can't be read or heard, and is mostly the rounding of a cut. */
+/** What is shorter can't be read or heard. */
 export const SLIVER: MediaTime = TICKS_PER_SECOND / 20;
+/** Less than a frame: the rounding of a cut. A clip may be trimmed to one frame, and drawn out again. */
+const ROUNDING: MediaTime = TICKS_PER_SECOND / 200;
 
 /** A part of a clip that an edit has left, and where it plays now. */
 export interface Stretch extends Interval {
@@ -47,7 +49,7 @@ function commonStretch(before: TimelineElement, after: TimelineElement): Stretch
   const timeIn = (clip: TimelineElement, source: number) =>
     toMediaTime({ time: clip.startTime + (source - clip.trimStart) / rateOf(clip) });
   const stretch = { startTime: timeIn(before, from), endTime: timeIn(before, to) };
-  if (stretch.endTime - stretch.startTime < SLIVER) return [];
+  if (stretch.endTime - stretch.startTime < ROUNDING) return [];
   return [{ ...stretch, newStart: timeIn(after, from), factor: rateOf(before) / rateOf(after), clip: after }];
 }
 
