@@ -29,7 +29,7 @@ export type Removal = keyof typeof removedBy;
 
 const isRemoved = (owner: Owner, removal: Removal) => (removedBy[removal] as Owner[]).includes(owner);
 
-/** What nobody declares was left by earlier versions. */
+/** Settings that nobody declares were left by earlier versions. */
 function ownerOfSetting(key: string): Owner {
   const own = Object.values(settings).find(declared => declared.key === key);
   const family = Object.values(settingsFamilies).find(declared => key.startsWith(declared.key));

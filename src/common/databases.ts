@@ -5,7 +5,7 @@ import type { Owner } from './belongings';
 export const databases = {
   /** Projects, the library and voices. */
   studio: { name: 'OrvexaDB', belongsTo: 'projects' },
-  /** What could be read of a damaged one, until a new one has taken it. */
+  /** What could be read of a damaged database, until a new one has taken it. */
   rescued: { name: 'OrvexaDB-rescued', belongsTo: 'projects' },
   /** Files that wait for the chat's next question. */
   chatFiles: { name: 'OrvexaChatFilesDB', belongsTo: 'work' },
@@ -24,9 +24,9 @@ export const databases = {
   toolboxes: { name: 'OrvexaToolboxDB', belongsTo: 'work' },
   /** All databases of the video editor begin like this: see editorStores.ts. */
   videoEditor: { name: 'video-editor-', belongsTo: 'work' },
-  /** Its rows name their accounts. */
+  /** Each row names its account. */
   cloudSync: { name: 'tq-cloud-sync', belongsTo: 'everyone' },
-  /** Its uploads name their accounts; the rest leaves with `clearAccountState`. */
+  /** Each upload names its account; the rest leaves with `clearAccountState`. */
   webMedia: { name: 'tq-web-media', belongsTo: 'everyone' },
 } as const satisfies Record<string, { name: string; belongsTo: Owner }>;
 

@@ -3,7 +3,7 @@ export const MAX_DECODE_CHANNELS = 2;
 /** The loudspeakers of a sound with so many channels, in the order of its channels. */
 const layouts = ['', 'C', 'LR', 'LRC', 'LRlr', 'LRClr', 'LRC-lr', 'LRC-blr', 'LRC-lrlr'];
 
-/** What each of them gives to the left and to the right. The deep rumble of the sixth channel is left out. */
+/** What each channel gives to the left and to the right. The deep rumble of the sixth channel is left out. */
 const shares: Record<string, readonly [left: number, right: number]> = {
   L: [1, 0],
   R: [0, 1],

@@ -16,7 +16,7 @@ const systemWords = (codes: string) =>
     `(?:\\b[a-z]{1,12} )?(?<![A-Za-z0-9_])(?:${codes})(?=[:\\s，。（]|$)(?:'[^']*'|[^'\\p{Script=Han}，。；：（）—\\n])*`,
     'u',
   );
-/** Of the browser's own store. */
+/** What the browser says when its own store is full. */
 const fullStore =
   /(?:Failed to execute '\w+' on '\w+': [^，。；]{0,200}exceeded the quota|The quota has been exceeded|Encountered full disk[^，。；]{0,200})\.?/;
 const files = fileFaults.map(([codes, text]) => ({ pattern: systemWords(codes), text }));

@@ -17,7 +17,7 @@ export function formatRelativeTime(time: number, now: number): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
-/** The same in whole days from the first on: what lies in the recycle bin is counted, not dated. */
+/** As `formatRelativeTime`, but in whole days from the first on: in the recycle bin, days are counted. */
 export function formatTimeSinceDeletion(time: number, now: number): string {
   const days = Math.floor(Math.max(0, now - time) / day);
   return days < 1 ? formatRelativeTime(time, now) : `${days} 天前`;

@@ -33,7 +33,7 @@ export const settings = {
   /** Where earlier versions kept the digital humans, and whether they had moved them. */
   avatarLibrary: { key: 'orvex_avatar_library', belongsTo: 'work' },
   avatarLibraryMigrated: { key: 'orvex_avatar_library_migrated', belongsTo: 'work' },
-  /** Of earlier versions, as `missedWrites`: see projects/work/earlierJournal.ts. */
+  /** Written by earlier versions, as `missedWrites`: see projects/work/earlierJournal.ts. */
   awayTasks: { key: 'orvex_away_tasks', belongsTo: 'work' },
   balance: { key: 'tavrel_balance', belongsTo: 'login' },
   balanceTime: { key: 'tavrel_balance_timestamp', belongsTo: 'login' },
@@ -122,7 +122,7 @@ export const settings = {
   nodeToolbarPrefs: { key: 'orvex_node_toolbar_prefs', belongsTo: 'device' },
   overseasStorage: { key: 'orvex_overseas_storage', belongsTo: 'everyone' },
   paramPresets: { key: 'orvex_param_presets', belongsTo: 'work' },
-  /** Of earlier versions: the console has these choices itself. */
+  /** Written by earlier versions: the console has these choices itself now. */
   paramSettings: { key: 'orvex_param_settings', belongsTo: 'device' },
   parloEndpoint: { key: 'parlo_api_endpoint', belongsTo: 'everyone' },
   parloKeySource: { key: 'parlo_key_source', belongsTo: 'everyone' },

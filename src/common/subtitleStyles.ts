@@ -2,7 +2,7 @@
 export interface SubtitleStyle {
   id: string;
   name: string;
-  /** Of the characters themselves, not of their line. */
+  /** The height of the characters themselves, not of their line. */
   fontSize: number;
   outline: number;
   /** From the frame's lower edge. */

@@ -14,7 +14,7 @@ export const usableText = (value: unknown): string | undefined => (isUsableText(
 /** Empty for what is no text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
-/** So that a regular expression finds the text itself. */
+/** The text as a regular expression that finds just this text. */
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** A model's answer without the code fence around it. */

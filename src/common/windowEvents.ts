@@ -60,7 +60,7 @@ export function isHeard(name: WindowEventName): boolean {
   return Boolean(listening.get(name));
 }
 
-/** What controls have asked for and nobody listens to: they don't show. */
+/** The events whose controls don't show, because nobody listens. */
 export const unheardEvents = (): string[] => [...askedFor].filter(name => !listening.get(name)).sort();
 
 /** Calls back whenever the answer of `isHeard` changes for any event. Answers how to stop. */

@@ -24,7 +24,7 @@ const isLarge = (key: string) => (readSetting(key)?.length ?? 0) > 20_000;
 
 const pauseMs = 300;
 
-/** Not stored yet, or refused by a full settings store. */
+/** Drafts that aren't stored yet, or that a full settings store has refused. */
 const waiting = new Map<string, StoredDraft>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -32,7 +32,7 @@ const isStored = (value: unknown): value is StoredDraft => isRecord(value) && ty
 
 const draftKey = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
   `${settingsPrefixes.draft}${accountId}/${place}`;
-/** Another window may have stored a later one. */
+/** The latest draft: another window may have stored a later one than this. */
 function draftAt(key: string): StoredDraft | undefined {
   const own = waiting.get(key);
   const stored = readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
@@ -41,7 +41,7 @@ function draftAt(key: string): StoredDraft | undefined {
 
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
-/** Nobody comes back to all of them. */
+/** Nobody comes back to all drafts, so that the oldest make room. */
 function forgetOldest(keys: readonly string[], most: number) {
   if (keys.length < most) return;
   const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
@@ -97,7 +97,7 @@ export const drafts = {
     listSettings(draftKey(place)).map(key => key.slice(draftKey('').length)),
   /** Stores what waits for a pause. A browser that is told to quit gives its pages no `pagehide`. */
   storeNow: store,
-  /** What only this page holds. */
+  /** Drafts that only this page holds. */
   unstored: (): unknown[] => [...waiting.values()],
   remove(place: string): void {
     const key = draftKey(place);

@@ -46,7 +46,7 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return target.isContentEditable || target.matches('input, textarea, select');
 }
 
-/** The same, but for sliders and boxes, which have the focus after they were used and take no text. */
+/** As `isTypingTarget`, without sliders and boxes: they keep the focus after use, and take no text. */
 export const takesText = (target: EventTarget | null): boolean =>
   isTypingTarget(target) &&
   !(target instanceof HTMLInputElement && /^(range|checkbox|radio|file|button)$/.test(target.type));

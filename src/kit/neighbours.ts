@@ -11,7 +11,7 @@ export interface WayOut {
 export interface FailureWords {
   text: string;
   wayOut?: WayOut;
-  /** It may have cost money, so that nobody should miss it. */
+  /** The failed run may have cost money, so that nobody should miss the failure. */
   mayBeCharged: boolean;
 }
 

@@ -1,6 +1,6 @@
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 
-/** What is paid for and can still be had goes only when the user has read that. */
+/** Asks before results are given up that are paid for and can still be had. */
 export const confirmGivingUp = (): Promise<boolean> =>
   confirmDialog({
     title: '移除任务',

@@ -31,7 +31,7 @@ export function createBook(collaborators: BookCollaborators) {
   const openRun = createRuns(ledger, fetching, collaborators);
   const kinds = new Map<string, () => Promise<AnyKind>>();
 
-  /** Those that have ordered something and not ended, the latest last. */
+  /** The runs that have ordered something and not ended, the latest last. */
   const runsAt = async (place: OrderPlace): Promise<RunRecord[]> =>
     (await runs.loadAll())
       .filter(run => placeId(run.place) === placeId(place))
@@ -66,7 +66,7 @@ export function createBook(collaborators: BookCollaborators) {
       });
   }
 
-  /** What a killed run had been given by a link becomes files before that expires. Until then the link stays. */
+  /** Makes files of the results that a killed run knew by a link, before the link expires. Until then the link stays. */
   async function keepLeft(record: OrderRecord, { keep }: AnyKind) {
     const { runs = [], place, task, changedAt } = record;
     if (!keep || (await Promise.all(runs.map(collaborators.isAtWork))).includes(true)) return;
@@ -156,7 +156,7 @@ export function createBook(collaborators: BookCollaborators) {
     begunParts: async (owner: OrderPlace): Promise<string[]> =>
       (await runs.loadAll()).flatMap(({ place }) => (isOf(place, owner) && place.part) || []),
 
-    /** What was ordered for a place and hasn't reached it. */
+    /** The orders for a place whose results haven't reached it. */
     openOrders: async (owner: OrderPlace): Promise<OrderRecord[]> =>
       (await progress.all(stemOf(owner))).filter(record => isOf(record.place, owner) && isUnderWay(record)),
 
@@ -184,7 +184,7 @@ export function createBook(collaborators: BookCollaborators) {
         const place = newPlace(record.place);
         if (!place) continue;
         const moved = atPlace(record, place);
-        // Its run may have gone on there already.
+        // The order's run may have gone on at the new place already.
         const there = await find(moved.id);
         if (!there || there.changedAt < record.changedAt) await progress.put(moved);
         await progress.remove([record.id]);
@@ -214,7 +214,7 @@ export function createBook(collaborators: BookCollaborators) {
         if (!load || !isOpen || !(record.isShown || hasAccess(record.accountId))) return;
         const pausing = AbortSignal.any([signal, asked]);
         await bring(record, await load(), signal, { pausing }).catch(isLater);
-        // Nobody waits any more, however it has ended.
+        // Nobody waits any more, however the order has ended.
         onNote(record.place, undefined);
       }
       const rests = (record: OrderRecord) =>

@@ -40,7 +40,7 @@ export function createFetching(
   { advance, forget }: Pick<Ledger, 'advance' | 'forget'>,
   { hasAccess, accessOf, whenHolding, onNote, wait, asked }: FetchingCollaborators,
 ) {
-  /** What this page fetches though nobody waits for it, by the order's id. */
+  /** The results that this page fetches though nobody waits for them, by the order's id. */
   const unawaited = new Map<string, AbortController>();
   const endPausesHere = (id: string) => unawaited.get(id)?.abort();
   asked?.addEventListener('message', ({ data }) => endPausesHere(data));
@@ -77,7 +77,7 @@ export function createFetching(
     { onTried = () => {}, pausing = signal }: { onTried?(): void; pausing?: AbortSignal } = {},
   ): Promise<unknown> {
     let expired: unknown;
-    /** What was waited since it was there: a computer that sleeps between two questions has asked only twice. */
+    /** How long the result has been missing, pause by pause: a computer that sleeps between two questions has asked only twice. */
     let missedMs = 0;
     for (let attempt = 0; ; attempt++) {
       signal.throwIfAborted();
@@ -123,8 +123,8 @@ export function createFetching(
   }
 
   /**
-   * Its pauses end when the order is given up, or when somebody asks for it: he fetches it himself, and may need no file of
-   * it. A try that is under way is left alone, since what it stores would be there twice.
+   * Fetches a result for which nobody waits. The pauses end when the order is given up, or when somebody asks for it: he
+   * fetches it himself, and may need no file. A try that is under way is left alone, since its file would be there twice.
    */
   async function fetchUnawaited(id: string, work: (pausing: AbortSignal) => Promise<unknown>) {
     const controller = new AbortController();

@@ -24,5 +24,5 @@ class InTheAir extends Set<string> {
  */
 export const inTheAir: Set<string> = new InTheAir();
 
-/** Those of all windows. */
+/** How many orders of all windows are in the air. */
 export const countInTheAir = (): Promise<number> => countLocked(lock);

@@ -4,7 +4,7 @@ import { orderId, placeId, stemOf } from './places';
 import type { OrderPlace, OrderRecord, OrderState, RunRecord } from './records';
 
 const keptMs = 30 * 24 * 60 * 60_000;
-/** What lies here as files waits for its project, which may not be opened for months. */
+/** Results that are files already wait for their project, which may not be opened for months. */
 const keptFilesMs = 12 * keptMs;
 
 export const lifeOf = ({ isKept }: OrderRecord) => (isKept ? keptFilesMs : keptMs);
@@ -13,14 +13,14 @@ export const lifeOf = ({ isKept }: OrderRecord) => (isKept ? keptFilesMs : keptM
 export const isUnderWay = ({ state, isShown }: OrderRecord) =>
   !isShown && state !== 'noted' && state !== 'delivered';
 
-/** Of the same wish: the other one was ordered after it. */
+/** Whether the stored order, for the same wish, was made after this one. */
 export const isOutdated = (record: OrderRecord, stored: OrderRecord) => record.notedAt < stored.notedAt;
 
 export interface LedgerCollaborators {
   orders: Persistence<OrderRecord>;
   /**
-   * The same records, for what must be written sooner or later: also a full disk may not lose it. What is written is no
-   * longer in the air.
+   * The same records, for changes that must be written sooner or later: a full disk may not lose them. An order that is
+   * written is no longer in the air.
    */
   progress: PatientStore<OrderRecord>;
   /** The place, in the project to which its node has been moved meanwhile. */
@@ -33,7 +33,7 @@ export interface LedgerCollaborators {
 export function createLedger({ orders, progress, placeNow, inTheAir, now }: LedgerCollaborators) {
   const find = async (id: string) => (await progress.all(id)).find(record => record.id === id);
 
-  /** What was ordered for this very place. */
+  /** The orders for this very place. */
   const ordersAt = async ({ part = '', ...node }: OrderPlace) =>
     (await progress.all(stemOf({ ...node, part }))).filter(
       ({ place }) => placeId(place) === placeId({ ...node, part }),
@@ -88,7 +88,7 @@ export function createLedger({ orders, progress, placeNow, inTheAir, now }: Ledg
     await orders.put(noted).catch(cause => {
       throw new Error('生成没有开始，也没有扣费：任务记录无法保存到本机。请检查磁盘空间后重试', { cause });
     });
-    // Else an earlier state that waits to be written would take its place.
+    // Also to the patient store: an earlier state that waits there would take this one's place.
     await progress.put(noted);
     Object.assign(record, noted);
   }

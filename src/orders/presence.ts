@@ -4,7 +4,7 @@ import type { OrderPlace } from './records';
 
 interface Collaborators {
   document: Pick<DocumentStore, 'node' | 'subscribe'>;
-  /** Of the project whose canvas the document holds. */
+  /** The id of the project whose canvas the document holds. */
   projectId(): string | undefined;
   onProjectChange(listener: () => void): () => void;
   placeNow(place: OrderPlace): OrderPlace;

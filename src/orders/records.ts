@@ -5,7 +5,7 @@ export interface OrderPlace {
   /** Copies of a project have the same node ids. */
   projectId?: string;
   id: string;
-  /** What of it, where several things are made at once: a stage, a page, a slot. */
+  /** The part of the node, where several things are made at once: a stage, a page, a slot. */
   part?: string;
 }
 
@@ -31,7 +31,7 @@ export interface OrderRecord {
   product?: unknown;
   /** The product lies on this device, and no link in it expires. */
   isKept?: boolean;
-  /** Its place has it by a link: only the file is still to come. */
+  /** The place shows the result by a link: only the file is still to come. */
   isShown?: boolean;
   notedAt: number;
   changedAt: number;

@@ -22,7 +22,7 @@ export interface RunOptions {
   signal: AbortSignal;
   /** The studio goes on with what an earlier page had begun: no hand has asked for it. */
   isResumed?: boolean;
-  /** It is paid with a key of the user's own, for a service that no account has to do with. */
+  /** The run is paid with a key of the user's own, for a service that no account has to do with. */
   isOwnKey?: boolean;
 }
 
@@ -34,7 +34,7 @@ export interface Wish<Task, Made> {
    * it has only told the order's task.
    */
   send(payment: OrderPayment<Task>): Promise<Made | undefined>;
-  /** What a document knows of it from an earlier version or another device. That is collected, never ordered. */
+  /** The task that a document knows from an earlier version or another device. It is collected, never ordered. */
   known?: Task;
 }
 
@@ -46,10 +46,10 @@ export interface OrderRun {
     kind: OrderKind<Task, Made, Product>,
     wish: Wish<Task, Made>,
   ): Promise<Product>;
-  /** What is under way for the place, or else what a document knows of it. Orders nothing. */
+  /** Answers what is under way for the place, or else the task that a document knows. Orders nothing. */
   collect<Task, Made, Product = Made>(kind: OrderKind<Task, Made, Product>, known?: Task): Promise<Product>;
   /**
-   * Its place shows by a link what was ordered last, and the kind makes a file of it. Answers after the first try: the rest
+   * For a place that shows the latest result by a link: the kind makes a file of it. Answers after the first try: the rest
    * goes on by itself, also when the run or the page has ended, and holds up no other order.
    */
   keepShown<Task, Made>(kind: OrderKind<Task, Made, void>, made: Made): Promise<void>;
@@ -58,7 +58,7 @@ export interface OrderRun {
 /** What tells a task from others, however much a document has kept of it. */
 const taskKey = (task: unknown) => canonicalJson((isRecord(task) && task.taskId) || task);
 
-/** Neither a hand nor this device's book stands behind what would have to be ordered. */
+/** Thrown where something would have to be ordered that neither a hand nor this device's book stands behind. */
 export class NotOrderedHereError extends Error {
   override name = 'NotOrderedHereError';
   override message = '上次生成没有完成，请重新生成。';
@@ -106,7 +106,7 @@ export function createRuns(
         await whenPresent(signal);
         signal.throwIfAborted();
         hasLeft = true;
-        // Another model takes over from one that has refused or failed.
+        // The task of a model that has refused or failed is forgotten: another model takes over.
         if (record.state !== 'sent') await note(Object.assign(record, { task: undefined }), 'sent');
         inTheAir.add(record.id);
       },
@@ -128,7 +128,7 @@ export function createRuns(
       }
       await judge(record, error);
     } finally {
-      // What has been answered is in the air until it is stored.
+      // An answered order is in the air until it is stored.
       if (record.state === 'sent') inTheAir.delete(record.id);
     }
     return record;
@@ -152,12 +152,12 @@ export function createRuns(
     ): Promise<OrderRecord | undefined> {
       // The node may have been moved while another run has held the same order.
       followRun(run);
-      // What was ordered with a key alone is also that of whoever has logged in since.
+      // An order that was paid with a key alone also belongs to whoever has logged in since.
       const record = (await find(orderId(run, wish))) ?? (await find(orderId({ place: run.place }, wish)));
       if (!record || record.state === 'noted') return undefined;
       const lifeMs = lastsMs ?? lifeOf(record);
       if (record.state === 'fetched' && now() - record.changedAt > lifeMs) return undefined;
-      // Of an earlier run. Whoever has waited for this very order gets what it brought, though. A clock that was ahead has
+      // An earlier run's result isn't taken again, but whoever has waited for this very order gets it. A clock that was ahead has
       // left times that are still to come.
       const isEarlier = record.changedAt < askedAt || record.changedAt > now();
       if (record.state === 'delivered' && isEarlier) return undefined;
@@ -170,7 +170,7 @@ export function createRuns(
       if (!(await mayPayAgain('sent'))) throw markOutcomeUnknown(new Error('上次提交没有收到结果'));
     }
 
-    /** What is wanted now may be what an ended run has ordered, in other words or with other references. */
+    /** An ended run may have ordered the same in other words, and got no answer: the user is asked before it is forgotten. */
     async function settleOthers(wish: string, { name }: AnyKind) {
       for (const record of await ordersAt(run.place)) {
         const { id, state, kind, accountId = run.accountId, runs = [] } = record;
@@ -184,7 +184,7 @@ export function createRuns(
 
     async function fulfil<Task, Made>(kind: AnyKind, wish: Wish<Task, Made>, askedAt: number) {
       let record = await standing(wish.wish, askedAt, kind);
-      // What wasn't turned into files holds links, and those expire: the upstream gives fresh ones.
+      // Results that weren't turned into files are links, and links expire: the upstream gives fresh ones.
       const isLink = record?.task !== undefined && !kind.keep && !record.isKept;
       latest = record;
       // Before it is fetched: if that fails, it is still for this run's next try.
@@ -240,12 +240,12 @@ export function createRuns(
         // A document may mean another task than the latest: one of another device, or of an earlier version of its node.
         const isMeant = ({ task, accountId }: OrderRecord) =>
           known === undefined ? accountId === run.accountId : taskKey(task) === key;
-        // One that nobody has answered is only good for saying so.
+        // An order that nobody has answered is only good for saying so.
         const [open] = (await ordersAt(run.place))
           .filter(record => isUnderWay(record) && isMeant(record))
           .sort((a, b) => b.notedAt - a.notedAt);
         if (!open && known === undefined) throw new NotOrderedHereError();
-        // Another account may have begun something here since.
+        // Another account may have begun a run here since.
         if (open) run.accountId = open.accountId;
         else if (!isOwnKey) run.accountId = accountId();
         const send = () => Promise.reject(new NotOrderedHereError());

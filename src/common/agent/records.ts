@@ -1,7 +1,7 @@
 import type { ReasoningEffort, TextModelApi } from '../textProtocols';
 
 export interface QelModelSpec {
-  /** Of the gateway. */
+  /** The gateway's name for the model. */
   id: string;
   api: TextModelApi;
   name?: string;
@@ -35,7 +35,7 @@ export interface QelStartParams {
 
 /** A plugin that this runtime can't use. */
 export interface IncompatiblePlugin {
-  /** Its package. */
+  /** The plugin's package. */
   id: string;
   /** Modules that its code asks for and nothing provides. */
   missing: string[];

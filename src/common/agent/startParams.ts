@@ -20,7 +20,7 @@ function checkModel(model: unknown): string | null {
   if (!isRecord(model) || !isFilledText(model.id)) return '模型配置不合法';
   const { api, name, thinkingFormat, supportsImage, reasoningEfforts } = model;
   if (!textModelApis.some(known => known === api)) return `模型协议不合法：${api}`;
-  // They stand in the file that decides what the agent may do.
+  // Both texts go into the file that decides what the agent may do.
   if (![name, thinkingFormat].every(text => text === undefined || typeof text === 'string'))
     return '模型配置不合法';
   if (supportsImage !== undefined && typeof supportsImage !== 'boolean') return 'supportsImage 必须是布尔值';

@@ -54,7 +54,7 @@ export interface WatermarkAnswer {
   failed: number;
   pages: CleanedPage[];
   errors: { pageId: string; pageNo: number; error: string }[];
-  /** Their pictures have no watermark. */
+  /** Pages whose pictures have no watermark. */
   skipped: { pageId: string; pageNo: number }[];
 }
 

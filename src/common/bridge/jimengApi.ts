@@ -14,7 +14,7 @@ export interface JimengAutomationRequest {
 
 declare module './api' {
   interface HostApi {
-    /** This host doesn't offer it. */
+    /** No host of today offers this call. */
     jimengExecuteAutomation?(request: JimengAutomationRequest): Promise<HostResult>;
   }
 }

@@ -27,7 +27,7 @@ export interface MediaTrashBatch {
   bytes: number;
   /** The paths of its first files. */
   sample: string[];
-  /** Another installation made it, and only that one may touch it. */
+  /** Another installation made this batch, and only that one may touch it. */
   foreign: boolean;
 }
 

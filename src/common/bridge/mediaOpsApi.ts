@@ -25,7 +25,7 @@ export interface MediaOutput {
 export interface TranscodeRequest extends VideoInput {
   jobId: string;
   format: TranscodeFormat;
-  /** Only for the percentages of the progress. */
+  /** The film's length, from which the progress gets its percentages. */
   durationSeconds?: number;
   width?: number;
   height?: number;
@@ -49,7 +49,7 @@ export interface MergeClip extends VideoInput {
   until?: number;
   /** Second of the whole at which it begins, when it is cut alone and without sound, before the others are there. */
   from?: number;
-  /** It was cut alone for this place, and is joined as it is. */
+  /** The clip was cut alone for this place, and is joined as it is. */
   isCut?: boolean;
 }
 

@@ -40,5 +40,5 @@ export interface BridgeEvent {
 
 /** How long the page waits for its save before it answers a request to close. */
 export const CLOSE_FLUSH_BUDGET_MS = 1500;
-/** The same for a request that only wants all to be stored: a film may just be on its way. */
+/** How long a request waits that only wants all to be stored: a film may just be on its way. */
 export const SAVE_FLUSH_BUDGET_MS = 30_000;

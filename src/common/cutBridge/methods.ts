@@ -36,7 +36,7 @@ export interface ExportDeliveryRequest {
 
 export interface CutDeliveryResult {
   ok: boolean;
-  /** Of the file on the device. */
+  /** Where the file lies on the device. */
   path?: string;
   /** For the user, on failure. */
   warning?: string;

@@ -13,7 +13,7 @@ const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
 
 export interface BarePicture {
   bytes: Uint8Array<ArrayBuffer>;
-  /** Whoever shows it has to turn it first. */
+  /** Whoever shows the picture has to turn it first. */
   isTurned: boolean;
 }
 

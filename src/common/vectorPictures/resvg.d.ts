@@ -1,4 +1,4 @@
-/** What is used of the library. */
+/** The part of the library that the studio uses. */
 declare module '@resvg/resvg-wasm' {
   export function initWasm(module: Promise<Response>): Promise<void>;
   export class Resvg {

@@ -28,7 +28,7 @@ async function drawByHost(picture: Blob): Promise<Blob | undefined> {
 export const toBitmap = async (picture: Blob): Promise<Blob> =>
   isVector(picture) ? ((await drawByHost(picture)) ?? drawInWorker(picture)) : picture;
 
-/** The same for a file that the user has chosen. */
+/** As `toBitmap`, for a file that the user has chosen. */
 export async function toBitmapFile(file: File): Promise<File> {
   if (!isVector(file)) return file;
   const bitmap = await toBitmap(file);

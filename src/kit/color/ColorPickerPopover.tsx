@@ -13,7 +13,7 @@ export interface ColorProps {
   value?: string;
   /** Every colour on the way. */
   onChange?: (value: string) => void;
-  /** Once for a drag, an entry or a pick, after its last `onChange`. */
+  /** Called once for a drag, an entry or a pick, after its last `onChange`. */
   onChangeEnd?: (value: string) => void;
   /** The picker offers no opacity. */
   opaque?: boolean;

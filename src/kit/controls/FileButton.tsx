@@ -4,7 +4,7 @@ import { Button, type ButtonProps } from './Button';
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   accept: string;
   multiple?: boolean;
-  /** Once for each file. */
+  /** Called once for each file. */
   onChoose: (file: File) => void;
 }
 
@@ -13,7 +13,7 @@ export function FileButton({ accept, multiple, onChoose, ...button }: FileButton
   const picker = useRef<HTMLInputElement>(null);
   const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])];
-    // The same file can be chosen again.
+    // Emptied, so that the same file can be chosen again.
     target.value = '';
     for (const file of files) onChoose(file);
   };

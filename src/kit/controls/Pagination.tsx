@@ -10,7 +10,7 @@ export interface PaginationProps {
   className?: string;
   /** Shows only the current page and the number of pages between the arrows. */
   compact?: boolean;
-  /** The same, between words instead of arrows. */
+  /** As `compact`, with words in place of the arrows. */
   worded?: boolean;
 }
 

@@ -26,7 +26,7 @@ export function RenameField({ name, className = 'cx-field', onRename, onClose, .
     if (next && next !== name) onRename(next);
   }
   function takeKey(event: KeyboardEvent<HTMLInputElement>) {
-    // Both first serve the input method.
+    // Enter and Escape first serve the input method.
     if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     // The window behind would close.
     event.stopPropagation();

@@ -10,7 +10,7 @@ export interface ShutterButtonProps {
   /** Turning true plays the ring, for runs that something else started. */
   fired?: boolean;
   disabled?: boolean;
-  /** Only changes the look. */
+  /** Changes the button's look, and nothing else. */
   statusClassName?: 'warn' | 'blocked';
   title?: string;
   onFire: () => void;

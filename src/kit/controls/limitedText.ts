@@ -15,7 +15,7 @@ export function fitEdit(before: string, after: string, caret: number, max: numbe
   return firstCharacters(head, Math.max(0, characterCount(head) - surplus)) + after.slice(caret);
 }
 
-/** Of a text that is pasted the end may be missing, which a counter alone doesn't tell. */
+/** Tells that the end of a pasted text was cut off, which a counter alone doesn't. */
 export function tellLeftOut(given: string, taken: string, max: number): void {
   const count = characterCount(given) - characterCount(taken);
   if (count > 1) toast.warning(`最多 ${max} 字，有 ${count} 字没有放进来`);

@@ -47,7 +47,7 @@ function canvasPlace(): Edges {
   return { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight };
 }
 
-/** Nothing for what is put away or lies beside the canvas. */
+/** Where a cover lies; nothing when it is put away or stands beside the canvas. */
 function placeOf({ element }: Cover, ground: Edges): Edges | undefined {
   if (element.closest('[inert]')) return undefined;
   const place = edgesOf(element);
@@ -105,7 +105,7 @@ export function coverPlaces(...kinds: CoverKind[]): Edges[] {
   ];
 }
 
-/** What a card or a node's toolbar has come to lie on hides until that has gone. */
+/** Hides a cover while a card or a node's toolbar lies on it. */
 function makeWay() {
   const ground = canvasPlace();
   const placed = [...covers].flatMap(cover => {
@@ -146,7 +146,7 @@ export const onCoversMoved = listeners.add;
 const sizes = globalThis.ResizeObserver && new ResizeObserver(coversMoved);
 
 function followPage() {
-  // What is put away becomes inert at once, and slides off afterwards.
+  // A cover that is put away becomes inert at once, and slides off afterwards.
   const options = { subtree: true, attributes: true, attributeFilter: ['inert'] };
   new MutationObserver(coversMoved).observe(document.body, options);
   document.addEventListener('transitionend', ({ target }) => {

@@ -15,7 +15,7 @@ interface Question {
 
 let lastId = 0;
 
-/** Whoever asks may not know what is open by now, and a question below it could never be answered. */
+/** A question below an open dialog could never be answered, and whoever asks may not know what is open by now. */
 function overOpenDialogs(): number {
   const scrims = [...document.querySelectorAll<HTMLElement>('.cx-scrim')];
   return Math.max(zLayers.SUB_SCRIM, ...scrims.map(({ style }) => Number(style.zIndex) + 20));
@@ -24,7 +24,7 @@ function overOpenDialogs(): number {
 /** The page's one dialog for questions, mounted once at the root. Questions asked together wait for their turn. */
 export function GlobalConfirmHost() {
   const [waiting, setWaiting] = useState<readonly Question[]>([]);
-  /** Still drawn while its dialog leaves. */
+  /** The answered question is still drawn while its dialog leaves. */
   const [answered, setAnswered] = useState<Question>();
 
   useEffect(() => {

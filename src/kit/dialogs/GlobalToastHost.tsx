@@ -57,7 +57,7 @@ export function GlobalToastHost() {
   });
 }
 
-/** What tells of running work stands until its outcome comes under the same id; some errors until they are clicked. */
+/** News of running work stands until its outcome comes under the same id; some errors, until they are clicked. */
 const isStanding = ({ id, type, duration }: Toast) =>
   duration === Number.POSITIVE_INFINITY || (id !== undefined && type === 'info' && duration === undefined);
 

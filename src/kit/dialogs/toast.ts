@@ -14,7 +14,7 @@ function sender(type: ToastType) {
 }
 
 type FailureOptions = Pick<ToastRequest, 'id'> & {
-  /** Until it is clicked, because the user has waited long and nothing else tells it. */
+  /** The message stays until it is clicked, because the user has waited long and nothing else tells it. */
   stands?: boolean;
 };
 

@@ -8,9 +8,9 @@ interface EdgeTabProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   /** Where it remembers how far down the user has dragged it. */
   storageKey: SettingsKey;
   defaultTop: number;
-  /** What stands between it and the right edge, in pixels. */
+  /** The tab's distance from the right edge, in pixels. */
   offset: number;
-  /** Its panel stands in its place. */
+  /** The tab's panel is open in its place. */
   isPutAway?: boolean;
   onClick(): void;
 }

@@ -10,13 +10,13 @@ import './drawer.css';
 interface SideDrawerProps {
   /** By which `openSideDrawer` and `closeSideDrawer` know it. */
   id: string;
-  /** Its accessible name. */
+  /** The drawer's accessible name. */
   label: string;
   /** Where its width is stored. */
   storageKey: SettingsKey;
-  /** Until the user drags it. */
+  /** The drawer's width until the user drags it. */
   usualWidth?: number;
-  /** Of the window, also while it is widened. */
+  /** The share of the window that it takes at most, also while it is widened. */
   largestShare?: number;
   fullscreen?: boolean;
   showWidthHint?: boolean;
@@ -105,7 +105,7 @@ export function SideDrawer({
   };
   const classes = Object.entries(states).flatMap(([name, applies]) => (applies ? name : []));
   return (
-    // It stands where the drawer will be, so that everything else makes room while that still slides.
+    // This frame stands where the drawer will be, so that all else makes room while the drawer still slides.
     <div
       ref={open ? coversCanvas('drawer') : undefined}
       className="cd-seat"

@@ -2,9 +2,9 @@ import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from '
 import { readSetting, type SettingsKey, writeSetting } from '@/common/settings';
 
 interface SideWidthOptions {
-  /** Of the window, also while it is widened; the canvas keeps the rest. */
+  /** The share of the window that the panel takes at most, also while it is widened; the canvas keeps the rest. */
   largestShare?: number;
-  /** Until the user drags it. */
+  /** The panel's width until the user drags it. */
   usualWidth?: number;
   /** Widens the panel for a while, in pixels. */
   boost?: number;

@@ -8,7 +8,7 @@ import './late.css';
 const failureText = (isBroken?: boolean) =>
   isBroken ? '这部分内容无法显示，请重试。' : '加载失败，请检查网络后重试。';
 
-/** Nobody needs to press the button once the network is back. */
+/** Tries again by itself once the network is back, so that nobody needs to press the button. */
 function useRetryOnline(onRetry: () => void): void {
   const retry = useEffectEvent(onRetry);
   useEffect(() => {

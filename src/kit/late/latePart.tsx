@@ -7,7 +7,7 @@ export interface LateFailureProps<Props> {
   /** Loads it again, and shows it once that works. */
   onRetry(): void;
   isRetrying: boolean;
-  /** It was loaded, and can't be drawn. */
+  /** The part was loaded, and can't be drawn. */
   isBroken?: boolean;
   /** What the part itself would have been given. */
   given: Props;
@@ -33,7 +33,7 @@ function attempt<Props>({ state, load }: LatePart<Props>): Promise<void> {
 
 function LateView<Props extends object>({ part, given }: { part: LatePart<Props>; given: Props }) {
   const state = useStore(part.state);
-  // What is there draws at once: after any wait, React holds it back for a moment, and keys pressed meanwhile are lost.
+  // A part that is there draws at once: after any wait, React holds it back for a moment, and keys pressed meanwhile are lost.
   if (!('Part' in state)) {
     part.first ??= attempt(part);
     use(part.first);

@@ -6,13 +6,13 @@ import styles from './cardGrid.module.css';
 interface CardGridProps<Item> {
   items: readonly Item[];
   keyOf(item: Item): string;
-  /** Of a card, in pixels. As many stand beside each other as fit. */
+  /** A card's least width, in pixels. As many stand beside each other as fit. */
   leastWidth: number;
   gap?: number;
   /** Before a row has been measured. */
   heightOf(cardWidth: number): number;
   renderCard(item: Item): ReactNode;
-  /** Its padding stands around the cards. */
+  /** For the grid itself; its padding stands around the cards. */
   className?: string;
 }
 

@@ -21,7 +21,7 @@ const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
 interface SortableProps {
   /** In the order in which the children show them. */
   items: readonly { id: string }[];
-  /** They stand beside each other too, not only one below the other. */
+  /** The items also stand beside each other, not only one below the other. */
   isGrid?: boolean;
   /** The user has dropped an item on another's place. */
   onMove(id: string, overId: string): void;

@@ -16,7 +16,7 @@ export interface NumberFieldProps extends Omit<ComponentProps<'input'>, 'type' |
   scrubRanges?: readonly ScrubRange[];
   /** Holds for `scrubRanges` only. */
   scrubClamp?: ScrubClamp;
-  /** With it, the icon can be dragged sideways. */
+  /** When given, the icon can be dragged sideways. */
   onScrub?: (value: number) => void;
   onScrubEnd?: () => void;
   allowExpressions?: boolean;

@@ -9,7 +9,7 @@ import { Popover } from './Popover';
 export const infoHintGroup = 'info-hints';
 
 export interface InfoHintButtonProps {
-  /** Of the setting that it explains. */
+  /** The name of the setting that the hint explains. */
   label: string;
   text: string;
   open: boolean;

@@ -9,7 +9,7 @@ interface MoreMenuProps
     Omit<IconButtonProps, 'label' | 'children' | 'ref' | 'onClick'> {
   /** The button's accessible name. */
   label?: string;
-  /** Also when the pointer rests on the button. */
+  /** The menu also opens when the pointer rests on the button. */
   opensOnHover?: boolean;
   onOpenChange?(isOpen: boolean): void;
 }

@@ -29,7 +29,7 @@ export interface PopoverProps {
   children: ReactNode;
 }
 
-/** What is panned and zoomed with the canvas. */
+/** The part of the page that is panned and zoomed with the canvas. */
 const canvasViewport = '.react-flow__viewport';
 
 const exitMs = 140;

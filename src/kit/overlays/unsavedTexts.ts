@@ -62,7 +62,7 @@ export function useUnsavedTexts({ isWatching, label }: Options) {
   return {
     hasSome,
     notice({ target, currentTarget }: FormEvent) {
-      // What is written in a dialog opened from this one arrives here too.
+      // Input in a dialog that was opened from this one arrives here too.
       const isOwn = target instanceof Element && currentTarget.contains(target) && target.matches(textFields);
       if (!isWatching || !isOwn) return;
       panel.current = currentTarget;

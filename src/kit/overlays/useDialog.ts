@@ -36,7 +36,7 @@ function wrapFocus(panel: HTMLElement, backwards: boolean): HTMLElement | undefi
   return (backwards ? elements.at(-1) : elements[0]) ?? panel;
 }
 
-/** What has opened a dialog may be disabled by what the user did there: then its surroundings get the focus. */
+/** The button that has opened a dialog may be disabled by now: then its surroundings get the focus. */
 function handFocusTo(opener: HTMLElement) {
   opener.focus({ preventScroll: true });
   if (document.activeElement === opener) return;

@@ -36,7 +36,7 @@ async function load(): Promise<void> {
   }
 }
 
-/** One read at a time, so that an older answer never replaces a newer one. Changes during a read cause one more. */
+/** Reads one at a time, so that an older answer never replaces a newer one. Changes during a read cause one more. */
 export async function refreshAssets(): Promise<void> {
   isStale = true;
   if (useLibraryAssets.getState().isLoadingAssets) return;

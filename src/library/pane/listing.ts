@@ -12,7 +12,7 @@ export interface Place {
 
 export interface Filter extends Place {
   query: string;
-  /** None is as good as all. */
+  /** An empty list stands for all types. */
   types: readonly string[];
 }
 

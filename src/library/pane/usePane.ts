@@ -40,14 +40,14 @@ export function usePane(collection: Collection) {
   const [layout, setLayout] = useState<Layout>('grid');
   const [ticked, setSelection] = useState<Selection | null>(null);
 
-  // What was opened may have been deleted since, also on another device.
+  // The folder or category may have been deleted since it was opened, also on another device.
   const categories = [...builtinCategories, ...registry.customCategories.map(({ id }) => id)];
   const view = {
     ...chosen,
     category: categories.includes(chosen.category) ? chosen.category : allCategories,
     folderId: registry.folderById(chosen.folderId)?.id,
   };
-  // What was ticked elsewhere, or is gone, is nothing that the user sees. A search only hides.
+  // Items that were ticked elsewhere, or are gone, don't count: the user can't see them. A search only hides.
   const here = ticked?.itemIds.length ? filterItems(items, { ...view, query: '' }, registry, collection) : [];
   const selectedItems = here.filter(({ id }) => ticked?.itemIds.includes(id));
   const selection: Selection = {

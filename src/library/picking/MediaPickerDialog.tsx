@@ -34,7 +34,7 @@ export interface MediaPickerDialogProps<Choice extends MediaChoice> {
   zIndex?: number;
   /** In the order in which they were chosen. The dialog closes first. */
   onPick(picked: Choice[]): void;
-  /** With it, a choice can be deleted where it lies. */
+  /** When given, a choice can be deleted where it lies. */
   onRemove?(choice: Choice): void;
   onClose(): void;
 }

@@ -13,7 +13,7 @@ import { MediaPickerDialog } from './MediaPickerDialog';
 const log = createLog('assetLibrary');
 
 export interface ReferencePick {
-  /** Still leads to the picture when its node is gone. */
+  /** An address that still leads to the picture when its node is gone. */
   url: string;
   libraryAssetId?: string;
 }

@@ -46,7 +46,7 @@ export const isLocalRecipe = (recipe: Recipe): recipe is LocalRecipe =>
 /** Announces each of its changes with `orvex_asset_recipes_changed`. */
 export interface RecipeStore {
   list(): readonly Recipe[];
-  /** Nothing for one whose chain is gone. */
+  /** Answers nothing for a recipe whose chain is gone. */
   loadChain(recipe: LocalRecipe): Promise<RecipeChain | undefined>;
   rename(id: string, name: string, pinyinPrefix: string): void;
   setCategory(ids: readonly string[], category: string): void;

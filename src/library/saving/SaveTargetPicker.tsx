@@ -19,7 +19,7 @@ function NewCategoryField({ onConfirm, onCancel }: { onConfirm(name: string): vo
   const name = text.trim();
   function takeKey(event: KeyboardEvent) {
     if (isComposingKey(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // Neither is meant for the dialog.
+    // Neither key is meant for the dialog.
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') onCancel();

@@ -65,7 +65,7 @@ function WindowContent({ onDraggingOut }: { onDraggingOut(isDragging: boolean): 
         // biome-ignore lint/a11y/noStaticElementInteractions: it only watches its cards being dragged.
         <div
           className={styles.main}
-          // Not at the drag's start: the browser drops a drag whose source changes then.
+          // Set once the drag moves: the browser drops a drag whose source changes at its start.
           onDrag={() => onDraggingOut(true)}
           onDragEnd={() => onDraggingOut(false)}
         >
