@@ -34,6 +34,13 @@ test.each([
   expect(saved).toEqual([name]);
 });
 
+test('an imported file leaves under the name that its node shows', async () => {
+  const saved = onDesktop();
+  await downloadNodeMedia('asset:///root/images/1798529088533-k3j2x.jpg', '照片 #1.jpg');
+  await downloadNodeMedia(`asset://${hash}.png`, '主图 2.0');
+  expect(saved).toEqual(['照片 #1-7.jpg', '主图 2.0-7.png']);
+});
+
 test('an expired address is made up for by the file of the same hash, and fails without one', async () => {
   const saved = onDesktop({
     proxyFetch: async () => ({ success: false, error: 'HTTP 403' }),

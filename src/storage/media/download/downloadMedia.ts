@@ -2,7 +2,7 @@ import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight } from '@/common/async';
 import { withFileExtension } from '@/common/fileName';
 import { createLog } from '@/common/log';
-import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
@@ -99,7 +99,8 @@ export function downloadNodeMedia(
 ): Promise<boolean> {
   const known: NodeFileContext = platformHost.capabilities.localFiles ? context : {};
   const { localFilePath, hash, mediaKind, onFileFound } = known;
-  const saveNamed = (url: string) => save(url, readableFileName(url) ?? `${baseName}-${Date.now()}`);
+  const plainName = mediaKindOf(baseName) ? baseName.replace(/\.\w+$/, '') : baseName;
+  const saveNamed = (url: string) => save(url, readableFileName(url) ?? `${plainName}-${Date.now()}`);
   return reportingFailure(async () => {
     if (localFilePath && (await platformMedia().checkFileExists?.(localFilePath)))
       return saveNamed(toDisplayMediaUrl(localFilePath));
