@@ -1,6 +1,7 @@
 import { VideoOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { isLocalAssetUrl } from '@/common/assetUrl';
+import { extensionOf } from '@/common/mediaTypes';
 import { useStreamLinkRenewal } from '@/storage/media/playback/useStreamLinkRenewal';
 import { useVideoSource } from '@/storage/media/playback/useVideoSource';
 import type { MediaLoadHandler } from '../body/NodeMediaContent';
@@ -29,10 +30,12 @@ interface VideoPlayerProps {
  * remembers. The file tells them apart, where the host can read it.
  */
 async function isUnknownCodec(error: MediaError | null, videoUrl: string | undefined): Promise<boolean> {
-  if (!/NO_SUPPORTED_STREAMS/.test(error?.message ?? '')) return false;
+  // Browsers open no such file, whatever its codec.
+  const isAvi = extensionOf(videoUrl ?? '') === 'avi';
+  if (!isAvi && !/NO_SUPPORTED_STREAMS/.test(error?.message ?? '')) return false;
   if (!videoUrl || !isLocalAssetUrl(videoUrl) || !canMakePlayable()) return true;
   const codec = (await readVideoCodecAndFps(videoUrl))?.codec;
-  return Boolean(codec) && !/^(none|h264|vp8|vp9|av1)$/.test(codec ?? '');
+  return Boolean(codec) && !(isAvi ? /^none$/ : /^(none|h264|vp8|vp9|av1)$/).test(codec ?? '');
 }
 
 /**
