@@ -22,6 +22,10 @@ export function imageTypeOf(bytes: Uint8Array): ImageType | undefined {
   return extension && mimeType ? { extension, mimeType } : undefined;
 }
 
+/** A file's type. Of a picture its bytes count: names, and whoever serves it by its name, are often wrong. */
+export const typeOfFile = async (file: Blob): Promise<string> =>
+  imageTypeOf(new Uint8Array(await file.slice(0, 16).arrayBuffer()))?.mimeType ?? file.type;
+
 /** The type that a picture's bytes say, whatever its address claims. Fails with a text for the user. */
 export function sniffImageType(source: string, bytes: Uint8Array): ImageType {
   const declared = /^\s*data:([^;,]*)/i.exec(source)?.[1]?.trim().toLowerCase();

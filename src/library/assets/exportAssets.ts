@@ -1,6 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { withFileExtension } from '@/common/fileName';
-import { imageTypeOf } from '@/common/imageType';
+import { typeOfFile } from '@/common/imageType';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
@@ -30,10 +30,6 @@ export function exportFileName(asset: LibraryItem, mimeType = unknownType): stri
   return withFileExtension(baseNameOf(asset), extension || typeExtensions[asset.type]);
 }
 
-/** Earlier versions called every picture PNG. */
-const typeOf = async (blob: Blob) =>
-  imageTypeOf(new Uint8Array(await blob.slice(0, 16).arrayBuffer()))?.mimeType ?? blob.type;
-
 /** Where the host can't ask for a place, the browser downloads the file. */
 export async function exportAssetFile(
   asset: LibraryItem,
@@ -46,7 +42,7 @@ export async function exportAssetFile(
     ? new Blob([asset.prompt ?? ''], { type: 'text/plain;charset=utf-8' })
     : canWrite && (await readAddressBlob(asset.url, unknownType).catch(() => undefined));
   if (!blob) return (await downloadMediaFile(asset.id, asset.url, baseNameOf(asset))) ? 'saved' : 'failed';
-  const defaultPath = exportFileName(asset, await typeOf(blob));
+  const defaultPath = exportFileName(asset, await typeOfFile(blob));
   const extension = extensionOf(defaultPath);
   if (!canWrite) {
     downloadBlob(blob, defaultPath);

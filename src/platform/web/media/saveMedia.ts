@@ -2,7 +2,7 @@ import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
 import { sha256Hex } from '@/common/contentHash';
 import { errorMessage, failedAt } from '@/common/errors';
-import { imageTypeOf } from '@/common/imageType';
+import { typeOfFile } from '@/common/imageType';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { refuseForeignDocument } from '@/common/webPage';
 import type { WebMediaContext } from '../context';
@@ -11,11 +11,9 @@ import { trimCache } from './readMedia';
 import { type Medium, mediumOf, rowPrefixes, unknownType } from './rows';
 
 async function keepBytes({ store, queue }: WebMediaContext, bytes: Blob, extension: string): Promise<Medium> {
-  const picture = imageTypeOf(new Uint8Array(await bytes.slice(0, 16).arrayBuffer()));
+  const type = await typeOfFile(bytes);
   // A server that doesn't know the type says no more than one that names none.
-  const isTyped = bytes.type && bytes.type !== unknownType;
-  const named = isTyped ? bytes.type : (mimeTypeForExtension(extension) ?? unknownType);
-  const mime = picture?.mimeType ?? named;
+  const mime = type && type !== unknownType ? type : (mimeTypeForExtension(extension) ?? unknownType);
   const blob = bytes.slice(0, bytes.size, mime);
   const medium = mediumOf(await sha256Hex(blob), { blob, mime });
   try {

@@ -1,6 +1,7 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight } from '@/common/async';
 import { withFileExtension } from '@/common/fileName';
+import { typeOfFile } from '@/common/imageType';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
@@ -69,7 +70,8 @@ async function saveNow(url: string, name: string): Promise<void> {
     throw new Error(describeHostFailure(error));
   }
   const blob = await readBytes(url);
-  const extension = blob.type === unknownType ? undefined : extensionForMimeType(blob.type);
+  const type = await typeOfFile(blob);
+  const extension = type === unknownType ? undefined : extensionForMimeType(type);
   downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
 }
 
