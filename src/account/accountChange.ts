@@ -6,14 +6,14 @@ let owner: number | undefined;
 
 function follow({ currentUser }: { currentUser: { apiId: number } | undefined }) {
   const next = currentUser?.apiId;
-  // Whoever logs in again finds everything as it was.
+  // The same account logs in again and finds everything as it was.
   if (next === undefined || next === owner) return;
   const isOther = owner !== undefined;
   owner = next;
   if (isOther) resets.call();
 }
 
-/** What the page keeps for one account goes when another one takes its place. */
+/** Has a store emptied when another account takes the place of the one it was filled for. */
 export function resetWithAccount(reset: () => void): void {
   if (resets.isEmpty()) {
     follow(useAuthState.getState());

@@ -91,7 +91,7 @@ export function startAuthState(): () => void {
   const stops = [
     onSettingChangedElsewhere(settingsKeys.login, followOtherTab),
     followCredentials(refreshApiConfig),
-    // What the others changed while the host was out of reach was not heard.
+    // Changes of other windows weren't heard while the host was out of reach.
     onWindowEvent('orvex_host_connection', ({ isConnected }) => {
       if (isConnected) void loadCredentials().then(refreshApiConfig);
     }),

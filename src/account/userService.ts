@@ -30,7 +30,7 @@ const log = createLog('UserService');
 /** Names the log line of a login that came with its user record. */
 export type LoginSource = 'wechat-oauth' | 'wechat-mp-scan' | 'sms';
 
-/** Never settles: the page is about to reload, and nothing may follow. */
+/** A promise that never settles: the page is about to reload, and nothing may follow. */
 const untilReload = () => new Promise<never>(() => {});
 
 /** Makes the answer of any login method the stored login. Fails when it can't be stored or the user turned back. */

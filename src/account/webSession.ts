@@ -121,7 +121,7 @@ async function takeOverBrowser(apiId: number): Promise<'claimed' | 'kept' | 'rel
     const counts = await neighbours.countAccountData();
     const hasData = Object.values(counts).some(count => count !== 0);
     const choice = hasData ? await confirmAccountSwitch(counts) : 'clear';
-    // Another tab may have had the answer first: what is here then is the new account's own.
+    // Another tab may have had the answer first: the data here are then the new account's own.
     if (holdsDataOfOtherAccount(String(apiId))) {
       if (choice === 'keep') return 'kept';
       await neighbours.wipeAccountData({ switching: true });

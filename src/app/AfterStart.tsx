@@ -5,7 +5,7 @@ import { latePart } from '@/kit/late/latePart';
 
 const UnaskedScreens = latePart(async () => (await import('./UnaskedScreens')).UnaskedScreens, LateNothing);
 
-/** What comes up without being asked for. Its code loads once the home has drawn and has nothing to do. */
+/** Windows that come up without being asked for. Their code loads once the home has drawn and has nothing to do. */
 export function AfterStart() {
   const [isIdle, setIdle] = useState(false);
   useEffect(

@@ -41,7 +41,7 @@ const Monitors = latePart(async () => (await import('./monitoring/Monitors')).Mo
 /** The editor is much code, and reading it holds the page: the home draws and settles first. */
 const preloadAfterMs = 300;
 
-/** What can wait until the user sees something. The host watches whether a page comes to draw. */
+/** Begins work that can wait until the user sees something. The host watches whether a page comes to draw. */
 function afterFirstFrame(onDrawn: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const frame = requestAnimationFrame(() => {
@@ -93,7 +93,7 @@ export function Root() {
       onWindowEvent('orvex_request_relogin', async () => {
         if (!(await saveBeforeLeaving('不保存并重新登录'))) return;
         const project = currentProject();
-        // There is none when the login is on screen already.
+        // No project is open when the login is on screen already.
         if (project) {
           leftProjectId.current = project.id;
           projectActions.handleCloseProject();

@@ -10,7 +10,7 @@ import { Root } from './Root';
 import { RootErrorBoundary } from './rootErrorBoundary/RootErrorBoundary';
 import { startStudio } from './start';
 
-/** Of parts that fail in their own place. */
+/** Reports the failures of parts that show them in their own place. */
 const reportCaught: RootOptions['onCaughtError'] = (error, { componentStack, errorBoundary }) => {
   if (errorBoundary instanceof RootErrorBoundary) return;
   console.error(error, componentStack);

@@ -15,7 +15,7 @@ export interface MktClientConfig {
   topic_max_name_len: number;
 }
 
-/** What holds until the marketplace has told its rules. */
+/** The rules that hold until the marketplace has told its own. */
 export const MKT_CLIENT_CONFIG_DEFAULTS: MktClientConfig = {
   auction_duration_value: 15,
   auction_duration_unit: 'day',

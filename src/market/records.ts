@@ -46,7 +46,7 @@ export interface PlazaTemplateItem extends CoverFields {
   prompt_excerpt?: string;
   type_slug?: string;
   author_display_name?: string;
-  /** Whoever sells it now, when it was resold. */
+  /** The present seller of a work that was resold. */
   seller_display_name?: string;
   model_group_name?: string;
   price?: number;
@@ -73,7 +73,7 @@ export interface MktAuction {
   template_id?: string;
   status: 'open' | 'deciding' | 'awarded' | 'passed' | 'cancelled';
   ends_at: string;
-  /** Until then the seller may choose a bid. */
+  /** How long the seller may choose a bid. */
   decides_until?: string | null;
   pass_reason?: 'no_bid' | 'decision_timeout' | 'admin_takedown';
   highest_price: number | null;
@@ -96,7 +96,7 @@ export interface MktWorkDetail extends PlazaTemplateItem {
   preview_url?: string | null;
   intro?: string;
   author_note?: string;
-  /** Of a free work only. */
+  /** Given for free works only. */
   prompt_text?: string;
   params_summary?: string | null;
   category_id?: number | null;
@@ -201,7 +201,7 @@ export interface MktHolding extends WorkFields {
   sold_count?: number;
   seller_net_total?: number;
   reject_reason?: string;
-  /** It may be sold for so many times what it has cost. */
+  /** How many times its price a work may be resold for. */
   cap_ratio?: number;
 }
 

@@ -3,7 +3,7 @@ import { webLinkOf } from '@/platform/openLink';
 /** What the back end's editor writes: `[[link:address|text]]`, `[[copy:text]]` and `[[img:address]]`. */
 const markers = /\[\[(?:link:([^|\n]+)\|(.+?)|copy:(.+?)|img:(.+?))\]\](?!\])/g;
 
-/** Nothing for what is no web address. The rest can't end its brackets early. */
+/** A web address that can't end its brackets early; nothing for any other text. */
 const cleanUrl = (address: string) =>
   webLinkOf(address)?.replace(/[\s()[\]<>\\]/g, sign =>
     sign === '(' ? '%28' : sign === ')' ? '%29' : encodeURIComponent(sign),

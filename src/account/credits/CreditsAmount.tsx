@@ -4,7 +4,7 @@ import styles from './credits.module.css';
 
 export interface CreditsAmountProps {
   value: number | null | undefined;
-  /** So many credits are one yuan; the account site may name another number than the usual one. */
+  /** How many credits are one yuan; the account site may name another number than the usual one. */
   quotaPerUnit?: number;
   unit?: string;
   /** A gain shows its plus. */

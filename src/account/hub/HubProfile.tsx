@@ -11,7 +11,7 @@ import { useLoader } from '../useLoader';
 import { userService } from '../userService';
 import styles from './hub.module.css';
 
-/** Only the site knows it: the stored user's `createdAt` is the time of this login. */
+/** Only the site knows the date: the stored user's `createdAt` is the time of this login. */
 async function loadRegistrationDate(): Promise<string | undefined> {
   const answer = await platformHost.auth.accountSelfOverview(readAccountId(), getStoredCookies());
   const seconds = answer.success && answer.data.extra?.created_time;

@@ -11,7 +11,7 @@ export interface HubSection {
   label: string;
   icon: ReactNode;
   Page: ComponentType<{
-    /** Of the section's own tabs, the one to begin with. */
+    /** The one of the section's own tabs to begin with. */
     tab?: string;
     onGoSection(id: string): void;
     /** Closes the window. */

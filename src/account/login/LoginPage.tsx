@@ -83,7 +83,7 @@ function LoginMethods({
     agreed,
     setAgreed(on) {
       setAgreed(on);
-      // It may have asked for this very consent.
+      // The error may have asked for this very consent.
       wechat.setError('');
     },
     open: openAgreement,

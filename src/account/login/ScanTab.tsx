@@ -17,7 +17,7 @@ const overlayTexts: Partial<Record<ScanLoginState['status'], string>> = {
   error: '加载失败',
 };
 
-/** What stands over the code instead of letting it be scanned. */
+/** Stands over a code that can't be scanned now, and says why. */
 function Cover({ className, children }: { className?: string; children: ReactNode }) {
   return <div className={`${styles.cover} ${className ?? ''}`}>{children}</div>;
 }

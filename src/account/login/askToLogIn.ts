@@ -6,7 +6,7 @@ export const openLogin = () => sendWindowEvent('orvex_request_relogin');
 
 let isAsking = false;
 
-/** Nobody needs to read beside the question why it is asked. */
+/** While the question is open, no other message needs to say that a login is missing. */
 export const isAskingToLogIn = () => isAsking;
 
 /** Says what needs an account, and offers the way to it. Several that need it at once ask once. */

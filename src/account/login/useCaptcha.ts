@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { CaptchaAnswer } from '@/common/bridge/gatewayApi';
 
 export interface Captcha {
-  /** Nothing when this edition asks for none. */
+  /** Undefined when this edition asks for no captcha. */
   siteKey: string | undefined;
   /** Whether a request may go out: there is no captcha, or it is solved. */
   solved: boolean;

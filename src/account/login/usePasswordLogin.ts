@@ -84,7 +84,7 @@ export function usePasswordLogin({
     setAutoLogin,
     submit,
     startAutoLogin() {
-      // What was typed or ticked since then waits for the button.
+      // A form that was changed since then waits for the button.
       const isAsRemembered = username === remembered.username && password === remembered.password;
       if (!remembered.autoLogin || !autoLogin || !isAsRemembered || loading) return undefined;
       if (userService.isAutoLoginHeld()) return undefined;

@@ -19,7 +19,7 @@ export function useNotificationList() {
       const { items, total } = await fetchNotifications(page);
       setList(last => {
         const kept = page === 1 ? [] : last.items;
-        // One that came in between pushes the last of a page onto the next.
+        // A notification that came in between pushes the last of a page onto the next.
         const added = (items ?? []).filter(item => !kept.some(({ id }) => id === item.id));
         return { items: [...kept, ...added], total: added.length > 0 ? total : kept.length, page };
       });

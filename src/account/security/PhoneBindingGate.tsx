@@ -8,7 +8,7 @@ import { useSiteStatus } from '../useSiteStatus';
 
 const SecurityDialog = latePart(async () => (await import('./SecurityDialog')).SecurityDialog, LateNothing);
 
-/** It may have been bound on the site since this login. */
+/** Asks the site, where a phone may have been bound since this login. */
 async function hasPhoneOnSite(): Promise<boolean> {
   const { accountInspectService } = await import('./accountInspectService');
   const asked = useAuthState.getState().currentUser;

@@ -61,7 +61,7 @@ function OwnOverview(card: { onDeactivate(): Promise<void>; action: ReactNode })
 
 interface SecurityDialogProps {
   open: boolean;
-  /** Without it the site insists on a phone number, and the only way out is to log out. */
+  /** Missing when the site insists on a phone number: the only way out is to log out. */
   onClose?(): void;
 }
 

@@ -28,14 +28,14 @@ export const authorizeProjectShare = (systemId: string, skipSharePrompt: boolean
 export const authorizeProjectAssets = (systemId: string) =>
   callMarketplaceApi('POST', `${pathOf(systemId)}/assets`, {});
 
-/** This user or edition has no such service. A fault of the network never counts as that. */
+/** Whether this user or edition has no such service. A fault of the network never counts as that. */
 export const isAuthorizationUnavailable = (error: unknown) =>
   ['NO_IDENTITY', 'PLATFORM_UNSUPPORTED'].includes(errorCode(error) ?? '');
 
 export const describeAuthorizationError = (error: unknown) =>
   errorCode(error) === 'NO_IDENTITY' ? '请先登录再授权' : `授权失败：${errorMessage(error, '请稍后重试')}`;
 
-/** Nothing when the site refuses. */
+/** The `data` of the site's answer; nothing when the site refuses. */
 async function readSiteData(path: string, headers: Record<string, string> = {}) {
   const response = await fetch(accountSiteBaseUrl() + path, {
     headers: { Accept: 'application/json', ...headers },

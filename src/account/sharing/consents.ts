@@ -77,7 +77,7 @@ export function useAssetAuthorization(systemId: string, enabled: boolean) {
   return { available, state, modalOpen, requestAuthorize, onAuthorized, onCancel };
 }
 
-/** Of a dialog that is mounted while it shows. */
+/** For a dialog that is mounted only while it shows. */
 export interface ConsentModalProps {
   systemId: string;
   onAuthorized(): void;

@@ -4,7 +4,7 @@ import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
 
 interface Showing<Name extends WindowEventName> {
   open: boolean;
-  /** It opened over another dialog. */
+  /** The window opened over another dialog. */
   sub: boolean;
   /** The detail of the latest event; one may come while the window is open. */
   request: WindowEvents[Name];

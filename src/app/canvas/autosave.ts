@@ -71,7 +71,7 @@ export function startAutosave({
     const content = currentContent();
     if (!content) return false;
     const number = ++lastSave;
-    // Nothing is stored then, although nothing has failed.
+    // A read-only project isn't stored, although nothing has failed.
     const wasReadonly = isReadonly();
     const isStored = (await save().catch(() => false)) && !wasReadonly;
     if (isStored && number > savedBy) {
@@ -109,7 +109,7 @@ export function startAutosave({
       baseline.nodes === content.nodes &&
       baseline.connections === content.connections;
     saved = isAsLoaded ? content : undefined;
-    // Those that run saved what was there before. One that has changed the canvas itself left it as it is saved.
+    // Saves that still run hold the earlier content. A save that has changed the canvas itself left it as it is stored.
     savedBy = lastSave;
     isDue = false;
     return !isAsLoaded;
@@ -123,7 +123,7 @@ export function startAutosave({
     // Dragging goes on for a while: the drop is looked at.
     if (!content || isReadonly() || content.nodes.some(node => node.dragging)) return stopWaiting();
     const isNew = takeNote(content);
-    // What changes nothing, such as a selection, leaves a waiting save alone.
+    // A change without new content, such as a selection, leaves a waiting save alone.
     if (isNew || !isDue) stopWaiting();
     isDue ||= isNew;
     if (isDue) cancelSoon ??= saveSoon();
@@ -134,14 +134,14 @@ export function startAutosave({
     cancelSoon = undefined;
   }
 
-  /** Once for all that changes together: a project comes with its canvas. */
+  /** One look for all that changes together: a project comes with its canvas. */
   let isLookDue = false;
   let isStopped = false;
   function lookSoon() {
     if (!isLookDue) queueMicrotask(look);
     isLookDue = true;
   }
-  /** Its save status and times change with each save. */
+  /** Only another project or baseline counts: save status and times change with each save. */
   function noticeOpening(now: OpenProject, before: OpenProject) {
     if (now.project?.id !== before.project?.id || now.baseline !== before.baseline) lookSoon();
   }

@@ -18,7 +18,7 @@ import { startCommands } from './commands';
 import { toggleNodeSearch } from './search/nodeSearch';
 import { transferCommands } from './transfer/transferCommands';
 
-/** What runs while a project's canvas is on screen, and has nothing to draw. Answers how to stop. */
+/** Starts the services that run while a project's canvas is on screen, and draw nothing. Answers how to stop. */
 export function startCanvasServices(): () => void {
   const stops = [
     undoRouter.connect({ layerHistory }),

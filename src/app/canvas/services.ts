@@ -4,7 +4,7 @@ import { saveCurrentProject } from '@/projects/services';
 import { startAutosave } from './autosave';
 import { startViewportPersistence } from './viewportPersistence';
 
-/** What accompanies the open project. Both rest while the home shows, and live as long as the page. */
+/** Two services that accompany the open project. Both rest while the home shows, and live as long as the page. */
 export const autosave = startAutosave({
   document: openDocument,
   openProject: useOpenProject,

@@ -26,7 +26,7 @@ export function readViewport(projectId: string): CanvasViewport | undefined {
 
 interface ViewportPersistenceOptions {
   document: Pick<DocumentStore, 'viewport' | 'setViewport' | 'subscribe'>;
-  /** Nothing while no project is open. */
+  /** Answers nothing while no project is open. */
   currentProjectId(): string | undefined;
 }
 

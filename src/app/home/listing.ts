@@ -61,7 +61,7 @@ export interface ProjectCardView {
   /** Absent for projects whose ids don't tell when they were made. */
   createdText?: string;
   originalityPctBp?: number;
-  /** Of a project that is linked to the cloud. */
+  /** Missing for a project that isn't linked to the cloud. */
   sync?: ProjectSyncStatus;
 }
 

@@ -15,7 +15,7 @@ interface ProjectHomeInputs {
   projects: readonly ProjectListEntry[];
   currentUser: AccountUser | undefined;
   onRenameProject(id: string, name: string): void;
-  /** It may take a moment, and another tab may keep the project. */
+  /** Deleting may take a moment, and another tab may keep the project. */
   onDeleteProject(id: string): void | Promise<void>;
 }
 
@@ -107,7 +107,7 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
     handleCancelRename: () => setEditingId(null),
     handleRequestDelete(id: string) {
       setLeavingId(id);
-      // Also when the user has gone into another project meanwhile.
+      // The project goes also when the user has gone into another one meanwhile.
       setTimeout(async () => {
         await onDeleteProject(id);
         setLeavingId(current => (current === id ? null : current));

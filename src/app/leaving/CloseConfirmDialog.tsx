@@ -29,7 +29,7 @@ export function CloseConfirmDialog({ show, onClose }: CloseConfirmDialogProps) {
       onClose={cancel}
       title="确认关闭"
       width={380}
-      // Also over a question that is open already.
+      // Above a question that is open already.
       zIndex={zLayers.BLOCKER + 40}
       initialFocus=".cx-btn-primary"
       footer={

@@ -30,7 +30,7 @@ async function mayInterruptTransfers(): Promise<boolean> {
 /** Closes the window once what waits had its chance. False when the user would rather stay. */
 export async function closeWindow(): Promise<boolean> {
   if (!(await mayEndPage())) return false;
-  // What has just been saved names the media that are still to be uploaded.
+  // The project that was just saved names the media that are still to be uploaded.
   const sync = projectCloudSync.flush(3000).catch(error => log.warn('关闭前云同步未完成:', error));
   await Promise.all([flushPendingWrites(), sync]);
   if (!(await mayInterruptTransfers())) return false;

@@ -21,7 +21,7 @@ export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
   await withTimeout(writes, timeoutMs, 'timeout').catch(error => log.error('关闭前写入未完成:', error));
 }
 
-/** Also a page that is closed without asking has had its chance when the user turned away from it. */
+/** Writes when the user turns away from the page, since it may be closed without asking. */
 export function flushOnBlur(): () => void {
   const flush = () => {
     void conversationManager.flushConversations();

@@ -29,7 +29,7 @@ async function reportMarker(marker: CrashMarker): Promise<boolean> {
 /** Sends the markers that the host has kept, and has checked. One that doesn't arrive stays for the next page. */
 export async function reportCrashMarkers(host: Pick<HostApi, 'peekCrashMarkers' | 'clearCrashMarkers'>) {
   for (const marker of await host.peekCrashMarkers()) {
-    // One by one: a page that crashes again halfway must not leave those that it has sent.
+    // Cleared one by one: a page that crashes again halfway must not send the same markers twice.
     if (await reportMarker(marker)) await host.clearCrashMarkers([marker.incidentUid]);
   }
 }

@@ -41,7 +41,7 @@ export interface OriginalityView {
   external: number;
   total: number;
   derived: number;
-  /** What is still on the canvas, and what isn't. Only where the nodes are known. */
+  /** How many of the media are still on the canvas, and how many aren't. Missing where the nodes aren't known. */
   liveCounted?: number;
   deletedCount?: number;
   backfilled: boolean;

@@ -27,7 +27,7 @@ function clearAndReload() {
   }
 }
 
-/** Nothing is left here that could ask the user. */
+/** Closes without a question: nothing is left here that could ask one. */
 async function closeWindow() {
   platformHost.shell.ackCloseConfirm();
   await flushPendingWrites(3000).catch(() => {});

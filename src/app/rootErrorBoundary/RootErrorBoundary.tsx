@@ -36,7 +36,7 @@ export class RootErrorBoundary extends Component<RootErrorBoundaryProps, RootErr
       try {
         report();
       } catch {
-        // Whoever can't be told must not keep the others, or the way out, from the user.
+        // A report that fails must not keep back the others, nor the way out from the user.
       }
     }
     this.setState({ componentStack });

@@ -38,7 +38,7 @@ interface SettingsModalProps {
   onClose(): void;
 }
 
-/** What was typed into a key page stays while the user looks at another. */
+/** The key pages, whose typed texts stay while the user looks at another page. */
 function useKeyPages(): Partial<Record<ApiProvider, ReactNode>> {
   const { legacy, dashScope } = useProviderCredentials();
   return {

@@ -28,7 +28,7 @@ const log = createLog('webAccountData');
 /** A busy browser fails once. */
 const steadily = <Result>(count: () => Promise<Result>) => count().catch(() => wait(200).then(count));
 
-/** What counts as nothing is deleted without a question. */
+/** An unknown count, unlike zero, still asks before anything is deleted. */
 const unknown = Number.NaN;
 
 async function countWorks(open: DatabaseOpener, store: string): Promise<number> {
@@ -88,7 +88,7 @@ export async function countAccountData(): Promise<AccountDataCounts> {
  */
 export async function wipeAccountData({ switching = false, accountDeleted = false } = {}): Promise<void> {
   const removal = switching ? 'otherAccount' : 'browserLogout';
-  // They go also where no database can be opened.
+  // Mirror and settings go also where no database can be opened.
   indexMirror.resetProjectsIndexMirror();
   removeSettings(removal);
   dropUnstoredChanges();

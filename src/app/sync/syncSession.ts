@@ -42,7 +42,7 @@ async function startSyncs(session: NonNullable<typeof current>) {
 async function follow(): Promise<void> {
   const { isAuthenticated, isBootstrapping } = useAuthState.getState();
   const owner = isAuthenticated && !isBootstrapping && !holdsDataOfOtherAccount() ? readAccountId() : '';
-  // They arrive after the page.
+  // The switches arrive after the page.
   const switches = JSON.stringify(getCurrentConfigs().cloud_storage);
   const isSame = current?.owner === owner && current.switches === switches;
   if (isSame || useAccountSwitch.getState().phase === 'failed') return;

@@ -16,7 +16,7 @@ export interface AssetsAuthorization {
 }
 
 export interface TitleBarProps {
-  /** Only while a project is open; may be empty. */
+  /** Given only while a project is open; may be empty. */
   projectName?: string;
   saveStatus?: SaveStatus;
   onSaveBadgeClick?: () => void;

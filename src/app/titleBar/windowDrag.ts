@@ -1,7 +1,7 @@
 import type { MouseEvent, PointerEvent } from 'react';
 import { platformHost } from '@/platform/platformHost';
 
-/** What can be pressed in a title bar doesn't move the window. */
+/** The parts of a title bar that can be pressed, and don't move the window. */
 const pressable = 'button, input, [role=button]';
 
 /** React also hands a bar the events of the dialogs that were opened from it. */

@@ -21,7 +21,7 @@ import styles from './update.module.css';
 
 const setOpen = (isOpen: boolean) => useUpdateDialog.setState({ isOpen });
 
-/** What the check at the start has found; once it is closed, a pill on the home follows the download. */
+/** Shows the update that the check at the start has found. Once it is closed, a pill on the home follows the download. */
 export function UpdateDialog() {
   const { isOpen, info, failure, error } = useUpdateDialog();
   const { phase, percent } = useDownload();

@@ -11,7 +11,7 @@ export interface Download {
   phase: 'idle' | 'downloading' | 'downloaded' | 'error';
   percent: number;
   error: string;
-  /** Of the finished download. */
+  /** The version of the finished download. */
   version?: string;
 }
 

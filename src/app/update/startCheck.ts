@@ -34,7 +34,7 @@ async function check() {
   const failure = hasFailed
     ? { attempts: isRetry ? pending.installAttempts : 0, logPath: pending.logPath }
     : undefined;
-  // Its button would install the older one.
+  // The button of a pending update would install the older version.
   if (outcome === 'stale' && info?.hasUpdate) await shell.clearPendingUpdate().catch(() => {});
   const show = (isOpen: boolean) => useUpdateDialog.setState({ info, failure, isOpen });
   if (!info?.hasUpdate) return show(failure !== undefined);

@@ -38,7 +38,7 @@ const settingsOf = ({ mode = 'IMAGE', data: { params = {} } }: ChainNode) =>
 const filled = <Item>(list: Item[]) => (list.length ? list : undefined);
 
 /**
- * What a node draws on. A card takes pictures from its connections and from its prompt's mentions, so one that no
+ * The references of a node. A card takes pictures from its connections and from its prompt's mentions, so one that no
  * connection brings is mentioned, as one of the library is.
  */
 function referenceFields(

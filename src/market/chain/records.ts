@@ -22,7 +22,7 @@ export interface ChainNode {
   data: ChainNodeData;
 }
 
-/** What is copied as it stands. */
+/** The fields of a node that are copied as they stand. */
 export const copiedFields = [
   'originalPrompt',
   'prompt',

@@ -83,7 +83,7 @@ function assetsOf(nodeId: string, { output, refImages = [] }: ChainNodeData, has
 }
 
 interface ChainOptions {
-  /** What the chosen looks mean. */
+  /** The prompts behind the chosen looks. */
   prompts?: PromptTables;
   /** Without the references that the user has disconnected since the run. */
   onlyConnected?: boolean;
@@ -135,7 +135,7 @@ export function serializeChain(
     .slice(0, maxChainNodes);
   const ids = new Set(taken.map(({ id }) => id));
 
-  // What came through a group, or was disconnected since, feeds the root itself: a card draws on connections alone.
+  // Sources that came through a group, or were disconnected since, feed the root itself: a card draws on connections alone.
   const edges: ChainEdge[] = [
     ...taken.slice(1).map(({ id }) => ({ source: id, target: rootNodeId })),
     ...connections.filter(

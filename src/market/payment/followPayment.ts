@@ -5,7 +5,7 @@ export type PaymentEnd =
   | 'paid'
   | 'failed'
   | 'expired'
-  /** Its time is up, and the marketplace couldn't be asked how it ended. */
+  /** The payment's time is up, and the marketplace couldn't be asked how it ended. */
   | 'unknown';
 
 interface Following {

@@ -50,7 +50,7 @@ export interface PlazaFilterState {
   /** As committed. One that begins with "#" looks for topics. */
   kw: string;
   mode: WorkMode | null;
-  /** Of prompts only. */
+  /** Filters prompts only. */
   typeId: number | null;
   categoryId: number | null;
   tagId: string | null;

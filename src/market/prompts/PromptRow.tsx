@@ -69,7 +69,7 @@ interface RowToolProps {
   icon: ReactNode;
   label: string;
   title?: string;
-  /** There is room for its name. */
+  /** Whether there is room for the button's name. */
   isWide: boolean;
   wideLabel?: string;
   onClick(): void;

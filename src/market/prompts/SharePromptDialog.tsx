@@ -25,7 +25,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
   const [titleError, setTitleError] = useState<string>();
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
-  // Its introduction and topics would be replaced by nothing.
+  // Read first: empty fields would replace the work's introduction and topics.
   const { sharedTemplateId } = entry;
   const [isReading, setReading] = useState(isAgain);
   useEffect(() => {

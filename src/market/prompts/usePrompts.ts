@@ -23,7 +23,7 @@ export const useOwnPrompts = (): readonly PromptEntry[] =>
 export const displayTitle = ({ title, body }: Pick<PromptEntry, 'title' | 'body'>): string =>
   title.trim() || [...body.trim()].slice(0, 20).join('') || '未命名提示词';
 
-/** What the user has written himself, and not given away yet. */
+/** Whether the user has written a prompt himself, and not given it away yet. */
 export const isShareable = ({ body, sharedTemplateId, sourceTemplateId }: PromptEntry): boolean =>
   !sharedTemplateId && !sourceTemplateId && body.trim() !== '';
 
@@ -73,7 +73,7 @@ export function useShareStatuses(isEnabled: boolean) {
   useEffect(
     () =>
       onWindowEvent('orvex_market_changed', () => {
-        // What has just been shared is not in them, and would pass for deleted.
+        // A prompt that was just shared isn't in the old list, and would pass for deleted.
         setWorks(undefined);
         reload();
       }),

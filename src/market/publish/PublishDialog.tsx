@@ -45,7 +45,7 @@ const Required = ({ name }: { name: string }) => (
 
 /** Offers a result of the canvas on the plaza. */
 export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDialogProps) {
-  // What the user reads here is what leaves, whatever happens on the canvas meanwhile.
+  // Read once: the work that the user sees here is the one that leaves, whatever happens on the canvas meanwhile.
   const [work] = useState((): PublishedWork => {
     const { nodes, connections } = openDocument;
     const { mergedPrompts: prompts } = useConsoleOptionSources.getState();
@@ -65,7 +65,7 @@ export function PublishDialog({ request: { nodeId, kind }, onClose }: PublishDia
 }
 
 interface PublishWorkDialogProps {
-  /** The same one as long as the dialog is open. */
+  /** One and the same work as long as the dialog is open. */
   work: PublishedWork;
   kind: SubmissionKind;
   onClose(): void;

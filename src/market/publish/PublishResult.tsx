@@ -41,7 +41,7 @@ function outcomeOf({ review_status: status, resubmitted }: CreatedWork, kind: Su
   );
 }
 
-/** What the plaza has answered. */
+/** Shows how the plaza has answered a submission. */
 export function PublishResult({ work, kind, chain, onClose }: PublishResultProps) {
   const { review_status: status = 'pending', resubmitted, rejected_tag_names: refused = [] } = work;
   const isSharedSound =

@@ -4,7 +4,7 @@ import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/
 const hasMedium = ({ image, images, video, audio }: CanvasNodeData) =>
   Boolean(image || images?.length || video || audio);
 
-/** Only what was made here can be published. */
+/** Whether a node's medium was made here: no other can be published. */
 export function isGeneratedResult(node: CanvasNode): boolean {
   if (!isContent(node) || !hasMedium(node.data)) return false;
   const { status, fromTemplate, taskId, taskType, paramsSummary, sourceType } = node.data;

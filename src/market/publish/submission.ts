@@ -54,7 +54,7 @@ type HashedChain = Pick<RecipeChain, 'version' | 'connections'> & {
   nodes: Pick<ChainNode, 'type' | 'mode' | 'data'>[];
 };
 
-/** What a recipe is known by. Names, places and results don't count. */
+/** The hash by which a recipe is known. Names, places and results don't count. */
 export function computeContentHash({ version, nodes, connections }: HashedChain): Promise<string> {
   const nodeViews = nodes.map(({ type, mode = null, data }) => ({
     type,

@@ -24,13 +24,13 @@ import {
 /** A work on its way to the plaza. */
 export interface PublishedWork {
   chain: RecipeChain;
-  /** What the chain was made of. */
+  /** The nodes that the chain was made of. */
   nodes: readonly CanvasNode[];
   /** As which it was handed in before. */
   earlier?: MktSubmission | null;
   /** By which the plaza knows it from an earlier version, where that isn't the hash of the chain. */
   formerHash?(): Promise<string>;
-  /** Whoever holds the work keeps this. The dialog may have closed by then. */
+  /** Keeps the submission in the work's own place. The dialog may have closed by then. */
   onSubmitted(submission: MktSubmission): void;
   /** What the user writes about it is kept under this name until it was accepted. */
   place: string;

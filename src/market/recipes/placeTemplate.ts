@@ -23,7 +23,7 @@ export async function openTarget(target?: PlazaTarget): Promise<void> {
   });
   if (decision.action === 'error') throw new Error(decision.message);
   if (decision.action === 'current') return;
-  // What isn't stored is gone when another project opens.
+  // Unsaved changes would be gone when another project opens.
   if (currentProject() && !(await saveCurrentProject({ awaitsCloud: false })))
     throw new Error('当前项目没有保存成功，因此没有打开另一个项目');
   const id =

@@ -70,7 +70,7 @@ export function createRecipeStore({ now = Date.now, chains = storedChains as Cha
     if ([...recipes, ...locals].some(isMeant)) announce();
   }
 
-  /** Those of earlier versions make room in the settings store too. Answers the recipes whose chains are stored. */
+  /** Moves chains, those of earlier versions out of the settings store. Answers the recipes whose chains are stored. */
   async function moveChains(recipes: readonly LocalRecipe[]): Promise<Set<string>> {
     const moved = new Set<string>();
     for (const { id, chain } of recipes) {

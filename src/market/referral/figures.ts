@@ -33,7 +33,7 @@ export const restOf = (whole: number, percent: number): number => Math.round((wh
 export const formatAmount = (amount = 0, decimals = 0): string =>
   `¥${amount.toLocaleString('zh-CN', { minimumFractionDigits: decimals, maximumFractionDigits: 2 })}`;
 
-/** Whoever registers by it has been invited by the code's owner; `seq` says through which promoter. Empty without a code. */
+/** The link by which the code's owner invites; `seq` says through which promoter. Empty without a code. */
 export function inviteLink(affCode: string, seq?: string): string {
   if (!affCode) return '';
   return `${registrationPage()}?${new URLSearchParams(seq ? { aff: affCode, t: seq } : { aff: affCode })}`;

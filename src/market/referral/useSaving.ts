@@ -21,7 +21,7 @@ export function useSaving() {
     } finally {
       isRunning.current = false;
       setSaving(false);
-      // Also after a failure: the site may have done it, and only its answer got lost.
+      // Sent also after a failure: the site may have saved it, and only its answer got lost.
       sendWindowEvent('orvex_referral_changed');
     }
   }

@@ -5,7 +5,7 @@ import { type PageQuery, part, withQuery } from './query';
 
 export interface CreatedWork extends PlazaWork {
   review_status: 'pending' | 'approved' | 'rejected';
-  /** It took the place of an earlier record of the same work. */
+  /** The submission took the place of an earlier record of the same work. */
   resubmitted?: boolean;
   /** Topics that the platform has taken down. */
   rejected_tag_names?: string[];

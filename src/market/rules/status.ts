@@ -57,7 +57,7 @@ function submissionKey(work: ReviewedWork, now: number): SubmissionStatus {
   if (!auction) return 'approved_unpublished';
   const phase = auctionPhase(auction, now);
   if (phase === 'running') return 'bidding';
-  // It can be put up again.
+  // A work that found no buyer can be put up again.
   return phase === 'passed' || phase === 'cancelled' ? 'approved_unpublished' : phase;
 }
 

@@ -16,7 +16,7 @@ interface ExportAnswer {
   mime_type?: string | null;
 }
 
-/** What of a work goes into the library. */
+/** The part of a work that goes into the library. */
 export type WorkMaterial =
   { kind: 'prompt'; prompt: string } | { kind: 'media'; downloadUrl: string; mediaType: LibraryMediaType };
 

@@ -21,7 +21,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
   const [phase, setPhase] = useState<Phase>('idle');
   const [failure, setFailure] = useState<string>();
   const [hasOrdered, setOrdered] = useState(false);
-  /** Also of an order that another sitting has left. */
+  /** How the order's payment stands, also of an order that an earlier sitting has left. */
   const [order, setOrder] = useState<PaymentState>();
   const isBusy = phase !== 'idle';
   const hasPrice = typeof price === 'number' && Number.isFinite(price);
@@ -42,7 +42,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
     if ((await fetchOrderState(id).catch(() => undefined)) === 'paid') return;
     const { payment } = await orderWork(id);
     setOrdered(true);
-    // Until the marketplace says otherwise, also when it can't be asked for a while.
+    // Pending until the marketplace says otherwise, also when it can't be asked for a while.
     setOrder('pending');
     setPhase('paying');
     const amount = typeof payment?.amount === 'number' ? formatFen(payment.amount) : priceText;

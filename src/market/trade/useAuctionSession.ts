@@ -35,7 +35,7 @@ const failureText = (failure: unknown, otherwise: string) =>
     ? '本场竞价已结束或作品已下架，场次详情不再公开展示'
     : errorMessage(failure, otherwise);
 
-/** One auction with the viewer's own bid in it. Whatever was asked last counts. */
+/** One auction with the viewer's own bid in it. The latest request counts. */
 export function useAuctionSession(auctionId: string) {
   const [session, setSession] = useState(empty);
   const latest = useRef(0);

@@ -11,7 +11,7 @@ import styles from './using.module.css';
 interface TargetDialogProps {
   title?: string;
   subtitle?: string;
-  /** What is to be filled in. */
+  /** The fields that are to be filled in. */
   children?: ReactNode;
   onCancel(): void;
   /** The dialog closes when it has succeeded. */

@@ -30,7 +30,7 @@ function checkinSource({ getCheckins }: Site): LedgerSourceSpec {
       if (records.length === 0) continue;
       return records.map(record => ({
         id: `checkin:${record.checkin_date}`,
-        // Its hour is not known; so it leads its day.
+        // The hour of a check-in isn't known, so it leads its day.
         ts: endOfDay(record.checkin_date),
         source: 'checkin',
         quota: quotaOf(record),

@@ -3,7 +3,7 @@ import type { UsageBucket } from '../usageClient';
 export interface ModelShare {
   model: string;
   quota: number;
-  /** Of the total and of the largest row, from 0 to 1. */
+  /** The row's part of the total, and its length beside the largest row, from 0 to 1. */
   share: number;
   length: number;
 }

@@ -7,7 +7,7 @@ import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
 import styles from './records.module.css';
 
-/** Its text counts once the user presses Enter or leaves it. */
+/** A filter whose text counts once the user presses Enter or leaves the field. */
 export function FilterField({
   label,
   applied,

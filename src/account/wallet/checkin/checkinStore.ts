@@ -89,7 +89,7 @@ export async function checkIn(): Promise<CheckinAward> {
   const write = store.writer();
   const award = await checkinApi.doCheckin().catch(error => {
     if (isCheckedInAlready(String(error))) write({ checkedInToday: true });
-    // It may have been credited elsewhere, or although the answer was lost.
+    // The check-in may have been credited elsewhere, or although the answer was lost.
     announceBalanceChange();
     throw error;
   });

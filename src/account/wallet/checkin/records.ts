@@ -8,7 +8,7 @@ export interface CheckinRecord {
 }
 
 export interface CheckinTotals {
-  /** Of one month only, the newest first. */
+  /** The check-ins of one month, the newest first. */
   records?: CheckinRecord[];
   total_quota: number;
   total_checkins: number;

@@ -22,7 +22,7 @@ export function PromoCodeBox({ secretCodeEnabled }: { secretCodeEnabled: boolean
   const [{ line, rewards }, setResult] = useState<{ line?: ResultLine; rewards?: Reward[] }>({});
   const isSending = useRef(false);
   useEffect(() => {
-    // What may be about money stays until the next code.
+    // Refusals and doubts may be about money: they stay until the next code.
     if (line?.tone !== 'success') return;
     const timer = setTimeout(() => setResult({}), lineMs);
     return () => clearTimeout(timer);

@@ -38,7 +38,7 @@ export function startRemoteMediaSync({
       if (isStopped || isReadonly()) return;
       if (!data || data.status === 'loading' || data.remoteGenerating) continue;
       const urls = new Set(collectRemoteMedia(data).map(({ url }) => url));
-      // One that is on its way already would be fetched twice.
+      // A medium that is on its way already would be fetched twice.
       const due = [...urls].filter(
         url => !arrivingMedia.has(url) && (retries.get(url)?.nextAt ?? 0) <= Date.now(),
       );
@@ -54,7 +54,7 @@ export function startRemoteMediaSync({
   async function run() {
     const startedAt = Date.now();
     await scan().catch(error => log.warn('扫描失败', error));
-    // What was due and stayed so is on no node any more, or can't be written: it waits for the usual scan.
+    // A medium that is still due is on no node any more, or can't be written: it waits for the usual scan.
     const waits = [...retries.values()].flatMap(({ nextAt }) =>
       nextAt > startedAt ? nextAt - Date.now() : [],
     );

@@ -13,7 +13,7 @@ import { autosave } from '../services';
 import { startRemoteMediaSync } from './remoteMediaSync';
 import { createRemoteProjectWatch, type RemoteWatchOptions } from './remoteProjectWatch';
 
-/** Another computer that shares the storage folder has saved the project there. */
+/** Whether another computer that shares the storage folder has saved the project there. */
 async function isNewerInFolder(projectId: string): Promise<boolean> {
   const { project, savedBy } = useOpenProject.getState();
   // Whatever this one has saved is no news, also what was stored anew as the project opened.
@@ -43,7 +43,7 @@ const startBrowserServices = (projectId: string) => [
   }),
 ];
 
-/** What keeps the open project in touch with its cloud copy. Answers how to stop. */
+/** Keeps the open project in touch with its cloud copy. Answers how to stop. */
 export function startCloudServices(projectId: string): () => void {
   const isWeb = platformHost.kind === 'web';
   const { check, loadLatest } = createRemoteProjectWatch({

@@ -28,7 +28,7 @@ function centreOn(nodeId: string) {
   if (node) canvasViewport.centreOn(centreOf(nodeAbsoluteBox(node, openDocument.nodes)));
 }
 
-/** Only a card has one: the console takes a region of any picture. */
+/** The picture that a card takes a region of; the console takes one of any picture. */
 function sourceOf({
   target,
   sourceNodeId,

@@ -30,7 +30,7 @@ function dropTarget(onDropFile: (file: File) => void) {
 
 const edgeMargin = 8;
 
-/** It stands beside its entry as far as the window has room for it. */
+/** Keeps a panel beside its entry as far as the window has room for it. */
 function keepInWindow(panel: HTMLElement) {
   const sizes = new ResizeObserver(() => {
     panel.style.translate = '';
@@ -112,7 +112,7 @@ export function RailEntry({ item, popovers, placement }: RailEntryProps) {
           data-placement={placement}
           data-anchor={anchor}
           data-popovers={id}
-          // What is dragged out must stay in the page until it is dropped.
+          // The dragged picture must stay in the page until it is dropped.
           onDragStart={() => pinned || popovers.togglePin(id)}
           onDragEnd={close}
         >

@@ -19,7 +19,7 @@ export interface RailItem {
   startsSection?: boolean;
   /** Left out, it always shows. */
   isAvailable?(): boolean;
-  /** Its popover; mounted only while that is open. */
+  /** The entry's popover; mounted only while that is open. */
   Panel?: ComponentType<RailPanelProps>;
   onClick?(): void;
   onDropFile?(file: File): void;

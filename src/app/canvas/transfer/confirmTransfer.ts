@@ -34,7 +34,7 @@ async function jumpTo(projectId: string, nodeIds: string[]) {
   else pendingFocusQueue.consume();
 }
 
-/** What is ordered for moved nodes, and what has come since they were taken, goes to their new project. */
+/** Leads orders for moved nodes, and results that have come since they were taken, to the nodes' new project. */
 async function leadToProject(taken: NodeIndex, ids: IdMap, from: string, to: string) {
   const following = [nodeWork.moveNodes(ids, from, to), orderBook.moveNodes(ids, from, to)];
   for (const [id, nodeId] of ids) {

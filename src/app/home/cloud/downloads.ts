@@ -19,7 +19,7 @@ export function formatBodySize(bytes: number): string {
     : `${Math.max(1, Math.round(bytes / 1024))} KB`;
 }
 
-/** One after the other; one that fails doesn't stop the rest. */
+/** Downloads the projects one after the other; a failure doesn't stop the rest. */
 export async function downloadProjects(
   entries: readonly Pick<CloudProjectEntry, 'id' | 'name'>[],
   { download }: Pick<ProjectSync, 'download'>,

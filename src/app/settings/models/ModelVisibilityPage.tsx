@@ -21,7 +21,7 @@ const providerLabels = ({ providers }: CatalogModel) =>
     .map(id => apiProviderOptions.find(option => option.id === id)?.name ?? id)
     .join(' + ') || '未知';
 
-/** What the back end hides isn't the user's to show. */
+/** The models that the user may show or hide: all but those that the back end hides. */
 function manageableModels(): CatalogModel[] {
   const withdrawn = new Set(getPatchHiddenModelIds());
   return modelCatalog

@@ -66,7 +66,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
   const path = (typed ?? root).trim();
   const size = useFolderSize(browsed === path ? path : root, revision);
 
-  // Only fills the field: under another root the host would no longer find the media that are named by their hash.
+  // The choice only fills the field: under another root the host wouldn't find the media that are named by their hash.
   async function browse() {
     if (!platformMedia().selectFolder)
       return toast.warning('请在 Tavrel 的窗口中选择文件夹，或在这里输入路径');

@@ -13,7 +13,7 @@ interface PlazaCardProps {
     cover_h?: number;
   };
   title: string;
-  /** What a click on the cover does, for whoever can't see it. */
+  /** Says what a click on the cover does, for whoever can't see it. */
   openLabel: string;
   openTitle?: string;
   onOpen(): void;

@@ -30,7 +30,7 @@ interface TemplateCardProps {
 const isTextCard = ({ mode, outcome_counts }: PlazaTemplateItem) =>
   mode === 'prompt' && countOutcomes(outcome_counts) === 0;
 
-/** Its cover keeps its shape above the lines that are there. */
+/** A card's height: its cover keeps its shape above the lines that are there. */
 export function heightOfTemplateCard(item: PlazaTemplateItem, width: number, line: number): number {
   const ratio = isTextCard(item) ? textRatio : initialCoverRatio(item);
   const lines = 2 + Number(Boolean(item.tags?.length)) + Number(Boolean(item.stats));

@@ -34,7 +34,7 @@ export interface TradePanelProps {
 export interface UseButtonProps {
   templateId: string;
   summary: MktUseSummary;
-  /** What the button reads. */
+  /** The words on the button. */
   label: string;
   /** The work is on the canvas: the plaza makes way. */
   onUsed(): void;
@@ -50,5 +50,5 @@ interface DetailSlots {
   AddToLibraryButton?: ComponentType<{ templateId: string; summary: MktAddSummary }>;
 }
 
-/** What the folders beside the plaza show in a work's detail. Nothing stands in the place of one that is missing. */
+/** Parts of a work's detail that the folders beside the plaza bring. A missing one leaves its place empty. */
 export const detailSlots: DetailSlots = {};

@@ -6,7 +6,7 @@ import type { MktGatedContent } from '../../requests/content';
 
 export interface WorkDetailState {
   detail: MktWorkDetail | null;
-  /** What is paid for, once the viewer may have it. */
+  /** The content that is paid for, once the viewer may have it. */
   full: MktGatedContent | null;
   isLoading: boolean;
   error: string | null;

@@ -7,7 +7,7 @@ import { type CategoryRecord, categoryPath } from './categories';
 interface CategoryEntryProps {
   categories: readonly CategoryRecord[];
   selectedId: string | null;
-  /** What holds the category is named too. */
+  /** The categories above the chosen one are named too. */
   showsPath?: boolean;
   onClear(): void;
 }

@@ -19,7 +19,7 @@ interface MasonryGridProps<Item> {
 
 interface Layout {
   columns: number;
-  /** Of a card. */
+  /** A card's width. */
   width: number;
 }
 
@@ -54,7 +54,7 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
   /** Where the view goes once the cards stand there. */
   const nextTop = useRef<number>(undefined);
   const [, setStep] = useState(0);
-  // Until it is known where they went, the cards on screen stay: those that came to their place would load for nothing.
+  // The cards on screen stay until it is known where they went: those that take their place would load for nothing.
   const isRearranged = Boolean(before.current?.shown.length) && before.current?.columns !== columns;
   const keepShown = useCallback(
     ({ count }: { count: number }) => (before.current?.shown ?? []).filter(index => index < count),
@@ -95,7 +95,7 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
     if (!scroller || nextTop.current === undefined) return;
     scroller.scrollTo({ top: nextTop.current });
     nextTop.current = undefined;
-    // Its own news of this comes a frame later.
+    // The list itself hears of the new offset a frame later.
     cards.scrollOffset = scroller.scrollTop;
   });
   useLayoutEffect(() => {

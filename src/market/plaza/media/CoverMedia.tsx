@@ -19,7 +19,7 @@ export interface CoverMediaProps {
   /** Films play while the pointer rests on them, sounds by a button. */
   interactive?: boolean;
   hovered?: boolean;
-  /** It is among the first to be seen. */
+  /** The cover is among the first to be seen. */
   priority?: boolean;
   onMeasure?(width: number, height: number): void;
 }

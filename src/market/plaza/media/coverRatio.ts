@@ -25,7 +25,7 @@ function knownRatios(): Map<string, number> {
   try {
     stored = JSON.parse(sessionStorage.getItem(storeKey) ?? '{}');
   } catch {
-    // It is measured again.
+    // An unreadable store is no loss: the covers are measured again.
   }
   const entries = Object.entries(isRecord(stored) ? stored : {});
   known = new Map(entries.filter((entry): entry is [string, number] => Number(entry[1]) > 0));

@@ -121,7 +121,7 @@ function ApplyBox() {
       toast.failure('申请失败', error);
     } finally {
       setApplying(false);
-      // Also after a failure: the site may have reserved it, and only its answer got lost.
+      // Sent also after a failure: the site may have reserved the code, and only its answer got lost.
       sendWindowEvent('orvex_referral_changed');
     }
   }

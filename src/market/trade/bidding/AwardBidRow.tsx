@@ -11,7 +11,7 @@ import styles from '../trade.module.css';
 
 interface AwardBidRowProps {
   bid: MktBid;
-  /** Its place in the list, from 0. */
+  /** The bid's place in the list, from 0. */
   index: number;
   isTop: boolean;
   isAwarding: boolean;

@@ -31,7 +31,7 @@ export function BidDialog({ auctionId, onClose }: BidDialogProps) {
   return <AuctionDialog auctionId={auctionId} title="出价" width={480} content={BidForm} onClose={onClose} />;
 }
 
-/** Whoever has paid too late wants to know where their money is. */
+/** A failure's text; a bidder who has paid too late reads where their money is. */
 function failureText(error: unknown): string {
   const text = errorMessage(error, '操作未完成，请重试');
   const isTooLate = ['MKT_PAYMENT_FAILED', 'MKT_PAYMENT_EXPIRED'].includes(errorCode(error) ?? '');
@@ -47,7 +47,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
   const [failed, setFailed] = useState<{ text: string; standing: number }>();
   const { my_bid: ownBid, highest_price: highest } = auction;
   const standing = ownBid?.status === 'escrowed' ? ownBid.amount : 0;
-  // Both were about the bid as it stood: a payment that arrives late settles them.
+  // Typed amount and failure were about the bid as it stood: a payment that arrives late settles them.
   const typed = input.standing === standing ? input.text : '';
   const failure = failed?.standing === standing ? failed.text : undefined;
   // A code may be paid after its window was closed.
@@ -58,7 +58,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
     setActing(action);
     setFailed(undefined);
     await send().catch(error => {
-      // What is left to pay shows anyway.
+      // A cancelled payment needs no message: the sum that is left to pay shows anyway.
       if (errorCode(error) !== 'MKT_PAYMENT_CANCELLED') setFailed({ text: failureText(error), standing });
     });
     await refresh();
@@ -165,7 +165,7 @@ interface OwnBidProps {
   phase: AuctionPhase;
   now: number;
   acting?: Action;
-  /** Nobody knows how it stands now. */
+  /** Nobody knows how the bid stands now. */
   isBlocked: boolean;
   pay(bid: MktOwnBid): void;
   withdraw(bid: MktOwnBid): void;

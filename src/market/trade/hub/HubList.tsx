@@ -31,7 +31,7 @@ export function useHubPages<List extends Page<unknown>>(load: (page: number) => 
   );
   const setPage = (next: number) => choose({ page: next, of: load });
   const { data } = list;
-  // Its last row was taken away.
+  // The page's last row was taken away.
   const isPastEnd = page > 1 && data?.number === page && data.items.length === 0;
   const lastPage = Math.max(1, Math.min(page - 1, Math.ceil((data?.total ?? 0) / hubPageSize)));
   useEffect(() => {

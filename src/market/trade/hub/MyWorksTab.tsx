@@ -67,7 +67,7 @@ export function MyWorksTab() {
   const narrowed = filter === 'bidding' && list.data;
   const items = narrowed ? narrowed.items.filter(work => isBidding(work, now)) : list.data?.items;
 
-  // Once the work has moved on, or gone, it was only the answer that was lost.
+  // Once the work has moved on, or gone, only the answer was lost: there is no failure to show.
   const failure = list.data?.items.some(
     work => work.id === failed?.id && getSubmissionStatus(work, now).key === failed.state,
   )

@@ -100,7 +100,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
       if (rejected.length === 0) return onClose();
       setRejectedTopics(rejected);
     } catch (error) {
-      // Only the answer may be lost: then the work waits for its review already.
+      // If only the answer was lost, the work waits for its review already.
       const current = await fetchWorkDetail(detail.id).catch(() => undefined);
       sendWindowEvent('orvex_market_changed');
       if (current?.review_status === 'pending') return onClose();

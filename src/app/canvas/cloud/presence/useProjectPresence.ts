@@ -43,7 +43,7 @@ async function isUnsynced(projectId: string): Promise<boolean> {
   return link !== null && compareSyncState(link, entry, link.rev) === 'dirty';
 }
 
-/** It opens anew, with what the other device has saved and the results that have arrived while it was only viewed. */
+/** Opens the project anew, with the other device's changes and the results that arrived while it was only viewed. */
 function makeEditable(projectId: string) {
   if (projectReadonlyReason() !== 'device') return;
   setProjectReadonly(false);
