@@ -52,6 +52,12 @@ export function Slider({
     return dotsAt(shares);
   }, [ticks, min, max]);
 
+  const fill = shareOf(value, range);
+  /** A range with 0 inside is filled from there to either side: at 0 nothing is changed. */
+  const hasMiddle = min < 0 && max > 0;
+  const origin = hasMiddle ? shareOf(0, range) : 0;
+  const shares = { '--from': Math.min(fill, origin), '--to': Math.max(fill, origin), '--zero': origin };
+
   const readValue = (event: SyntheticEvent<HTMLInputElement>) =>
     fitToRange(event.currentTarget.valueAsNumber, range);
   const changeLive = (next: number) => {
@@ -72,8 +78,9 @@ export function Slider({
           </button>
         </Tooltip>
       )}
-      <span className="prm-slider-track" style={{ '--fill': shareOf(value, range) } as CSSProperties}>
+      <span className="prm-slider-track" style={shares as CSSProperties}>
         <span className="prm-slider-dots" style={{ backgroundImage: dots }} />
+        {hasMiddle && <span className="prm-slider-zero" />}
         <input
           type="range"
           value={value}
