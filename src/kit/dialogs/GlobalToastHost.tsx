@@ -12,17 +12,36 @@ import './toast.css';
 const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert };
 const places: readonly ToastPosition[] = ['top', 'center', 'above-bottombar'];
 
+/** Who has waited longer may look elsewhere, and mustn't miss how it ended. */
+const longWorkMs = 10_000;
+
 interface Toast extends ToastRequest {
   position: ToastPosition;
+  /** When it came, or the first of those that told of the same work. */
+  since: number;
   bottomOffset?: number;
 }
 
 /** At most one message at a time, beside an error and what tells of running work. */
 type Toasts = Readonly<Record<string, Toast>>;
 
+/** News of running work stands until its outcome comes under the same id; some errors, until they are clicked. */
+const isStanding = ({ id, type, duration }: Toast) =>
+  duration === Number.POSITIVE_INFINITY || (id !== undefined && type === 'info' && duration === undefined);
+
+/** The outcome of long work stands until it is clicked. */
+function afterWork(toast: Toast, before: Toast | undefined): Toast {
+  if (before?.type !== 'info' || !isStanding(before)) return toast;
+  const isOutcome = !isStanding(toast) && toast.since - before.since > longWorkMs;
+  return { ...toast, since: before.since, duration: isOutcome ? Number.POSITIVE_INFINITY : toast.duration };
+}
+
 /** A new message takes the place of the one before. Only an error keeps its time when a lesser one follows. */
 function withToast({ message, ...others }: Toasts, toast: Toast): Toasts {
-  if (toast.id) return { ...others, ...(message && { message }), [`id ${toast.id}`]: toast };
+  if (toast.id) {
+    const place = `id ${toast.id}`;
+    return { ...others, ...(message && { message }), [place]: afterWork(toast, others[place]) };
+  }
   return { ...others, [toast.type === 'error' ? 'error' : 'message']: toast };
 }
 
@@ -35,7 +54,8 @@ export function GlobalToastHost() {
         if (typeof request?.message !== 'string') return;
         const position = request.position && places.includes(request.position) ? request.position : 'top';
         const bottomOffset = position === 'above-bottombar' ? measureBottomBarOffset() : undefined;
-        setToasts(shown => withToast(shown, { ...request, position, bottomOffset }));
+        const toast = { ...request, position, bottomOffset, since: Date.now() };
+        setToasts(shown => withToast(shown, toast));
       }),
     [],
   );
@@ -56,10 +76,6 @@ export function GlobalToastHost() {
     );
   });
 }
-
-/** News of running work stands until its outcome comes under the same id; some errors, until they are clicked. */
-const isStanding = ({ id, type, duration }: Toast) =>
-  duration === Number.POSITIVE_INFINITY || (id !== undefined && type === 'info' && duration === undefined);
 
 function ToastView({ toast }: { toast: Toast }) {
   const [closed, setClosed] = useState<Toast>();

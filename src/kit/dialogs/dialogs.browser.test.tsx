@@ -29,7 +29,7 @@ test('a new toast takes the place of the old one, and has its own time', async (
 });
 
 test('an error keeps its time beside a lesser message; running work stands until its outcome', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   await render(<GlobalToastHost />);
   const shown = () => [...document.querySelectorAll('.gtoast.is-open')].map(({ textContent }) => textContent);
   toast.info('uploading', { id: 'upload' });
@@ -38,11 +38,21 @@ test('an error keeps its time beside a lesser message; running work stands until
   await expect.poll(shown).toEqual(['uploading', 'disk full', 'copied']);
   vi.advanceTimersByTime(500);
   await expect.poll(shown).toEqual(['uploading', 'disk full']);
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(5000);
   await expect.poll(shown).toEqual(['uploading']);
   toast.success('uploaded', { id: 'upload' });
   await expect.poll(shown).toEqual(['uploaded']);
   vi.advanceTimersByTime(3000);
+  await expect.poll(shown).toEqual([]);
+
+  // After long work the user may look elsewhere.
+  toast.info('joining', { id: 'join' });
+  vi.advanceTimersByTime(60_000);
+  toast.error('failed', { id: 'join' });
+  await expect.poll(shown).toEqual(['failed']);
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(shown).toEqual(['failed']);
+  await page.getByText('failed').click();
   await expect.poll(shown).toEqual([]);
   vi.useRealTimers();
 });

@@ -71,7 +71,7 @@ async function exportAndDeliver(
     durationMs,
     destinations: { canvas: destinations.canvas, devicePath },
   });
-  for (const { level, text } of messages) toast[level](text);
+  for (const { level, text } of messages) toast[level](text, { stands: true });
   project.clearExportState();
   setState({ open: false });
 }

@@ -36,7 +36,8 @@ export function ToastStack() {
 
 function ToastCard({ shown }: { shown: Toast }) {
   const [isRead, setRead] = useState(false);
-  const { Icon, stayMs } = looks[shown.kind];
+  const { Icon, ...look } = looks[shown.kind];
+  const stayMs = shown.stands ? undefined : look.stayMs;
   useEffect(() => {
     if (!stayMs || isRead) return;
     const timer = setTimeout(() => toast.dismiss(shown.id), stayMs);

@@ -6,6 +6,8 @@ export interface ToastOptions {
   description?: string;
   /** A toast takes the place of the one with the same id. */
   id?: string;
+  /** Until it is dismissed: the user has waited long, and may look elsewhere. */
+  stands?: boolean;
 }
 
 export interface Toast extends ToastOptions {
@@ -22,8 +24,8 @@ let lastId = 0;
 /** Answers the toast's id. */
 const sender =
   (kind: ToastKind) =>
-  (message: string, { description, id = `toast-${++lastId}` }: ToastOptions = {}): string => {
-    const next = { id, kind, message, description };
+  (message: string, { id = `toast-${++lastId}`, ...options }: ToastOptions = {}): string => {
+    const next = { id, kind, message, ...options };
     useToasts.setState(({ toasts }) => ({
       toasts: toasts.some(old => old.id === id)
         ? toasts.map(old => (old.id === id ? next : old))
