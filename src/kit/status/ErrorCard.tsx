@@ -75,9 +75,10 @@ function ErrorActions({
   onCopyError,
   copyLabel = '复制错误',
 }: ErrorActionsProps) {
+  const firstWayOut = wayOut?.go ?? onRetry ?? onReconnect;
   const action = (label: string, onClick: (() => void) | undefined, more = {}) =>
     onClick && (
-      <Button variant="secondary" size="sm" onClick={onClick} {...more}>
+      <Button variant={onClick === firstWayOut ? 'primary' : 'ghost'} size="sm" onClick={onClick} {...more}>
         {label}
       </Button>
     );
@@ -106,7 +107,7 @@ function CopyButton({ label, onCopy }: { label: string; onCopy: () => void }) {
   const width = useRef(0);
   return (
     <Button
-      variant="secondary"
+      variant="ghost"
       size="sm"
       iconLeft={isCopied && <Check />}
       // The row must not jump while the shorter text shows.

@@ -34,25 +34,27 @@ export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps)
   const { stored, shown } = nodeNames(data);
   return (
     <header className={styles.label}>
-      <Icon size={13} aria-hidden />
-      {editing ? (
-        <NameField nodeId={nodeId} stored={stored} />
-      ) : (
-        <button
-          type="button"
-          className={`nodrag nopan ${styles.name}`}
-          data-unnamed={!stored || undefined}
-          title={`${label && `${label} · `}${shown}${stored ? '（点击重命名）' : '（点击命名）'}`}
-          onDoubleClick={keepInside}
-          onClick={event => {
-            keepInside(event);
-            startRenaming(nodeId);
-          }}
-        >
-          {shown}
-        </button>
-      )}
-      {(data.duplicateOf || data.copyOf) && <span className={styles.badge}>副本</span>}
+      <div className={styles.head}>
+        <Icon size={13} aria-hidden />
+        {editing ? (
+          <NameField nodeId={nodeId} stored={stored} />
+        ) : (
+          <button
+            type="button"
+            className={`nodrag nopan ${styles.name}`}
+            data-unnamed={!stored || undefined}
+            title={`${label && `${label} · `}${shown}${stored ? '（点击重命名）' : '（点击命名）'}`}
+            onDoubleClick={keepInside}
+            onClick={event => {
+              keepInside(event);
+              startRenaming(nodeId);
+            }}
+          >
+            {shown}
+          </button>
+        )}
+        {(data.duplicateOf || data.copyOf) && <span className={styles.badge}>副本</span>}
+      </div>
       {aspectRatio && <span className={styles.ratio}>{aspectRatio}</span>}
     </header>
   );

@@ -6,6 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useDialog } from '@/kit/overlays/useDialog';
 import { zLayers } from '@/kit/zLayers';
+import frame from './frame.module.css';
 import { LightboxStage } from './LightboxStage';
 import styles from './lightbox.module.css';
 
@@ -76,7 +77,7 @@ export function MediaLightbox({
       onClick={({ target, currentTarget, detail }) => target === currentTarget && detail < 2 && onClose()}
     >
       <LightboxStage key={`${index}:${imageUrl}`} imageUrl={imageUrl} />
-      <IconButton size="lg" label="ESC关闭" title="ESC关闭" className={styles.close} onClick={onClose}>
+      <IconButton size="lg" label="ESC关闭" title="ESC关闭" className={frame.close} onClick={onClose}>
         <X />
       </IconButton>
       {isPaging && (
@@ -100,7 +101,7 @@ export function MediaLightbox({
             ))}
           </footer>
         )}
-        <p className={styles.hint}>滚轮缩放 · 拖拽平移 · 双击复位{isPaging && ' · ←/→ 翻页'} · Esc 关闭</p>
+        <p className={frame.hint}>滚轮缩放 · 拖拽平移 · 双击复位{isPaging && ' · ←/→ 翻页'} · Esc 关闭</p>
       </div>
     </div>,
     document.body,

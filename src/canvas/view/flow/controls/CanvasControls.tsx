@@ -11,6 +11,7 @@ import { toggleCollapsed, toggleMiniMap, useControlFlags } from './controlFlags'
 import styles from './controls.module.css';
 import { MiniMap, mapSize } from './MiniMap';
 import { pressOrDrag } from './pressOrDrag';
+import { StepButtons } from './StepButtons';
 import { useBarPlacement } from './useBarPlacement';
 import { ZoomMenu } from './ZoomMenu';
 
@@ -63,6 +64,7 @@ export function CanvasControls() {
                 <ListTree />
               </IconButton>
             )}
+            <StepButtons />
             <ZoomMenu />
           </div>
         )}

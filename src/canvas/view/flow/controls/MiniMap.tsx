@@ -12,7 +12,7 @@ import { projection } from '../projection/projection';
 import { canvasViewport } from '../viewport/canvasViewport';
 import { centredOn, onScreen } from '../viewport/viewMath';
 import styles from './controls.module.css';
-import { getMinimapNodeColor } from './minimapColor';
+import { failureColor, getMinimapNodeColor } from './minimapColor';
 
 export const mapSize = { width: 220, height: 148 };
 const repaintMs = 200;
@@ -45,8 +45,13 @@ function startMiniMap(canvas: HTMLCanvasElement, frame: HTMLElement, isSteered: 
     if (!context) return;
     for (const { id, node, box } of projection.layout().placed) {
       const { x, y, width, height } = onScreen(box, map);
-      context.fillStyle = color(getMinimapNodeColor(openDocument.node(id) ?? node));
-      context.fillRect(x, y, Math.max(1, width), Math.max(1, height));
+      const shown = getMinimapNodeColor(openDocument.node(id) ?? node);
+      // What went well needs no eye.
+      context.globalAlpha = shown === failureColor ? 1 : 0.45;
+      context.fillStyle = color(shown);
+      context.beginPath();
+      context.roundRect(x, y, Math.max(1, width), Math.max(1, height), 2);
+      context.fill();
     }
   }
 

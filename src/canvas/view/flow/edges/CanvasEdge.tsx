@@ -1,4 +1,10 @@
-import { type EdgeProps, getBezierPath, type InternalNode, useReactFlowStoreApi } from '@xyflow/react';
+import {
+  type EdgeProps,
+  getBezierPath,
+  type InternalNode,
+  useReactFlowStoreApi,
+  ViewportPortal,
+} from '@xyflow/react';
 import { Scissors } from 'lucide-react';
 import { type MouseEvent, memo, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { handleEdgeDelete } from '@/canvas/model/commands/edges';
@@ -32,6 +38,8 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
   const isActive = isHovered || Boolean(selected) || emphasis !== 'none';
   const hasLight = !isStill && (isHovered || emphasis === 'lit');
   const isFlowing = animated && !isActive && !isStill;
+  // Over the pictures between its ends, which would hide where it leads. They keep their clicks.
+  const isLifted = emphasis === 'lit' && !selected;
 
   const group = useRef<SVGGElement>(null);
   useLayoutEffect(() => {
@@ -51,15 +59,8 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
     handleEdgeDelete(id);
   }
 
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard selects a connection and presses Delete
-    <g
-      ref={group}
-      onPointerEnter={() => setHovered(true)}
-      onPointerLeave={() => setHovered(false)}
-      onMouseDown={panFromLine}
-      onDoubleClick={cut}
-    >
+  const line = (
+    <g ref={group}>
       <path
         d={path}
         className={`edge ${styles.line}`}
@@ -67,8 +68,34 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
         data-dimmed={hasLight || undefined}
         data-dashed={animated ? (isFlowing ? 'flowing' : 'still') : undefined}
       />
-      <path d={path} className={styles.hitArea} />
       {hasLight && <EdgeLight path={path} />}
+      <circle
+        cx={targetX - 3}
+        cy={props.targetY}
+        r={3}
+        className={styles.end}
+        data-active={isActive || undefined}
+      />
+    </g>
+  );
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard selects a connection and presses Delete
+    <g
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+      onMouseDown={panFromLine}
+      onDoubleClick={cut}
+    >
+      {isLifted ? (
+        <ViewportPortal>
+          <svg className={styles.lifted} aria-hidden>
+            {line}
+          </svg>
+        </ViewportPortal>
+      ) : (
+        line
+      )}
+      <path d={path} className={styles.hitArea} />
       {selected && (
         <foreignObject x={middleX - 20} y={middleY - 20} width={40} height={40} className={styles.cutFrame}>
           <button type="button" className={styles.cut} aria-label="删除连线" onClick={cut}>

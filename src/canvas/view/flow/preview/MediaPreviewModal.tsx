@@ -7,6 +7,7 @@ import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';
 import { zLayers } from '@/kit/zLayers';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import frame from '../../lightbox/frame.module.css';
 import { setPreviewMedia, useMediaPreview } from './mediaPreview';
 import styles from './preview.module.css';
 
@@ -85,7 +86,7 @@ export function MediaPreviewModal({
       role="dialog"
       aria-modal
       aria-label={label}
-      className={styles.backdrop}
+      className={`theme-scope theme-dark ${styles.backdrop}`}
       style={{ zIndex }}
       onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
       onWheel={({ deltaY }) => setZoom(last => clamp(last * (deltaY > 0 ? 0.9 : 1.1), 0.5, 10))}
@@ -99,12 +100,14 @@ export function MediaPreviewModal({
         size="lg"
         label="关闭预览 (ESC)"
         title="关闭预览 (ESC)"
-        className={styles.close}
+        className={frame.close}
         onClick={onClose}
       >
         <X />
       </IconButton>
-      <footer className={styles.hint}>滚轮缩放 • 拖拽移动 • ESC关闭 • {Math.round(zoom * 100)}%</footer>
+      <footer className={`${frame.hint} ${styles.hint}`}>
+        滚轮缩放 • 拖拽移动 • ESC关闭 • {Math.round(zoom * 100)}%
+      </footer>
     </div>,
     document.body,
   );

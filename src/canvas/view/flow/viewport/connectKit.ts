@@ -46,8 +46,12 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' }),
   });
 
+  /** By it names keep their size on the screen. */
+  const tellZoom = (zoom: number) => element.style.setProperty('--inverse-zoom', String(1 / zoom));
+
   function followView(hasMoved: boolean) {
     const { zoom } = canvasViewport.current();
+    tellZoom(zoom);
     if (hasMoved) {
       setGesture('move', true);
       clearTimeout(resting);
@@ -63,6 +67,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
   }
 
   const { zoom } = canvasViewport.current();
+  tellZoom(zoom);
   canvasLodStore.applyZoom(zoom);
   const stops = [
     projection.subscribe(() => feed(kit)),
