@@ -1,7 +1,7 @@
 import { type CSSProperties, Fragment, type ReactNode } from 'react';
 import { useAuthState } from '@/account/authState';
 import { GenerationConsole } from '@/console/GenerationConsole';
-import { leftRailWidth } from '@/console/shell/layout';
+import { railWidth } from '@/console/shell/layout';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { PromptLibraryTab } from '@/market/prompts/PromptLibraryTab';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -13,15 +13,15 @@ import styles from './editor.module.css';
 import { ModalLayer } from './overlays/ModalLayer';
 import { ProjectTitleBar } from './ProjectTitleBar';
 import { NodeLibrary } from './rails/NodeLibrary';
-import { RightRail, rightRailRoom } from './rails/RightRail';
+import { RightRail } from './rails/RightRail';
 import { ProjectPicker } from './transfer/ProjectPicker';
 import './generation';
 import './market';
 
-/** Tells the style sheets what stands at the sides: the rail, and a drawer at the right. */
+/** Tells the style sheets what stands at the sides: the rails, and a drawer at the right. */
 function EditorFrame({ children }: { children: ReactNode }) {
   const sides = {
-    '--rail-width': `${leftRailWidth}px`,
+    '--rail-width': `${railWidth}px`,
     '--covered-right': `${useCoveredRight()}px`,
   } as CSSProperties;
   return (
@@ -29,6 +29,11 @@ function EditorFrame({ children }: { children: ReactNode }) {
       {children}
     </div>
   );
+}
+
+/** The fox would stand on the pictures beside a drawer. */
+function Fox() {
+  return <QelEntrance tabOffset={useCoveredRight() > 0 ? null : railWidth} />;
 }
 
 /** The open project. */
@@ -45,9 +50,9 @@ export function EditorScreen({ project }: { project: ProjectListEntry }) {
         <ProjectPicker />
       </Fragment>
       <RightRail />
-      <QelEntrance tabOffset={rightRailRoom} />
-      <ChatEdgeTab tabOffset={rightRailRoom} />
-      <PromptLibraryTab tabOffset={rightRailRoom} />
+      <Fox />
+      <ChatEdgeTab tabOffset={railWidth} />
+      <PromptLibraryTab tabOffset={railWidth} />
       <ModalLayer />
     </EditorFrame>
   );

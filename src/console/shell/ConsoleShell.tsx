@@ -1,11 +1,12 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
+import { clamp } from '@/common/numbers';
 import { coversCanvas } from '@/kit/covers/covers';
 import { useCoveredRight } from '@/kit/covers/useCoveredRight';
 import { useElementSize } from '@/kit/useElementSize';
 import { zLayers } from '@/kit/zLayers';
 import { ReferenceDragContext } from '../references/drag/ReferenceDragContext';
 import { CollapsedConsoleHandle, ConsoleLockBadge, DockResizeHandle } from './handles';
-import { isDockedLeft, leftRailWidth, useConsoleLayout } from './layout';
+import { isDockedLeft, railWidth, useConsoleLayout } from './layout';
 import { BackupPoolPanel } from './mediaStrip/BackupPoolPanel';
 import { MediaStrip } from './mediaStrip/MediaStrip';
 import { computeMiniMapDodge } from './miniMapDodge';
@@ -16,6 +17,12 @@ function onWindowResize(listener: () => void) {
   window.addEventListener('resize', listener);
   return () => window.removeEventListener('resize', listener);
 }
+
+/** What the floating bar keeps from the rails. */
+const margin = 12;
+const controlsRoom = 24;
+/** The control row with the run button's word. */
+const wordyWidth = 910;
 
 const coverByBar = coversCanvas('console', setConsoleGivesWay);
 
@@ -53,21 +60,26 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
   const dockedLeft = isDockedLeft(layout);
   // The floating bar stays centred on what a drawer leaves.
   const focusOffsetPx = useCoveredRight() / 2;
+  const visualWidth = barWidth * layout.bottomBarScale;
+  const room = viewportWidth - 2 * (focusOffsetPx + railWidth + margin);
+  // A little to the right, as far as there is room: the canvas's controls stand at the left.
+  const aside = clamp((room - visualWidth) / 2, 0, controlsRoom);
   const dodge = computeMiniMapDodge({
     miniMapRect: layout.miniMapRect,
     viewportWidth,
     focusOffsetPx,
-    leftInset: leftRailWidth,
-    barVisualWidth: barWidth * layout.bottomBarScale,
+    railWidth,
+    aside,
+    barVisualWidth: visualWidth,
     collapsed,
   });
   const geometry = {
     zIndex: zLayers.CHROME,
     '--dock-width': `${layout.dockWidthPx}px`,
     '--bar-scale': layout.bottomBarScale,
-    '--bar-shift': `${dodge - focusOffsetPx + leftRailWidth / 2}px`,
+    '--bar-shift': `${dodge - focusOffsetPx + aside}px`,
     '--bar-width': `${barWidth}px`,
-    '--focus-offset': `${focusOffsetPx}px`,
+    '--limit': `${Math.max(320, room / layout.bottomBarScale)}px`,
   } as CSSProperties;
 
   return (
@@ -77,6 +89,7 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
       style={geometry}
       data-control-history-root="true"
       data-collapsed={collapsed || undefined}
+      data-cramped={room < wordyWidth * layout.bottomBarScale || undefined}
     >
       <ReferenceDragContext>
         <div ref={measure} className={styles.frame} data-narrow={narrow || undefined}>

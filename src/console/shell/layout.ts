@@ -85,5 +85,5 @@ export function startConsoleLayout(): () => void {
   };
 }
 
-/** The editor's left rail. The floating bar stands in the middle of what that leaves. */
-export const leftRailWidth = 48;
+/** The editor has a rail at either side. */
+export const railWidth = 48;

@@ -1,6 +1,7 @@
 import { type ButtonHTMLAttributes, useEffect } from 'react';
 import type { SettingsKey } from '@/common/settings';
 import { coversCanvas } from '../covers/covers';
+import { useCoveredRight } from '../covers/useCoveredRight';
 import { useDraggableTab } from './useDraggableTab';
 import './edgeTab.css';
 
@@ -10,13 +11,12 @@ interface EdgeTabProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   defaultTop: number;
   /** The tab's distance from the right edge, in pixels. */
   offset: number;
-  /** The tab's panel is open in its place. */
-  isPutAway?: boolean;
   onClick(): void;
 }
 
-/** Opens a panel, at the right edge of a project. */
-export function EdgeTab({ storageKey, defaultTop, offset, isPutAway, onClick, ...button }: EdgeTabProps) {
+/** Opens a panel, at the right edge of a project. It is put away while a drawer stands there. */
+export function EdgeTab({ storageKey, defaultTop, offset, onClick, ...button }: EdgeTabProps) {
+  const isPutAway = useCoveredRight() > 0;
   const { top, dragging, ref, dragHandlers, shouldHandleClick } = useDraggableTab(storageKey, defaultTop);
   // Else it would hide the end of a node's toolbar.
   useEffect(() => (isPutAway ? undefined : coversCanvas('rail')(ref.current)), [isPutAway, ref]);
@@ -27,11 +27,7 @@ export function EdgeTab({ storageKey, defaultTop, offset, isPutAway, onClick, ..
       ref={ref}
       type="button"
       className="cx-edge-tab"
-      style={{
-        top,
-        right: `calc(var(--covered-right) + ${offset}px)`,
-        visibility: isPutAway ? 'hidden' : undefined,
-      }}
+      style={{ top, right: offset, visibility: isPutAway ? 'hidden' : undefined }}
       data-dragging={dragging}
       onClick={() => shouldHandleClick() && onClick()}
     />

@@ -13,9 +13,6 @@ const items: RailItem[] = [
   ...accountEntries,
 ];
 
-/** What the rail takes of the right edge, in pixels. Other things there stand beside it. */
-export const rightRailRoom = 60;
-
 /** The entries at the canvas's upper right. A pinned panel stays while the user works beside it. */
 export function RightRail() {
   // One of the entries comes with the plaza.

@@ -8,7 +8,7 @@ import '../events';
 const QelSprite = latePart(async () => (await import('./QelSprite')).QelSprite);
 
 /** Shows the fox where there is an agent to open. */
-export function QelEntrance({ tabOffset }: { tabOffset: number }) {
+export function QelEntrance({ tabOffset }: { tabOffset: number | null }) {
   const isOffered = useFeature('qel.enabled');
   const hasWorkspace = useHeard('orvex_open_qel_workspace');
   if (!isOffered || !hasWorkspace) return null;

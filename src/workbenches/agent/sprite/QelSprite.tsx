@@ -27,8 +27,8 @@ const arrows: Record<string, [x: number, y: number]> = {
 };
 
 interface QelSpriteProps {
-  /** What stands between its area and the right edge, in pixels. */
-  tabOffset: number;
+  /** What stands between its area and the right edge, in pixels. With null the fox is put away. */
+  tabOffset: number | null;
   /** The user wants the agent, has a key for it and knows the risk. */
   onOpen(reason: 'ok' | 'risk-confirmed'): void;
 }
@@ -175,9 +175,9 @@ export function QelSprite({ tabOffset, onOpen }: QelSpriteProps) {
     return () => observer.disconnect();
   }, []);
   return (
-    <div ref={ref} className={styles.area} style={{ right: `calc(var(--covered-right) + ${tabOffset}px)` }}>
+    <div ref={ref} className={styles.area} style={{ right: tabOffset ?? 0 }}>
       {/* Measured first, or it would slide through the window at each start. */}
-      {area && area.width > 0 && <Sprite area={area} onOpen={onOpen} />}
+      {tabOffset !== null && area && area.width > 0 && <Sprite area={area} onOpen={onOpen} />}
     </div>
   );
 }

@@ -37,7 +37,6 @@ export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
         storageKey={settingsKeys.chatTabTop}
         defaultTop={88}
         offset={tabOffset}
-        isPutAway={isOpen}
         title="AI 对话（可上下拖动）"
         aria-label="展开 AI 对话"
         onClick={() => openSideDrawer(chatDrawerId)}
