@@ -55,11 +55,11 @@ function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
 const isInSight = (node: Edges) =>
   overlap(node, wholeCanvas()) && coverPlaces('drawer').every(drawer => node.left < drawer.left);
 
+const nodePlace = (seat: HTMLElement) =>
+  findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '')?.getBoundingClientRect();
+
 /** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
-function keepInView(seat: HTMLElement, bar: HTMLElement) {
-  const element = findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
-  if (!element) return;
-  const node = element.getBoundingClientRect();
+function keepInView(seat: HTMLElement, bar: HTMLElement, node: Edges) {
   const room = clearRoom('bar');
   bar.style.maxWidth = `${room.right - room.left - 2 * edgeMargin}px`;
   const { left, right, top, bottom } = seat.getBoundingClientRect();
@@ -91,16 +91,20 @@ export function FloatingBar({
   const barRef = useRef<HTMLDivElement>(null);
   /** The widest that the bar could be while its labels took a second row. */
   const tooNarrow = useRef(0);
+  /** With all labels. Over a picture of less than half of that they lie on its neighbours. */
+  const fullWidth = useRef(0);
   const [showsLabels, setShowsLabels] = useState(true);
   useLayoutEffect(() => {
     let frame = 0;
     function place() {
       const bar = barRef.current;
-      if (!seatRef.current || !bar) return;
-      keepInView(seatRef.current, bar);
+      const node = seatRef.current && nodePlace(seatRef.current);
+      if (!seatRef.current || !bar || !node) return;
+      keepInView(seatRef.current, bar, node);
       const widest = Number.parseFloat(bar.style.maxWidth);
       if (bar.offsetHeight > barHeight) tooNarrow.current = Math.max(tooNarrow.current, widest);
-      setShowsLabels(!(widest <= tooNarrow.current));
+      if (showsLabels) fullWidth.current = bar.offsetWidth;
+      setShowsLabels(widest > tooNarrow.current && node.width >= fullWidth.current / 2);
     }
     place();
     // The seat follows the view a moment later.

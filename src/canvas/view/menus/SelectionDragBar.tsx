@@ -35,19 +35,21 @@ export function SelectionDragBar() {
   if (!node || another || node.type === 'group' || isPicking || isCropping) return null;
 
   const { id, videoUrl, canFold } = node;
-  const { foldBy } = commandNeighbours;
+  const foldBy = canFold ? commandNeighbours.foldBy : undefined;
+  const canEdit =
+    isHeard('orvex_open_frame_extractor') && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id;
   return (
     <div
       ref={takeBar}
       role="toolbar"
       aria-label="选中的节点"
-      className={styles.bar}
+      className={canEdit || foldBy ? styles.bar : `${styles.bar} ${styles.quiet}`}
       style={{ zIndex: zLayers.CHROME }}
     >
       <span>
         已选择 <b>1</b> 个节点
       </span>
-      {isHeard('orvex_open_frame_extractor') && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id && (
+      {canEdit && (
         <Button
           variant="ghost"
           size="sm"
@@ -58,7 +60,7 @@ export function SelectionDragBar() {
           编辑
         </Button>
       )}
-      {foldBy && canFold && <FoldByButton onFoldBy={foldBy} />}
+      {foldBy && <FoldByButton onFoldBy={foldBy} />}
     </div>
   );
 }
