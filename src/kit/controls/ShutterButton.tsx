@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { dropHeldEnter } from '../keys';
 import './shutterButton.css';
 
@@ -26,6 +26,7 @@ export function ShutterButton({
   title,
   onFire,
 }: ShutterButtonProps) {
+  const buttonId = useId();
   const [rings, setRings] = useState(0);
   const [wasFired, setWasFired] = useState(fired);
   if (wasFired !== fired) {
@@ -39,7 +40,11 @@ export function ShutterButton({
       {price !== undefined && price !== null && (
         <span className="cx-runcluster-price">{isPlain ? `≈${price}` : price}</span>
       )}
+      <label className="cx-runcluster-word" htmlFor={buttonId}>
+        生成
+      </label>
       <button
+        id={buttonId}
         type="button"
         className="cx-shutter"
         aria-label="生成"
