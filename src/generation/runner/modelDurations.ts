@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
+import { loadingBudgetFor } from './loadingState';
 
 /** How long a model's last `n` runs took on this machine: a running mean in milliseconds, in which late runs weigh more. */
 interface DurationStats {
@@ -8,6 +9,9 @@ interface DurationStats {
 }
 
 const weightOfLastRun = 0.3;
+
+/** In means. The computer slept, or the network was away. */
+const farBeyond = 5;
 
 let known: Record<string, Partial<DurationStats> | undefined> | undefined;
 
@@ -24,7 +28,9 @@ export function expectedDuration(modelKey: string): number | undefined {
 
 export function noteDuration(modelKey: string, ms: number): void {
   const stats = allStats();
-  const mean = expectedDuration(modelKey) ?? ms;
+  const known = expectedDuration(modelKey);
+  if (ms > (known === undefined ? loadingBudgetFor('VIDEO') : known * farBeyond)) return;
+  const mean = known ?? ms;
   stats[modelKey] = {
     n: (stats[modelKey]?.n ?? 0) + 1,
     ema: Math.round(mean + (ms - mean) * weightOfLastRun),

@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteRequest } from '../contract/videoAdapter';
 import { fetchJsonWithRetry, jsonHeaders, type Payment, postPaid } from '../transport/gateway';
+import { isTransientFailure } from '../transport/retry';
 import { acceptedId } from './awaitOrder';
 import { firstId, firstText, valueAt } from './readFields';
 import { type PollKind, pollUntilDone } from './schedule';
@@ -104,6 +105,9 @@ async function askGatewayTask(
   return { ...task, isDone: isSuccessWord(task.status) };
 }
 
+/** About a minute. Then the caller hears of it, who says so to the user and asks on. */
+const silentErrors = 5;
+
 /** Polls until the task succeeds; answers its last status. */
 export function pollGatewayTask(
   base: string,
@@ -124,6 +128,7 @@ export function pollGatewayTask(
       errorsInRow++;
       lastError = errorMessage(error);
       log.warn(`rh-poll task=${taskId} errors=${errorsInRow} msg=${lastError}`);
+      if (errorsInRow >= silentErrors && isTransientFailure(error)) throw error;
       return undefined;
     }
     errorsInRow = 0;

@@ -1,5 +1,8 @@
 import { AudioLines, Image, Type, Video } from 'lucide-react';
 import { pictureOnItsWay } from '@/canvas/view/results/pendingNodes';
+import { placeOfResult } from '@/generation/runner/nodeOrder';
+import { useOrderNote } from '@/orders/notes';
+import { useOpenProject } from '@/projects/open/openProject';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { NodeView } from '../../registry/records';
 import { mediaKindOf, previousPictureOf } from '../bodyRules';
@@ -13,6 +16,9 @@ const importWords = { transcode: '转码', slice: '切分', derive: '保存' };
 
 /** A node while something is being made for it. */
 export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView }) {
+  const projectId = useOpenProject(state => state.project?.id);
+  const [resultId = id] = Object.keys(data.generationTasks ?? {});
+  const waitsFor = useOrderNote(placeOfResult(projectId, resultId));
   const shown = useDisplayMediaUrl(pictureOnItsWay(id) ?? previousPictureOf(data));
   const type = data.mode === 'TEXT' ? 'text' : mediaKindOf(data);
   if (lodActive) {
@@ -31,7 +37,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         startedAt={data.loadingStartedAt}
         importProgress={data.importProgress}
         importWord={data.importKind && importWords[data.importKind]}
-        loadingLabel={data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel}
+        loadingLabel={waitsFor ?? (data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel)}
       />
       {/* Until its successor is there, the old picture stays in sight. */}
       {shown && <GatedImage src={shown} className={styles.previous} />}
