@@ -99,13 +99,10 @@ const content = {
   settings: { canvasSize: { width: 320, height: 180 }, fps: { numerator: 10, denominator: 1 } },
 };
 
-test('an empty cut fails in plain words, and a cancelled save dialog exports nothing', async () => {
+test('an empty cut has nothing to export, and neither has a cancelled save dialog', async () => {
   await requestExport(studio);
-  await press('导出');
-  await dialog().getByText('项目为空').waitFor();
-  await screenshot(studio, 'export-failed');
-  await press('返回导出设置');
-  await dialog().getByText('导出到', { exact: true }).waitFor();
+  await dialog().getByText('时间线还是空的').waitFor();
+  expect(await dialog().getByRole('button', { name: '导出', exact: true }).isDisabled()).toBe(true);
   await page.keyboard.press('Escape');
   await dialog().waitFor({ state: 'detached' });
 

@@ -36,6 +36,7 @@ export function ExportDialog({ bridge, onClose }: { bridge?: WorkbenchBridge; on
 
   const { format, quality, includeAudio, destinations } = choices;
   const hasDestination = destinations.canvas || destinations.device;
+  const isEmpty = useEditor(({ timeline }) => timeline.getTotalDuration() === 0);
   const lacksCover = !isAudioOnlyFormat({ format }) && cover.isMissingImage;
   const start = () =>
     runExport({
@@ -55,9 +56,10 @@ export function ExportDialog({ bridge, onClose }: { bridge?: WorkbenchBridge; on
     <JianyingExportDialog bridge={bridge} onDone={onClose} />
   ) : (
     <div className={styles.block}>
+      {isEmpty && <p className={styles.hint}>时间线还是空的</p>}
       {!hasDestination && <p className={styles.hint}>请先在上方选择成片要去哪里</p>}
       {lacksCover && <p className={styles.hint}>请先选择封面图片，或取消「设置封面」</p>}
-      <Button disabled={stage !== 'idle' || !hasDestination || lacksCover} onClick={start}>
+      <Button disabled={stage !== 'idle' || isEmpty || !hasDestination || lacksCover} onClick={start}>
         导出
       </Button>
     </div>

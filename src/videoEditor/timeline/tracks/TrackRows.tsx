@@ -93,9 +93,22 @@ export function TrackRows() {
   const dragged = useGestureState(state => state.dragged);
   const list = useEditor(editor => editor.media.getAssets());
   const assets = useMemo(() => new Map(list.map(asset => [asset.id, asset])), [list]);
-  return rows
-    .filter(({ track, top, height }) => (top < to && top + height > from) || dragged?.trackIds.has(track.id))
-    .map(({ track, top, height }) => (
-      <TimelineTrackRow key={track.id} track={track} top={top} height={height} assets={assets} />
-    ));
+  const [first] = rows;
+  const isEmpty = rows.every(({ track }) => track.elements.length === 0);
+  return (
+    <>
+      {rows
+        .filter(
+          ({ track, top, height }) => (top < to && top + height > from) || dragged?.trackIds.has(track.id),
+        )
+        .map(({ track, top, height }) => (
+          <TimelineTrackRow key={track.id} track={track} top={top} height={height} assets={assets} />
+        ))}
+      {first && isEmpty && (
+        <p className={styles.invitation} style={{ top: first.top, height: first.height }}>
+          把素材拖到这里，或点素材上的 +
+        </p>
+      )}
+    </>
+  );
 }

@@ -1,4 +1,5 @@
 import { Upload } from 'lucide-react';
+import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import styles from './media.module.css';
 
@@ -8,6 +9,7 @@ interface MediaDropZoneProps {
   /** In percent. */
   progress?: number;
   onClick?: () => void;
+  onPickFromCanvas: () => void;
 }
 
 export function MediaDropZone({
@@ -15,21 +17,28 @@ export function MediaDropZone({
   isProcessing = false,
   progress = 0,
   onClick,
+  onPickFromCanvas,
 }: MediaDropZoneProps) {
   return (
-    <button
-      type="button"
-      className={isVisible ? styles.dropZone : styles.hidden}
-      disabled={isProcessing || !onClick}
-      onClick={event => {
-        event.stopPropagation();
-        onClick?.();
-      }}
-    >
-      <Upload size={24} strokeWidth={1.5} aria-hidden />
-      {isProcessing ? `正在处理文件（${progress}%）` : '将视频、图片和音频文件拖放到此处'}
-      {!isProcessing && <small>画布上的素材，点上方「导入」，选「从画布」</small>}
-      {isProcessing && <ProgressBar size="sm" value={progress} className={styles.progress} />}
-    </button>
+    <div className={isVisible ? styles.dropZone : styles.hidden}>
+      <button
+        type="button"
+        className={styles.upload}
+        disabled={isProcessing || !onClick}
+        onClick={event => {
+          event.stopPropagation();
+          onClick?.();
+        }}
+      >
+        <Upload size={24} strokeWidth={1.5} aria-hidden />
+        {isProcessing ? `正在处理文件（${progress}%）` : '将视频、图片和音频文件拖放到此处'}
+        {isProcessing && <ProgressBar size="sm" value={progress} className={styles.progress} />}
+      </button>
+      {!isProcessing && (
+        <Button variant="secondary" size="sm" className={styles.fromCanvas} onClick={onPickFromCanvas}>
+          从画布选择
+        </Button>
+      )}
+    </div>
   );
 }

@@ -10,6 +10,7 @@ import { SelectableList } from '../../../ui/selection/SelectableList';
 import { useAssetPanelStore } from '../../assetPanelStore';
 import shared from '../assets.module.css';
 import { ImportButton } from '../hostImport/ImportButton';
+import { CanvasImportDialog } from '../hostImport/importDialogs';
 import { useCanvasImport } from '../hostImport/useCanvasImport';
 import { listMedia, type MediaFilter } from './listMedia';
 import { MediaDropZone } from './MediaDropZone';
@@ -40,6 +41,7 @@ export function MediaPanel({ bridge }: { bridge?: WorkbenchBridge }) {
     onFilesSelected: importFiles,
   });
   const isImporting = useCanvasImport(bridge, processFiles);
+  const [isPicking, setPicking] = useState(false);
 
   const showsDropZone = isDragOver || assets.length === 0;
   return (
@@ -65,6 +67,13 @@ export function MediaPanel({ bridge }: { bridge?: WorkbenchBridge }) {
         isProcessing={isProcessing || isImporting}
         progress={progress}
         onClick={openFilePicker}
+        onPickFromCanvas={() => setPicking(true)}
+      />
+      <CanvasImportDialog
+        bridge={bridge}
+        open={isPicking}
+        onOpenChange={setPicking}
+        onFilesSelected={importFiles}
       />
       {/* Only hidden meanwhile: a card that left the page under the dragged files would never report their leaving. */}
       <SelectableList
