@@ -126,7 +126,7 @@ test('the console stays while its references are changed in it, and gives way to
 
   // A title that was taken leaves the focus to nobody, and the next key is still meant for it.
   await button(studio, '打开提示词库').click();
-  await button(studio, '新建提示词').click();
+  await button(studio, '新建提示词').first().click();
   await page.getByLabel('标题', { exact: true }).fill('雨夜');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Backspace');

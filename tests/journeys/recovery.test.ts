@@ -196,7 +196,7 @@ test('a browser that dies a second after a save has lost nothing of it', async (
     [
       async page => {
         await openPrompts(page);
-        await prompts({ page }).getByRole('button', { name: '新建提示词' }).click();
+        await prompts({ page }).getByRole('button', { name: '新建提示词' }).first().click();
         await prompts({ page }).getByLabel('标题').fill('雪夜车站');
         await prompts({ page }).getByLabel('正文').click();
       },

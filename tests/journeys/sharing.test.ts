@@ -162,7 +162,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await openProjectWith(he, { nodes: [] });
   await button(he, '打开提示词库').click();
   const library = page.getByRole('region', { name: '提示词库' });
-  await library.getByRole('button', { name: '新建提示词' }).click();
+  await library.getByRole('button', { name: '新建提示词' }).first().click();
   await library.getByLabel('标题').focus();
   await compose(he, 'xueye', '雪夜车站');
   await library.getByLabel('正文').focus();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { toast } from '@/kit/dialogs/toast';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
@@ -36,7 +36,15 @@ async function remove({ id, name }: LibraryItem) {
 }
 
 /** The media and texts of the library. */
-export function AssetsPane({ assets, onClose }: { assets: readonly LibraryItem[]; onClose(): void }) {
+export function AssetsPane({
+  assets,
+  emptyActions,
+  onClose,
+}: {
+  assets: readonly LibraryItem[];
+  emptyActions: ReactNode;
+  onClose(): void;
+}) {
   const [dialog, setDialog] = useState<{ Dialog: typeof MediaPreview; asset: LibraryItem }>();
   const [menu, setMenu] = useState<AssetMenuRequest>();
   const matchesSearch = useAssetSearch();
@@ -71,6 +79,7 @@ export function AssetsPane({ assets, onClose }: { assets: readonly LibraryItem[]
         onExportItems={exportSeveralAssets}
         onSendFolderItems={send}
         toolbarExtra={<BackupButtons />}
+        emptyActions={emptyActions}
       />
       {dialog && <dialog.Dialog asset={dialog.asset} onClose={() => setDialog(undefined)} />}
       {menu && <AssetMenu {...menu} actions={actions} onClose={() => setMenu(undefined)} />}

@@ -1,5 +1,5 @@
 import { FolderOpen, Library, SearchX } from 'lucide-react';
-import { Fragment, useLayoutEffect, useRef, useState } from 'react';
+import { Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { EmptyState } from '@/kit/status/EmptyState';
 import frame from '../window/window.module.css';
 import { FolderCard } from './FolderCard';
@@ -15,14 +15,14 @@ import { type Pane, usePane } from './usePane';
 
 const isFiltered = ({ view }: Pane) => view.query.trim() !== '' || view.types.length > 0;
 
-function NothingListed({ pane }: { pane: Pane }) {
+function NothingListed({ pane, actions }: { pane: Pane; actions: ReactNode }) {
   const { view, texts } = pane;
   if (isFiltered(pane)) {
     const hint = pane.registry.folders.length > 0 && '只查找当前位置，不含其中的文件夹';
     return <EmptyState icon={<SearchX />} title={`没有匹配的${texts.noun}`} hint={hint} />;
   }
   return view.category === allCategories && !view.folderId ? (
-    <EmptyState icon={<Library />} title={`还没有${texts.noun}`} hint={texts.emptyHint} />
+    <EmptyState icon={<Library />} title={`还没有${texts.noun}`} hint={texts.emptyHint} actions={actions} />
   ) : (
     <EmptyState icon={<FolderOpen />} title={`这里还没有${texts.noun}`} hint={texts.categoryEmptyHint} />
   );
@@ -77,7 +77,7 @@ export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>)
             ))}
           </ul>
           {pagedItems.length === 0 && (folders.length === 0 || isFiltered(pane)) && (
-            <NothingListed pane={pane} />
+            <NothingListed pane={pane} actions={collection.emptyActions} />
           )}
         </div>
         {pagedItems.length > 0 && <PanePager pane={pane} />}

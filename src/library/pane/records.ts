@@ -47,6 +47,8 @@ export interface Collection<Item extends PaneItem = PaneItem> {
   onExportItems?(items: Item[]): void;
   onSendFolderItems?(items: Item[]): void;
   toolbarExtra?: ReactNode;
+  /** Where there is nothing yet: the way on from here. */
+  emptyActions?: ReactNode;
 }
 
 /** Under this type a dragged card carries its item's id. */

@@ -1,5 +1,5 @@
 import { Pencil, Play, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { NameDialog } from '../folders/NameDialog';
@@ -38,11 +38,12 @@ const matchesSearch = ({ name, pinyinPrefix, paramsSummary }: Recipe, query: str
 interface RecipesPaneProps {
   recipes: readonly Recipe[];
   services: RecipeServices;
+  emptyActions: ReactNode;
   onClose(): void;
 }
 
 /** The saved chains of nodes. */
-export function RecipesPane({ recipes, services, onClose }: RecipesPaneProps) {
+export function RecipesPane({ recipes, services, emptyActions, onClose }: RecipesPaneProps) {
   const { recipeStore } = services;
   const [openId, setOpenId] = useState<string>();
   const [renamed, setRenamed] = useState<Recipe>();
@@ -99,6 +100,7 @@ export function RecipesPane({ recipes, services, onClose }: RecipesPaneProps) {
         renderCard={renderCard}
         onMoveToBuiltinCategory={(ids, category) => recipeStore.setCategory(ids, category)}
         onDeleteItems={remove}
+        emptyActions={emptyActions}
       />
       {opened && (
         <RecipeDetailDialog

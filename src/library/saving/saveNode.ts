@@ -11,6 +11,7 @@ import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryMediaType } from '@/storage/library/libraryManager';
 import { libraryManager } from '@/storage/services';
 import { libraryNeighbours } from '../neighbours';
+import { wayToSaved } from '../window/windowState';
 import type { Filing, RecipeRequest, SaveMode } from './records';
 
 const log = createLog('assetLibrary');
@@ -89,7 +90,7 @@ async function saveItem(logLine: string, write: (data: CanvasNodeData) => Promis
   try {
     await write(node.data);
     showSaveStatus('saved', 1600);
-    toast.success('已保存到资产库');
+    toast.success('已保存到资产库', wayToSaved('assets'));
     closeSaveDialogs();
   } catch (error) {
     showSaveStatus('error', 4000);
@@ -141,7 +142,7 @@ export async function handleConfirmSaveRecipe(request: RecipeRequest & { rootOnl
   try {
     const { nodes, connections } = openDocument;
     await recipes.saveNodeAsLocalRecipe({ ...request, nodeId: node.id, nodes, connections });
-    toast.success('已加入资产配方');
+    toast.success('已加入资产配方', wayToSaved('recipes'));
     closeSaveDialogs();
   } catch (error) {
     log.error('[saveRecipe] 保存资产配方失败:', error);

@@ -1,5 +1,5 @@
 import { Boxes } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { ToolboxEditModal } from '@/canvas/view/toolbox/dialogs/ToolboxEditModal';
 import { contentOf } from '@/canvas/view/toolbox/records';
@@ -30,7 +30,13 @@ async function askToDelete({ id, name }: ToolboxRecord) {
 }
 
 /** The saved toolboxes: a click or a drag puts one on the canvas. */
-export function ToolboxPane({ onRequestClose }: { onRequestClose(): void }) {
+export function ToolboxPane({
+  emptyActions,
+  onRequestClose,
+}: {
+  emptyActions: ReactNode;
+  onRequestClose(): void;
+}) {
   const { ready, available, list } = useToolboxList();
   const [filter, setFilter] = useState(noFilter);
   const [editedId, setEditedId] = useState<string>();
@@ -53,7 +59,14 @@ export function ToolboxPane({ onRequestClose }: { onRequestClose(): void }) {
     if (!available) return <EmptyState icon={icon} title="工具箱不可用" hint="当前环境无法读写本地数据库" />;
     if (!ready) return null;
     if (list.length === 0) {
-      return <EmptyState icon={icon} title="还没有工具箱" hint="选中一个组，点工具条上的『添加到工具箱』" />;
+      return (
+        <EmptyState
+          icon={icon}
+          title="还没有工具箱"
+          hint="选中一个组，点工具条上的『添加到工具箱』"
+          actions={emptyActions}
+        />
+      );
     }
     if (found.length === 0) {
       const clear = (

@@ -2,6 +2,7 @@ import { Boxes, Images, Library, RefreshCw, Workflow } from 'lucide-react';
 import { useState } from 'react';
 import { useToolboxList } from '@/canvas/view/toolbox/toolboxList';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
@@ -37,6 +38,16 @@ function WindowContent({ onDraggingOut }: { onDraggingOut(isDragging: boolean): 
     { name: 'recipes', label: '资产配方', Icon: Workflow, count: recipes.length },
     { name: 'toolbox', label: '工具箱', Icon: Boxes, count: toolboxes.length },
   ] as const;
+  const filled = entries.find(({ name, count }) => name !== pane && count > 0);
+  const emptyActions = filled ? (
+    <Button variant="secondary" onClick={() => showPane(filled.name)}>
+      查看 {filled.count} 个{filled.label}
+    </Button>
+  ) : (
+    <Button variant="secondary" onClick={closeLibrary}>
+      去画布
+    </Button>
+  );
   return (
     <>
       <nav className={styles.panes} aria-label="资产库">
@@ -57,9 +68,14 @@ function WindowContent({ onDraggingOut }: { onDraggingOut(isDragging: boolean): 
             </button>
           ))}
       </nav>
-      {pane === 'assets' && <AssetsPane assets={assets} onClose={closeLibrary} />}
+      {pane === 'assets' && <AssetsPane assets={assets} emptyActions={emptyActions} onClose={closeLibrary} />}
       {pane === 'recipes' && services && (
-        <RecipesPane recipes={recipes} services={services} onClose={closeLibrary} />
+        <RecipesPane
+          recipes={recipes}
+          services={services}
+          emptyActions={emptyActions}
+          onClose={closeLibrary}
+        />
       )}
       {pane === 'toolbox' && (
         // biome-ignore lint/a11y/noStaticElementInteractions: it only watches its cards being dragged.
@@ -69,7 +85,7 @@ function WindowContent({ onDraggingOut }: { onDraggingOut(isDragging: boolean): 
           onDrag={() => onDraggingOut(true)}
           onDragEnd={() => onDraggingOut(false)}
         >
-          <ToolboxPane onRequestClose={closeLibrary} />
+          <ToolboxPane emptyActions={emptyActions} onRequestClose={closeLibrary} />
         </div>
       )}
       <IconButton label="刷新" title="刷新" className={styles.refresh} onClick={refresh}>

@@ -25,4 +25,10 @@ export function openLibrary(request?: WindowEvents['orvex_open_asset_library']):
   useLibraryWindow.setState({ isOpen: true });
 }
 
+/** Said after a save: the library opens where the new item lies, now or later. */
+export function wayToSaved(pane: PaneName) {
+  showPane(pane);
+  return { wayOut: { label: '查看', go: () => openLibrary() }, duration: 5000 };
+}
+
 export const closeLibrary = () => useLibraryWindow.setState({ isOpen: false });

@@ -4,6 +4,7 @@ import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { withPresentWork } from '@/console/options/custom/share';
 import { usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
+import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Switch } from '@/kit/controls/Switch';
@@ -177,7 +178,14 @@ export function PromptLibraryPanel() {
           <EmptyState
             size="sm"
             title={prompts.length === 0 ? '还没有提示词' : '没有匹配的提示词'}
-            hint={prompts.length === 0 && '点右上角的加号写一条，以后一点就能填入。'}
+            hint={prompts.length === 0 && '写下常用的提示词，以后一点就能填入。'}
+            actions={
+              prompts.length === 0 && (
+                <Button size="sm" onClick={create}>
+                  新建提示词
+                </Button>
+              )
+            }
           />
         )}
         {shownTab === 'own' && found.length > 0 && (

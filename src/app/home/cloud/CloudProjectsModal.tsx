@@ -86,6 +86,11 @@ export function CloudProjectsModal({ open, onClose, decide, sync }: CloudProject
           icon={<Cloud />}
           title="云端还没有项目"
           hint="在项目卡上选择同步到云端，或在网页版新建项目"
+          actions={
+            <Button variant="secondary" onClick={onClose}>
+              去选项目
+            </Button>
+          }
         />
       );
     }
