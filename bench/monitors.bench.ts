@@ -33,7 +33,7 @@ try {
   if (!page) throw new Error('no window');
   await measure('idle home', page);
 
-  await page.getByRole('button', { name: '创建新项目 开启你的创作世界' }).click();
+  await page.getByRole('button', { name: /^创建新项目/ }).click();
   await page.getByLabel('项目名称').fill('空闲');
   await page.keyboard.press('Enter');
   await page.locator('.react-flow__pane').waitFor();

@@ -83,7 +83,7 @@ const waitForCanvas = ({ page }: OnPage) => page.locator('.react-flow__pane').wa
 
 /** From the home into a new, empty project. */
 export async function newProject(studio: OnPage, name: string): Promise<void> {
-  await button(studio, '创建新项目 开启你的创作世界').click();
+  await studio.page.getByRole('button', { name: /^创建新项目/ }).click();
   await studio.page.getByLabel('项目名称').fill(name);
   await studio.page.keyboard.press('Enter');
   await waitForCanvas(studio);

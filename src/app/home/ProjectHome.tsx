@@ -106,7 +106,7 @@ export function ProjectHome(props: ProjectHomeProps) {
             editingId={state.editingId}
             leavingId={state.leavingId}
             cloudMenuId={cloud.menuId}
-            onNewProject={isSearching || state.isHomeEmpty ? undefined : openNewProject}
+            onNewProject={isSearching || state.isHomeEmpty || !state.heroFolded ? undefined : openNewProject}
             handlers={{
               onOpen: props.onOpenProject,
               onPickCover: projectId => setCover({ open: true, projectId }),

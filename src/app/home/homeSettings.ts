@@ -22,6 +22,10 @@ export const homeSettings = {
   writeSort: (sort: HomeSort) => writeJsonSetting(settingsKeys.homeSort, sort),
   readView: (): HomeView => (readSetting(settingsKeys.homeView) === 'list' ? 'list' : 'grid'),
   writeView: (view: HomeView) => writeSetting(settingsKeys.homeView, view),
-  readFolded: (): boolean => readSetting(settingsKeys.homeFolded) === '1',
+  /** Undefined until the user has chosen. */
+  readFolded(): boolean | undefined {
+    const stored = readSetting(settingsKeys.homeFolded);
+    return stored ? stored === '1' : undefined;
+  },
   writeFolded: (isFolded: boolean) => writeSetting(settingsKeys.homeFolded, isFolded ? '1' : '0'),
 };

@@ -102,13 +102,13 @@ test('sort, view and fold outlast the page; a search without a match offers the 
   const first = await showHome(['甲', '乙']);
   await page.getByTitle('降序（点击改升序）').click();
   await page.getByRole('button', { name: '列表' }).click();
-  await page.getByRole('button', { name: '收起首屏' }).click();
+  await page.getByRole('button', { name: '展开首屏' }).click();
   await first.unmount();
 
   await showHome(['甲', '乙']);
   await expect.element(page.getByTitle('升序（点击改降序）')).toBeVisible();
   await expect.element(page.getByRole('button', { name: '列表' })).toHaveAttribute('aria-pressed', 'true');
-  await expect.element(page.getByRole('button', { name: '展开首屏' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: '收起首屏' })).toBeVisible();
 
   await page.getByPlaceholder('搜索项目…').fill('丙');
   await expect.element(page.getByText('0 个匹配项目')).toBeVisible();

@@ -39,7 +39,9 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
   const [homeQuery, setHomeQuery] = useState('');
   const [homeSort, setHomeSort] = useState(homeSettings.readSort);
   const [homeView, setHomeView] = useState(homeSettings.readView);
-  const [heroFolded, setHeroFolded] = useState(homeSettings.readFolded);
+  const [chosenFold, setChosenFold] = useState(homeSettings.readFolded);
+  // Who comes back wants his projects.
+  const heroFolded = chosenFold ?? projects.length > 0;
   /** The list is made anew with each epoch; only then its cards enter one after the other. */
   const [entry, setEntry] = useState({ epoch: 0, stagger: playIntroRef.current });
   const replayEntry = () => setEntry(({ epoch }) => ({ epoch: epoch + 1, stagger: true }));
@@ -95,7 +97,7 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
     },
     handleToggleHeroFold() {
       homeSettings.writeFolded(!heroFolded);
-      setHeroFolded(!heroFolded);
+      setChosenFold(!heroFolded);
     },
 
     handleRequestRename: setEditingId,

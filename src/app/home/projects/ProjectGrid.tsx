@@ -18,7 +18,7 @@ interface ProjectGridProps {
   leavingId: string | null;
   cloudMenuId: string | null;
   handlers: ProjectHandlers;
-  /** Left out while only a part of the projects is listed. */
+  /** Left out while only a part of the projects is listed, or the way to a new one stands above. */
   onNewProject?: () => void;
 }
 
