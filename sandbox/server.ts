@@ -155,6 +155,7 @@ export async function startSandbox({
   });
   server.requestTimeout = 0;
   const endSockets = serveSockets(server, context.sockets, site);
+  const practiceAccount = site.users.find(({ password }) => password);
   return {
     port: actual,
     address,
@@ -167,6 +168,10 @@ export async function startSandbox({
       dashScopeBase: `${address}/dashscope`,
       geminiBase: address,
       sandboxPage: `${address}/`,
+      practiceAccount: practiceAccount && {
+        username: practiceAccount.username,
+        password: practiceAccount.password,
+      },
       adminSite: address,
       adminSigningSecret: sandboxSigningSecret,
       serviceDomain: '',

@@ -21,6 +21,8 @@ export interface InstallationAddresses {
   upstreamNames?: Record<string, string>;
   /** Set when the studio runs on its practice services: their page, with the account and codes to try. */
   sandboxPage?: string;
+  /** Which of them the login can fill in. */
+  practiceAccount?: { username: string; password: string };
 }
 
 declare global {

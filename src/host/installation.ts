@@ -57,7 +57,8 @@ const configuration = z.strictObject({
   sandboxPage: address.optional(),
   modelRuntime: address.optional(),
   agentDistribution: address.optional(),
-  /** A record, which only the file can hold. */
+  /** A record, which only the file can hold, as the next. */
+  practiceAccount: z.strictObject({ username: z.string(), password: z.string() }).optional(),
   depthModel: z
     .strictObject({
       url: address,
@@ -119,7 +120,7 @@ export async function startPracticeServices(userData: string): Promise<PracticeS
 /** What pages may know of it. */
 export function pageAddresses(installation: Installation): InstallationAddresses {
   const { accountSite, productGateway, makerGateway, arkBase, geminiBase } = installation;
-  const { arkOverseasBase, dashScopeBase, upstreamNames, sandboxPage } = installation;
+  const { arkOverseasBase, dashScopeBase, upstreamNames, sandboxPage, practiceAccount } = installation;
   return {
     accountSite,
     productGateway,
@@ -130,5 +131,6 @@ export function pageAddresses(installation: Installation): InstallationAddresses
     geminiBase,
     upstreamNames,
     sandboxPage,
+    practiceAccount,
   };
 }

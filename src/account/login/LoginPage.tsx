@@ -50,7 +50,6 @@ export function LoginPage({ onAuthSuccess }: { onAuthSuccess: () => void }) {
             <LoginMethods options={options} onAuthSuccess={onAuthSuccess} openAgreement={setAgreement} />
           )}
         </div>
-        <PracticeNote />
       </section>
       <AgreementViewer type={agreement} onClose={() => setAgreement(undefined)} />
     </main>
@@ -90,6 +89,13 @@ function LoginMethods({
   };
   return (
     <>
+      <PracticeNote
+        onFill={({ username, password: practised }) => {
+          setChosenTab('password');
+          password.setUsername(username);
+          password.setPassword(practised);
+        }}
+      />
       <Tabs
         value={tab}
         tabs={tabs.map((value): Tab<LoginTab> => ({ value, label: tabLabels[value] }))}
@@ -161,13 +167,18 @@ function WeChatButton({
   );
 }
 
-/** Says that no real account is needed, and where the practice one stands. */
-function PracticeNote() {
-  const { sandboxPage } = installationAddresses();
+/** Says that no real account is needed, and brings the practice one. */
+function PracticeNote({ onFill }: { onFill(account: { username: string; password: string }): void }) {
+  const { sandboxPage, practiceAccount } = installationAddresses();
   if (!sandboxPage) return null;
   return (
     <Banner variant="brand" className={styles.practice}>
       练习模式：连接的是本机练习服务，无需真实账号。
+      {practiceAccount && (
+        <Button size="sm" onClick={() => onFill(practiceAccount)}>
+          填入练习账号
+        </Button>
+      )}
       <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
         查看练习账号和验证码
       </a>

@@ -20,7 +20,7 @@ function isPublic(address: string, { isResolved }: { isResolved: boolean }): boo
 
 /** The services of this installation, which may stand on this machine or in the user's own network. */
 function ownOrigins(installation: Installation): Set<string> {
-  const { upstreamNames: _names, ...addresses } = pageAddresses(installation);
+  const { upstreamNames: _names, practiceAccount: _account, ...addresses } = pageAddresses(installation);
   const texts = [...Object.values(addresses), installation.objectStorage, installation.sharePages];
   return new Set(texts.flatMap(text => (text && URL.canParse(text) ? new URL(text).origin : [])));
 }
