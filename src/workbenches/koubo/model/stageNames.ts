@@ -1,5 +1,8 @@
 import type { KouboStageName } from '../records';
 
+/** Each is made from those before it. The cover can be made at any time. */
+export const stageOrder: readonly KouboStageName[] = ['script', 'voice', 'avatar', 'subtitle', 'final'];
+
 export const stageNames: Record<KouboStageName, string> = {
   script: '文案',
   voice: '配音',

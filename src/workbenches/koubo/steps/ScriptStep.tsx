@@ -17,7 +17,7 @@ import type { KouboScriptRequest } from '../stages/scriptStage';
 import { patchKoubo, patchParams, runStage, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
 import styles from './steps.module.css';
-import { KouboErrorBanner, KouboNotice, KouboRunButton, KouboStepHeader, Section } from './widgets';
+import { KouboErrorBanner, KouboNotice, KouboRunButton, KouboStepHeader, NextStep, Section } from './widgets';
 
 type Mode = KouboScriptRequest['mode'];
 
@@ -97,9 +97,9 @@ export function KouboScriptStep() {
     const own = isAutomatic ? '' : title.trim();
     return { mode: 'manual', text, title: own || titleOfScript(text), titleAuto: !own };
   };
+  const isSaved = text === output?.text && title === output?.title;
   function rewrite() {
     const instruction = presets.find(preset => preset.presetKey === presetKey)?.instruction;
-    const isSaved = text === output?.text && title === output?.title;
     start({ mode: 'rewrite', instruction, ...(!isSaved && { draft: { text, title: title.trim() } }) });
   }
 
@@ -206,10 +206,12 @@ export function KouboScriptStep() {
             running={runs('manual')}
             runningLabel="保存中…"
             disabled={isRunning || !text.trim()}
+            isDone={isSaved}
             onClick={() => start(typed())}
           >
             保存文案
           </KouboRunButton>
+          {isSaved && !isRunning && <NextStep after="script" />}
         </div>
       </Section>
     </>

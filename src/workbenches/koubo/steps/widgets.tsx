@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useContext, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { PriceTag, type PriceTagProps } from '@/generation/prices/view/PriceTag';
@@ -17,10 +17,11 @@ import { isWebAddress } from '@/models/media/loadMedia';
 import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';
 import { kouboStageBlocker } from '../model/readiness';
+import { stageNames, stageOrder } from '../model/stageNames';
 import { kouboStageBadge } from '../model/statusTexts';
 import type { KouboStageName } from '../records';
 import { composeFailureReport } from '../reports/stageReport';
-import { runStage, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
+import { KouboStepContext, runStage, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { KouboMediaPreview } from './MediaPreview';
 import { type MaterialKind, storeMaterial } from './materials';
 import styles from './steps.module.css';
@@ -134,8 +135,11 @@ export function KouboRunButton({
   onClick,
   children,
   runningLabel = '生成中…',
+  isDone = false,
 }: {
   running: boolean;
+  /** The way on stands beside it, and is what comes next. */
+  isDone?: boolean;
   disabled?: boolean;
   onClick(): void;
   children: ReactNode;
@@ -143,10 +147,23 @@ export function KouboRunButton({
 }) {
   return (
     // Disabled while it runs, it would lose the focus.
-    <Button loading={running} disabled={disabled && !running} onClick={onClick}>
+    <Button
+      variant={isDone ? 'secondary' : 'primary'}
+      loading={running}
+      disabled={disabled && !running}
+      onClick={onClick}
+    >
       {running ? runningLabel : children}
     </Button>
   );
+}
+
+/** From a finished stage to the one that is made from it. */
+export function NextStep({ after }: { after: KouboStageName }) {
+  const chooseStep = useContext(KouboStepContext);
+  const next = stageOrder[stageOrder.indexOf(after) + 1];
+  if (!next || !stageOrder.includes(after)) return null;
+  return <Button onClick={() => chooseStep(next)}>下一步：{stageNames[next]}</Button>;
 }
 
 const projectIdOf = ({ project }: ReturnType<typeof useOpenProject.getState>) => project?.id;
@@ -186,10 +203,12 @@ export function StageRun({
         running={status === 'running'}
         runningLabel={runningLabel}
         disabled={Boolean(blocker)}
+        isDone={status === 'done' && stage !== 'final' && stage !== 'cover'}
         onClick={() => void start()}
       >
         {output && againLabel ? againLabel : label}
       </KouboRunButton>
+      {status === 'done' && <NextStep after={stage} />}
       {price && status !== 'running' && <PriceTag {...price} />}
       {note && <small>{note}</small>}
     </div>

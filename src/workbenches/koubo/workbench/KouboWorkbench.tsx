@@ -4,7 +4,7 @@ import { classNames } from '@/kit/classNames';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
-import { stageNames } from '../model/stageNames';
+import { stageNames, stageOrder } from '../model/stageNames';
 import { kouboStageBadge } from '../model/statusTexts';
 import type { KouboStageName } from '../records';
 import { KouboAvatarStep } from '../steps/AvatarStep';
@@ -14,7 +14,7 @@ import { KouboScriptStep } from '../steps/ScriptStep';
 import { KouboSubtitleStep } from '../steps/SubtitleStep';
 import { KouboVoiceStep } from '../steps/VoiceStep';
 import { KouboTitle } from './KouboTitle';
-import { KouboNodeContext, useKoubo, wholeKoubo } from './kouboState';
+import { KouboNodeContext, KouboStepContext, useKoubo, wholeKoubo } from './kouboState';
 import { KouboResultPanel } from './ResultPanel';
 import styles from './workbench.module.css';
 
@@ -26,8 +26,6 @@ const steps = {
   final: KouboFinalStep,
   cover: KouboCoverStep,
 };
-
-const inOrder: readonly KouboStageName[] = ['script', 'voice', 'avatar', 'subtitle', 'final'];
 
 function StepItem({ stage, step, onChoose }: { stage: KouboStageName; step: string; onChoose(): void }) {
   const { tone, label, desc } = kouboStageBadge(useKoubo(wholeKoubo), stage);
@@ -72,13 +70,15 @@ export function KouboWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
         <div className={styles.body}>
           <nav aria-label="制作流程" className={styles.steps}>
             <h3>按顺序完成</h3>
-            {inOrder.map(item)}
+            {stageOrder.map(item)}
             <hr />
             <h3>可随时进行</h3>
             {item('cover')}
           </nav>
           <main key={step} className={styles.pane}>
-            <Step />
+            <KouboStepContext value={setStep}>
+              <Step />
+            </KouboStepContext>
           </main>
           <KouboResultPanel />
         </div>

@@ -9,6 +9,9 @@ import type { KouboFinalParams, KouboMaterials, KouboParams, KouboStageName, Kou
 import type { KouboScriptRequest } from '../stages/scriptStage';
 
 /** The node whose film is open. */
+/** Shows another step. */
+export const KouboStepContext = createContext<(step: KouboStageName) => void>(() => {});
+
 export const KouboNodeContext = createContext('');
 export const useKouboNode = (): string => useContext(KouboNodeContext);
 

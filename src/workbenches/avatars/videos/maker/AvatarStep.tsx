@@ -11,6 +11,7 @@ import { MediaTile } from '@/library/pane/MediaTile';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
 import { klingLipSyncModels } from '@/models/video/upstreamModels';
+import { WayOutButton } from '@/workbenches/frame/WayOutButton';
 import { isLongVoice, kouboChosenRoute } from '../../../koubo/model/predicates';
 import { noFaceChosen } from '../../../koubo/model/readiness';
 import { kouboSegmentFailureNote } from '../../../koubo/model/statusTexts';
@@ -95,9 +96,12 @@ function Status(props: MakerStepProps & { isStarting: boolean; onGenerate(): voi
         <Banner
           variant="err"
           action={
-            <Button size="sm" loading={isStarting} onClick={onGenerate}>
-              重试
-            </Button>
+            <>
+              <Button size="sm" loading={isStarting} onClick={onGenerate}>
+                重试
+              </Button>
+              <WayOutButton error={avatar.error} />
+            </>
           }
         >
           {humanizeErrorText(avatar.error ?? '')}

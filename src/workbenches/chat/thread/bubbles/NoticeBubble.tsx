@@ -1,6 +1,7 @@
 import { RotateCw, Trash2 } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import type { ChatMessage } from '@/storage/conversations/records';
+import { WayOutButton } from '@/workbenches/frame/WayOutButton';
 import { regenerateMessage } from '../../conversation/messageActions';
 import { messageKey, stripStatusPrefix } from '../../conversation/messageText';
 import { ActionButton } from '../actions/ActionButton';
@@ -36,6 +37,7 @@ export function NoticeBubble({ message }: { message: ChatMessage }) {
           <ActionButton label="删除" onClick={exit}>
             <Trash2 size={14} />
           </ActionButton>
+          <WayOutButton error={content} />
         </div>
       </div>
     </article>

@@ -7,6 +7,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { WayOutButton } from '@/workbenches/frame/WayOutButton';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
 import { comicPlaces } from '../../editor/places';
 import { pageStatusLabels } from '../../project/comicProject';
@@ -67,13 +68,14 @@ function Failure({ page, onOpen }: CardProps) {
         >
           复制原始错误
         </Button>
+        <WayOutButton error={error} />
       </span>
     </div>
   );
 }
 
 function Picture({ page, isQueued, onOpen }: CardProps & { isQueued: boolean }) {
-  const { id, pageNo, image, status } = page;
+  const { id, pageNo, image, status, storyboard } = page;
   const shown = useSmallPicture(image);
   const canTick = useCanTickPages();
   const isTicked = useIsPageTicked(id);
@@ -93,6 +95,7 @@ function Picture({ page, isQueued, onOpen }: CardProps & { isQueued: boolean }) 
           {shown && <GatedImage src={shown} alt={`第 ${pageNo} 页`} />}
         </button>
       )}
+      {!image && status !== 'error' && storyboard.scene && <p className={styles.scene}>{storyboard.scene}</p>}
       <span className={styles.number}>
         {canTick && image && (
           <Checkbox

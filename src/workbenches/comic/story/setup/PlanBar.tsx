@@ -7,6 +7,7 @@ import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { addParloPrefix } from '@/models/text/catalogue/models';
+import { WayOutButton } from '@/workbenches/frame/WayOutButton';
 import { useComic, useComicScope, useComicWorkbench, useScopedComic } from '../../editor/comicState';
 import { comicParts, useComicRun } from '../../project/runs';
 import { runPlan, usePlanErrors } from '../plan/runPlan';
@@ -34,6 +35,7 @@ function PlanErrorDialog({ error, onClose }: { error: string; onClose(): void })
       <p className={styles.note}>
         请检查故事内容、页数设置，或稍后重试。若提示未配置 API Key，请先在系统设置中配置。
       </p>
+      <WayOutButton error={error} />
     </Modal>
   );
 }
