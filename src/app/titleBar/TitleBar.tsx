@@ -47,8 +47,8 @@ export function TitleBar({ projectName, saveStatus, onSaveBadgeClick, ...project
           <ProjectArea name={projectName} {...project} />
         </>
       )}
-      {saveStatus && <SaveBadge status={saveStatus} onClick={onSaveBadgeClick} />}
       <span className="tb-space" />
+      {saveStatus && <SaveBadge status={saveStatus} onClick={onSaveBadgeClick} />}
       <WindowControls closeMode={isProjectOpen ? 'confirm' : 'direct'} />
     </header>
   );

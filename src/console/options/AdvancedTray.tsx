@@ -1,4 +1,4 @@
-import { ArrowUpRight, SlidersHorizontal, ZoomIn } from 'lucide-react';
+import { ArrowUpRight, Layers2, ZoomIn } from 'lucide-react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { useHeard } from '@/kit/useHeard';
@@ -40,8 +40,8 @@ export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
                 title="滤镜、风格与视图，一次设好"
                 onClick={() => sendWindowEvent('orvex_open_param_settings')}
               >
-                <SlidersHorizontal aria-hidden />
-                参数设置
+                <Layers2 aria-hidden />
+                滤镜与视图
               </ControlChip>
             )}
             {!hideCount && (

@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/shallow';
+import { useOpenNodesValue } from '@/canvas/model/hooks';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { isContent } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { useConsoleOptionSources } from '../options/sources/optionSources';
 import type { References } from '../references/derive';
@@ -98,7 +100,12 @@ function ConsoleField() {
   );
   const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
 
+  const hasPictures = useOpenNodesValue(nodes =>
+    nodes.some(node => isContent(node) && Boolean(node.data.image)),
+  );
+
   const mentions = {
+    emptyHint: hasPictures ? '先在画布上选中图片，再用 @ 引用' : undefined,
     assets: sources.mentionableAssets,
     pickerAssets: sources.mentionPickerAssets,
     canvasItems: sources.canvasMentionItems,

@@ -15,6 +15,8 @@ interface MentionPickerProps<Asset, Item> {
   canvasBadge?: string;
   /** Says that there is nothing to offer. */
   emptyText?: string;
+  /** How the user gets something to offer. */
+  emptyHint?: string;
   /** What was typed after the at sign. */
   filter: string;
   position: PickerPosition;
@@ -86,6 +88,7 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
           return (
             <p key="empty" className={`cx-panel ${styles.panel} ${styles.empty}`} style={style}>
               {filter ? `未找到"${filter}"相关引用` : emptyText}
+              {!filter && props.emptyHint && <small>{props.emptyHint}</small>}
             </p>
           );
         }

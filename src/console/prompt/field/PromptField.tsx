@@ -32,6 +32,8 @@ export interface FieldMentions<Asset, Item> {
   canvasBadge?: string;
   /** The picker says it when there is nothing to mention. */
   emptyText?: string;
+  /** And this below, for how he gets there. */
+  emptyHint?: string;
   /** When typing opens the picker. */
   findTrigger?: typeof findMentionTrigger;
   /** Asked before a pick enters the prompt. False refuses it. */
@@ -165,6 +167,7 @@ export function PromptField<
           canvasItems={mentions.canvasItems}
           canvasBadge={mentions.canvasBadge}
           emptyText={mentions.emptyText}
+          emptyHint={mentions.emptyHint}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}
         />
