@@ -36,7 +36,10 @@ const coveredShare = (selector: string) =>
 
 async function roomUnderToolbar(nodeId: string): Promise<number> {
   const [bar, shown] = await Promise.all([
-    page.getByRole('toolbar').filter({ has: button(studio, '切分') }).boundingBox(),
+    page
+      .getByRole('toolbar')
+      .filter({ has: page.getByRole('button', { name: '切分', exact: true }) })
+      .boundingBox(),
     nodeOnCanvas(studio, nodeId).boundingBox(),
   ]);
   return bar && shown ? shown.y - bar.y - bar.height : 0;
