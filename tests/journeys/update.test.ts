@@ -144,7 +144,7 @@ test('below the minimum the open project is saved and the studio blocked, offlin
   await addText({ page }, '最后一句');
   await nodeOnCanvas({ page }, 'run').getByText('未命名').click();
   await page.getByLabel('节点名称').fill('写到一半');
-  offer('9.2.0', 'forced');
+  offer('9.2.0', 'forced', await releaseThatRuns(''));
   await page.evaluate(() => {
     const { now } = Date;
     Date.now = () => now() + 60_000;

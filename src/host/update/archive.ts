@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { crc32, inflateRaw } from 'node:zlib';
 import { BlobReader, type Entry, ZipReader } from '@zip.js/zip.js';
+import { mapWithLimit } from '@/common/async';
 
 const largestRelease = 4 * 1024 ** 3;
 const localHeaderSize = 30;
@@ -57,11 +58,19 @@ export async function unpackRelease(path: string, folder: string): Promise<void>
     for (const place of new Set(files.map(({ filename }) => dirname(filename)))) {
       await mkdir(join(folder, place), { recursive: true });
     }
-    for (const file of files) {
+    let failure: unknown;
+    // Many at a time, since each waits for the disk. All have ended when one has failed: the folder is removed then.
+    await mapWithLimit(files, 16, async file => {
+      if (failure) return;
       const mode = file.executable ? 0o755 : 0o644;
-      // On the disk before the folder gets its name: an empty file would look like a release after a power cut.
-      await writeFile(join(folder, file.filename), await contentOf(archive, file), { mode, flush: true });
-    }
+      try {
+        // On the disk before the folder gets its name: an empty file would look like a release after a power cut.
+        await writeFile(join(folder, file.filename), await contentOf(archive, file), { mode, flush: true });
+      } catch (error) {
+        failure = error;
+      }
+    });
+    if (failure) throw failure;
   } finally {
     await archive.close();
   }
