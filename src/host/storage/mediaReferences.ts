@@ -50,7 +50,7 @@ export function hashOfAddress(address: unknown): string | undefined {
 export function isForeignShare(path: string, { platform, rootPath, formerRoots = [] }: MediaPlaces): boolean {
   if (platform !== 'win32' || !/^[\\/]{2}/.test(path)) return false;
   const ways = [rootPath, ...formerRoots].filter(Boolean).map(root => win32.relative(root, path));
-  return !ways.some(way => !win32.isAbsolute(way) && !way.startsWith('..'));
+  return !ways.some(way => !win32.isAbsolute(way) && way.split('\\')[0] !== '..');
 }
 
 const isElsewhere = (text: string) => /^(https?|blob|data):/i.test(text);

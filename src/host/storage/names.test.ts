@@ -96,6 +96,7 @@ describe('references to local media', () => {
       { ...windows, formerRoots: ['\\\\nas\\films'] },
       '\\\\nas\\films\\covers\\a b.png',
     ],
+    ['\\\\nas\\films\\..a.png', { ...windows, rootPath: '\\\\nas\\films' }, '\\\\nas\\films\\..a.png'],
     ['\\\\nas\\films\\..\\a.png', { ...windows, rootPath: '\\\\nas\\films\\Tavrel' }, undefined],
     [
       '\\\\NAS\\films\\images\\a.png',
