@@ -22,10 +22,11 @@ const isDebugging = () => new URLSearchParams(location.search).get('debug') === 
 
 /** While the page has nothing to do: first what a new node is typed into. What fails is asked for again on use. */
 const warmUp = () =>
-  whenIdle(
-    () => void Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load())),
-    5000,
-  );
+  whenIdle(() => {
+    void Promise.allSettled([NodeCard, TextEditor, ...overlayList].map(part => part.load()));
+    // What keeps the work when two devices have changed it. A page that was published meanwhile no longer has this one's.
+    void import('@/projects/transfer/saveCanvasAsNewProject').catch(() => {});
+  }, 5000);
 
 function takeRequests(): () => void {
   const stops = overlayList.map(overlay => overlay.listen());
