@@ -101,6 +101,19 @@ test('the studio starts, and a film of the cloud plays in every tool', async () 
   await lengthOf(extractor.locator('video')).toBe(3);
   await extractor.getByRole('button', { name: '抽取此帧' }).click();
   await page.getByText(/^已抽取/).waitFor();
+
+  await film.click({ button: 'right' });
+  await menuRow(safari, '保存到资产库').click();
+  await page.getByLabel('资产名称').fill('海浪');
+  await button(safari, '确认保存').click();
+  await button(safari, '资产库').click();
+  const library = page.getByRole('dialog', { name: '资产管理' });
+  await library.getByRole('listitem', { name: '海浪' }).dblclick();
+  const asset = page.getByRole('dialog', { name: '海浪' });
+  await lengthOf(asset.locator('video')).toBe(3);
+  await asset.getByRole('button', { name: '关闭' }).click();
+  await library.getByRole('button', { name: '关闭' }).click();
+  await library.waitFor({ state: 'detached' });
 });
 
 test('a graded picture keeps its colours', async () => {
