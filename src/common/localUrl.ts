@@ -40,6 +40,6 @@ export async function localUrlToBlob(url: string): Promise<Blob> {
     if (type === undefined || text === undefined || type.endsWith(';base64')) return base64DataUrlToBlob(url);
     return new Blob([decodeURIComponent(text)], { type: type.split(';')[0] });
   } catch (error) {
-    throw new Error('本地素材无法读取', { cause: error });
+    throw new Error('素材文件无法读取', { cause: error });
   }
 }

@@ -29,7 +29,7 @@ async function savedCollage() {
   const saved = async () =>
     (await readDocument(studio)).nodes.filter(({ data }) => String(data.autoName).includes('拼图')).at(-1)
       ?.data;
-  await button(studio, '保存到画布').click();
+  await button(studio, '插入画布').click();
   await editor.waitFor({ state: 'detached' });
   await expect.poll(saved, patience).toMatchObject({ localFilePath: expect.any(String) });
   return readFile(String((await saved())?.localFilePath));

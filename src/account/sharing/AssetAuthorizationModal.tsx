@@ -36,7 +36,7 @@ export function AssetAuthorizationModal({ systemId, onAuthorized, onCancel }: Co
           </p>
         ) : (
           <div className={styles.agreement}>
-            {hasLoaded ? agreement || '协议内容尚未配置。' : '协议正文没有加载出来，暂时不能授权。'}
+            {hasLoaded ? agreement || '协议内容尚未配置。' : '协议正文加载失败，暂时无法授权。'}
           </div>
         )}
       </Modal>

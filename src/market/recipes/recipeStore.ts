@@ -44,7 +44,7 @@ interface StoredChain {
   chain: RecipeChain;
 }
 /** Settings of all kinds share one small store. A recipe that goes makes room for another. */
-const settingsAreFull = () => new Error('本机的设置空间已满，请删除几个不用的资产配方后重试');
+const settingsAreFull = () => new Error('本机存储空间不足，请删除几个不用的资产配方后重试');
 
 type ChainShelf = Pick<SharedPersistence<StoredChain>, 'put' | 'load' | 'remove'>;
 
@@ -113,7 +113,7 @@ export function createRecipeStore({ now = Date.now, chains = storedChains as Cha
       };
       const moved = await moveChains([...local.read(), recipe]).catch(({ cause }: Error) => {
         if ((cause as Error | undefined)?.name !== 'QuotaExceededError')
-          throw failedAt('配方的内容没有存下来', cause);
+          throw failedAt('配方内容保存失败', cause);
         throw new Error('磁盘空间不足，请清理后重试', { cause });
       });
       const withoutMoved = (one: LocalRecipe) => (moved.has(one.id) ? { ...one, chain: undefined } : one);

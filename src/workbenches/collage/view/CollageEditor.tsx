@@ -101,7 +101,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
           disabled={picturesOf(collage, layout).length === 0}
           onClick={save}
         >
-          保存到画布
+          插入画布
         </Button>
       }
       onClose={onClose}

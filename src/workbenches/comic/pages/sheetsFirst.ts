@@ -39,7 +39,7 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   if (leftOriginProject(projectId) || !isSamePayer()) return false;
   const ids = new Set(sheets.map(({ id }) => id));
   const isDrawn = !openSheets(currentComic(nodeId)).some(({ id }) => ids.has(id));
-  if (!isDrawn) comicToast('有设定图没有画成，还没有开始生图。可在「角色设定」重试');
+  if (!isDrawn) comicToast('有设定图生成失败，还没有开始生图。可在「角色设定」中重试');
   return isDrawn;
 }
 

@@ -111,7 +111,7 @@ export function useVideoAvatarStudio({
     await busily(async () => {
       try {
         const seconds = await measure(avatar.originUrl ?? '');
-        if (!seconds) throw new Error('量不出原视频的时长');
+        if (!seconds) throw new Error('无法读取原视频的时长');
         const taken = names.map(({ name }) => name);
         return { ...filmFormOf(avatar, seconds), name: freeAvatarName(avatar.name, taken) };
       } catch (cause) {

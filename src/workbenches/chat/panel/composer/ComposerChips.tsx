@@ -22,7 +22,7 @@ function Attached({ name, picture, onlySent, onRemove }: AttachedProps) {
     <li className={styles.chip} data-given={!onRemove} title={name}>
       <i>{picture}</i>
       <span>{name}</span>
-      {onlySent && <em title={`当前模型收不到文件本身，只会收到它的${onlySent}`}>仅发送{onlySent}</em>}
+      {onlySent && <em title={`当前模型不支持这种文件，只会收到它的${onlySent}`}>仅发送{onlySent}</em>}
       {onRemove && (
         <button type="button" aria-label={`移除 ${name}`} onClick={onRemove}>
           <X size={12} />

@@ -153,7 +153,7 @@ function EditFailure({ node: { id, data } }: { node: NodeView }) {
   const close = () => void changeWorkbench(id, now => failedEdit(now, { keepsPainting: true }));
   return (
     <Banner variant="err" className={`nodrag ${styles.failure}`} onClose={close}>
-      {`${edit.name}没有完成：${edit.failure}`}
+      {`${edit.name}失败：${edit.failure}`}
     </Banner>
   );
 }

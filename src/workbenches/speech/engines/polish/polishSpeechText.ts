@@ -102,7 +102,7 @@ export async function polishDialogueTurns<Turn extends { text: string }>({
     JSON.stringify(spoken.map(({ text }, at) => ({ i: at + 1, text: text.trim() }))),
   ].join('\n');
   const texts = readTurns(await ask(prompt, model, leastDialogueLength), spoken.length);
-  if (!texts) throw new Error('润色结果与对话的轮次对不上，未修改；请重试');
+  if (!texts) throw new Error('润色结果与对话的轮次不一致，原文没有修改，请重试');
   return turns.map(turn => {
     const text = texts[spoken.indexOf(turn)];
     return text ? { ...turn, text } : turn;
