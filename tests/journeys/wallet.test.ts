@@ -211,7 +211,11 @@ test('the records can be searched, and the profile shows the day of the registra
   await page.getByLabel('按订单号搜索').fill(' LIANXI ');
   await page.keyboard.press('Enter');
   await see('共 1 条');
-  await open('消费记录');
+  // As the button beside a doubtful charge does.
+  await page.evaluate(detail => dispatchEvent(new CustomEvent('orvex_open_account_hub', { detail })), {
+    section: 'wallet',
+    tab: 'log',
+  });
   await page.getByLabel('模型名').fill('del-3');
   await page.keyboard.press('Enter');
   await see('共 5 条');

@@ -62,7 +62,7 @@ interface RunWish {
 
 const missingKeyTexts: Record<string, string> = {
   parlo: missingKeyText,
-  volcengine: '这个模型使用你自己的 API Key，请在「设置 › 火山方舟」中填写后重试',
+  volcengine: '这个模型使用你自己的 API Key，请在设置中填写后重试',
   tavrel: '旧版通道还没有 API Key，请在「设置 › 旧版 API」中填写，或更换模型后重试',
 };
 

@@ -52,6 +52,7 @@ it.each([
   ['HTTP 500: \n{"error":{"message":"user quota is not enough"}}', '账户额度：余额不足，请充值后重试'],
   ['{"error":{"message":"x","code":"content_policy_violation"}}', /^内容审核：/],
   ['HTTP 504: \n', '渠道错误：请求超时，请稍后重试'],
+  ['渠道错误：请求超时，请稍后重试', '渠道错误：请求超时，请稍后重试'],
   ['HTTP 401: \n', /^密钥错误：登录令牌无效/],
   ['429 slow down', /^渠道错误：系统繁忙/],
   ['too odd at file:///app/a.js:10:5 at run (file:///app/b.js:3:1)', /请调整内容.*（too odd）$/],

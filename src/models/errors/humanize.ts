@@ -1,4 +1,4 @@
-import { speaksFor } from './errorRules';
+import { isErrorCategory, speaksFor } from './errorRules';
 import { maskChannelText } from './maskChannel';
 import type { ParsedUpstreamError } from './parseUpstreamError';
 import type { CompiledRule, MergedRuleTable } from './ruleTable';
@@ -110,7 +110,9 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
   const rule = findRule(parsed, table);
   if (rule) {
     const own = rule.generic ? sentence() : undefined;
-    return own ? `${rule.category}：${own}` : say(rule);
+    if (!own) return say(rule);
+    // What was told before, and is read again, has its category.
+    return isErrorCategory(own.split('：', 1)[0]) ? own : `${rule.category}：${own}`;
   }
   const status = parsed.innerStatus ?? parsed.httpStatus;
   const answer = status !== null && !isClientError(parsed.innerStatus) ? statusAnswer(status) : undefined;
