@@ -9,7 +9,7 @@ const changeHeaders = { 'X-Requested-With': 'tavrel-web' };
 /** The codes with which the web back end says that the session has ended. */
 const sessionEndedCodes = new Set(['SESSION_EXPIRED', 'SESSION_REQUIRED', 'SESSION_REVOKED']);
 
-/** What it brings may take longer. */
+/** How long an answer may take to begin; its content may take longer. */
 const answerLimitMs = 60_000;
 
 export async function announceEndedSession(response: Response): Promise<void> {

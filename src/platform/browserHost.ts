@@ -17,7 +17,7 @@ const unsupported = (member: string) => answer(unsupportedResult(`web.${member}`
 const unsupportedWith = (member: string, fields: object) =>
   answer({ ...fields, error: unsupportedResult(`web.${member}`).error });
 
-/** What `own` doesn't name does nothing, never fires or answers that this edition lacks it, by the member's kind. */
+/** Members that `own` doesn't name do nothing, never fire or answer that this edition lacks them, by their kind. */
 function substituteFacet<Name extends FacetName>(name: Name, own: Substitutes<Name>): Facet<Name> {
   const members = facetMembers[name].map((member: string) => {
     const kind = memberKind(member);

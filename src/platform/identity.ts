@@ -23,7 +23,7 @@ export const readAccountCredentials = (): AccountCredentials => ({
 /** Whether anything can be asked in an account's name. */
 export const isAccountFeatureEnabled = (): boolean => Object.values(readAccountCredentials()).every(Boolean);
 
-/** What names the caller to the admin back end: the gateway key, else the account id; empty when there is neither. */
+/** Names the caller to the admin back end: the gateway key, else the account id; empty when there is neither. */
 export const readIdentitySource = (): string =>
   readCredential(credentialNames.gatewayKey).trim() || readAccountId();
 
@@ -48,7 +48,7 @@ export function emitTokenUpdated(credentials: AccountCredentials): void {
   try {
     sendWindowEvent('tavrel:token-updated', credentials);
   } catch {
-    // Whoever renewed the token has it; the announcement must not fail that.
+    // The new token is stored already: a failed announcement must not fail its renewal.
   }
 }
 

@@ -83,7 +83,7 @@ export function createRetryOutbox<Item extends object>(options: OutboxOptions<It
     enqueue(record: Item, failure: DeliveryFailure = 'transient'): void {
       if (failure !== 'fatal') enqueueSync([(failure === 'deferred' && deferred(record)) || record]);
     },
-    /** One at a time, or a record would be sent twice. */
+    /** Sends what is due. One flush runs at a time, or a record would be sent twice. */
     flush() {
       flushing ??= sendDue().finally(() => {
         flushing = undefined;

@@ -26,7 +26,7 @@ function share() {
   return { granted, release, edits: 0 };
 }
 
-/** One for all edits of this window that overlap: between two requests a waiting pull would get its turn. */
+/** One lock for all edits of this window that overlap: between two requests a waiting pull would get its turn. */
 let held: ReturnType<typeof share> | undefined;
 
 export async function holdOffPulls<Result>(edit: () => Promise<Result>): Promise<Result> {

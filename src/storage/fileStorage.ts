@@ -64,7 +64,7 @@ async function showFile(member: 'openFileLocation' | 'showItemInFolder', path: s
 export const fileStorageService = {
   setRootPath: rememberRoot,
   getRootPath: readRememberedRoot,
-  /** One folder for all projects. */
+  /** All projects share one folder. */
   getProjectPath: (_projectId?: string) => (readRememberedRoot() ? `${readRememberedRoot()}/projects` : ''),
   getLibraryPath: () => (readRememberedRoot() ? `${readRememberedRoot()}/library` : ''),
 

@@ -41,7 +41,7 @@ export function createSettingsList<Item extends { id: string }>(
   let refused: Change<Item> | undefined;
   const stored = rememberSetting(key, () => {
     const all = readJsonSetting<unknown[]>(key, Array.isArray, []);
-    // What this version can't read may be a newer one's: it stays in the list.
+    // Items that this version can't read may be a newer one's: they stay in the list.
     return { items: all.filter(isItem), unread: all.filter(entry => isRecord(entry) && !isItem(entry)) };
   });
   const readStored = () => stored().items;

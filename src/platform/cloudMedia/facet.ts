@@ -22,7 +22,7 @@ interface SharedCloudMedia {
 export interface DesktopCloudMedia extends SharedCloudMedia {
   /** A file of this machine that holds the bytes. */
   locate(hash: string): Promise<string | null>;
-  /** What was uploaded from a path, even if the file is gone since. */
+  /** The hash of the file that was uploaded from a path, even if it is gone since. */
   hashForPath(path: string): Promise<string | null>;
   /** Queues media again that failed, or that the cloud turned out to lack. */
   requeue(items: readonly { hash: string; path?: string }[]): Promise<void>;

@@ -61,7 +61,7 @@ function connect(name: string, onClosed: () => void) {
 
 export type SyncDb = Awaited<ReturnType<typeof openSyncDb>>;
 
-/** What the syncs and the uploader must remember over a restart. A write answers once it is complete. */
+/** Opens the memory that syncs and uploader need over a restart. A write answers once it is complete. */
 export async function openSyncDb(name: string = databases.cloudSync.name, onClosed = () => {}) {
   const db = await connect(name, onClosed);
   const uploadsOf = (owner: string) => db.getAll('uploads', keysBelow(owner));

@@ -40,7 +40,7 @@ export interface SyncCursorRow {
   seq: number;
 }
 
-/** What a file was found to hold. */
+/** The hash of the bytes that a file was found to hold. */
 export interface HashRow {
   path: string;
   mtimeMs: number;
@@ -61,9 +61,9 @@ export interface CloudUploadRow {
   state: 'queued' | 'uploaded' | 'failed';
   /** Failed tries so far. */
   attempts: number;
-  /** Not tried before this time. */
+  /** When the upload may be tried again. */
   nextAt: number;
-  /** Why it was given up. */
+  /** Why the upload was given up. */
   failed?: string;
 }
 

@@ -16,7 +16,7 @@ const terminalCodes = [
   'NOT_READABLE_MEDIUM',
 ];
 
-/** What is not known to be hopeless is tried again: a 401 or 403 mostly means that a credential has run out. */
+/** Failures that aren't known to be hopeless are tried again: a 401 or 403 mostly means that a credential has run out. */
 export function classifyUploadFailure({ status, code = '' }: UploadFailure): UploadFailureClass {
   if (quotaCodes.includes(code)) return { kind: 'quota' };
   if (terminalCodes.includes(code)) return { kind: 'terminal', reason: code };

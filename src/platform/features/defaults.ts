@@ -91,7 +91,7 @@ const telemetryClient: TelemetryClientConfig = {
 /** The patch that leaves the built-in model groups as they are. */
 const unchangedModelGroups = { version: 1 };
 
-/** What holds until the back end says otherwise. */
+/** The values that hold until the back end says otherwise. */
 export const defaultFeatureConfigs: FeatureConfigs = {
   'bottombar.providers.allowed': ['parlo', 'volcengine', 'alibaba'],
   'realPerson.enabled': true,
@@ -151,7 +151,7 @@ export function isUsableFor(usual: unknown, value: unknown): boolean {
   return isRecord(usual) ? isRecord(value) : typeof value === typeof usual;
 }
 
-/** What the browser edition can't do, whatever the back end switches on. */
+/** Switches off what the browser edition can't do, whatever the back end switches on. */
 export const webFeatureOverrides: Partial<FeatureConfigs> = {
   'bottombar.providers.allowed': ['parlo'],
   'qel.enabled': false,

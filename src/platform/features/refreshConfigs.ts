@@ -67,7 +67,7 @@ export function createConfigRefresher({ now = Date.now } = {}) {
     async setUserId(id: unknown): Promise<void> {
       if (id === userId) return;
       userId = id;
-      // What is under way was asked for another user.
+      // The request that is under way was made for another user.
       await running;
       await refresh(true);
     },

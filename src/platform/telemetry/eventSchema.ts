@@ -18,7 +18,7 @@ type SpineField = 'feature_key' | 'task_uid' | 'value';
 
 export interface TelemetryEventSpec {
   nameZh: string;
-  /** What an event must carry, and what it may. */
+  /** The fields that an event must carry, and those that it may. */
   spine: readonly SpineField[];
   spineOptional?: readonly SpineField[];
   /** The types describe; nothing checks them. */

@@ -41,7 +41,7 @@ export const incidentOutbox = createRetryOutbox<Incident>({
   classify: classifyReportFailure,
 });
 
-/** What can't be sent now waits for a later flush. */
+/** Sends an incident; one that can't be sent now waits for a later flush. */
 export async function deliverIncident(incident: Incident): Promise<void> {
   await sendIncidents([incident]).catch(error =>
     incidentOutbox.enqueue(sanitized(incident), classifyReportFailure(error)),
@@ -134,7 +134,7 @@ export function createErrorReporter(deliver: (incident: Incident) => unknown) {
     try {
       if (isTelemetryAllowed()) report(source, thrown, now);
     } catch {
-      // What was thrown may throw when it is looked at; reporting it must not raise another error.
+      // A thrown object may throw when it is looked at; reporting it must not raise another error.
     }
   };
 }

@@ -16,7 +16,7 @@ export interface TelemetryClientOptions {
   readConfig(): TelemetryClientConfig;
   appVersion(): string;
   random?(): number;
-  /** So many events are sent without waiting. */
+  /** How many events are sent without waiting. */
   max?: number;
 }
 

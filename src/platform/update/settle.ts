@@ -12,7 +12,7 @@ export function classifyPending(
   offered: string | undefined,
 ): PendingClass {
   if (!pending) return 'none';
-  // Also who has installed a still newer version by hand: else they would be advised at every start.
+  // A still newer version that was installed by hand counts too, or the user would be advised at every start.
   if (compareVersions(running, pending.version) >= 0) return 'installed';
   if (offered !== pending.version) return 'stale';
   return pending.installAttempts > 0 ? 'not_applied' : 'resume';

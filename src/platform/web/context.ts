@@ -8,7 +8,7 @@ import { type CosClient, createCosClient } from './storage/cosClient';
 import { lookUpMediaKeys, type MediaKeyLookup, prepareMedium, reportMedium } from './storage/storageApi';
 import { createUploadQueue, type UploadQueue } from './storage/uploadQueue';
 
-/** What stands in for the disk in a browser. */
+/** The services that stand in for the disk in a browser. */
 export interface WebMediaContext {
   store: WebMediaStore;
   cos: CosClient;

@@ -13,7 +13,7 @@ const log = createLog('storage');
 export interface AssetManager {
   findByHash(hash: string): Promise<AssetMetadata | null>;
   findByFilePath(path: string): Promise<AssetMetadata | null>;
-  /** One more user of the file. A record whose file is gone gives way to a new one. */
+  /** Counts one more user of the file. A record whose file is gone gives way to a new one. */
   createOrGetAsset(
     filePath: string,
     hash: string,

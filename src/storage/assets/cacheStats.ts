@@ -13,7 +13,7 @@ export interface CacheStats {
   newestAsset: number;
 }
 
-/** What the stored media take up. Rows of audio metadata count, without a size. */
+/** How much room the stored media take up. Rows of audio metadata count, without a size. */
 export function cacheStatsOf(rows: readonly (AssetMetadata | AudioMetadata)[]): CacheStats {
   const byType: CacheStats['byType'] = {};
   let totalSize = 0;

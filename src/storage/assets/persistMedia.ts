@@ -18,7 +18,7 @@ export interface PersistedAsset {
 const defaultExtensions = { image: 'png', video: 'mp4', audio: 'mp3' } as const;
 
 /**
- * Only extensions of media that the host knows: the name becomes part of a path, and a look-up by hash must find the
+ * An extension of media that the host knows: the name becomes part of a path, and a look-up by hash must find the
  * file again.
  */
 function knownExtension(extension = ''): string | undefined {
@@ -30,7 +30,7 @@ export function mediaExtensionForType(mimeType: string): string | undefined {
   return knownExtension(extensionForMimeType(mimeType));
 }
 
-/** Of a file name, path or web address. */
+/** The known extension of a file name, path or web address. */
 export function mediaExtensionOf(name: string): string | undefined {
   return /^(data|blob):/.test(name) ? undefined : knownExtension(extensionOf(name));
 }

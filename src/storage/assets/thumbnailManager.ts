@@ -112,7 +112,7 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
 
     async measureThumbnails() {
       let size = await shelf.measure();
-      // One row after the other: together they may be more than a page can hold.
+      // Read row by row: together the thumbnails may be more than a page can hold.
       for await (const { value } of (await getDB()).transaction('asset_metadata').store)
         size += bytesOf(inlineThumbnail(value) ?? '');
       return size;

@@ -4,7 +4,7 @@ import { createLog } from '@/common/log';
 
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
 
-/** One connection for the page. It is opened anew after it failed, was ended or gave way to a newer version. */
+/** Opens one connection for the page, and anew after it failed, was ended or gave way to a newer version. */
 function createOpener(tag: string, opener: string, name: string, stores: string[]): DatabaseOpener {
   let connection: Promise<IDBPDatabase> | undefined;
   const forget = () => {
@@ -74,12 +74,12 @@ export const getOrdersDB = createOpener('orders', 'getOrdersDB', databases.order
 export interface Persistence<Item> {
   /** With a stem only those whose ids begin with it: a record may hold a whole film. */
   loadAll(stem?: string): Promise<Item[]>;
-  /** Both answer when their transaction is complete. What `outlasts` names stays as it is stored. */
+  /** `put` and `remove` answer when their transaction is complete. A stored record that `outlasts` the new one stays. */
   put(record: Item, outlasts?: (stored: Item) => boolean): Promise<unknown>;
   remove(id: string): Promise<unknown>;
 }
 
-/** Of records that several windows change. */
+/** For records that several windows change. */
 export interface SharedPersistence<Item> extends Persistence<Item> {
   load(id: string): Promise<Item | undefined>;
   /** Changes these fields of the stored record and leaves the others alone. False for a record that is gone. */

@@ -31,7 +31,7 @@ export function createPatientStore<Item extends { id: string }>({
   onFailure,
   retryMs = 1000,
 }: Options<Item>): PatientStore<Item> {
-  /** Not yet in the database. */
+  /** Records that aren't in the database yet. */
   const unwritten = new Map<string, Item>();
   joinHeldRecords(() => [...unwritten.values()]);
   let isFailing = false;
@@ -50,7 +50,7 @@ export function createPatientStore<Item extends { id: string }>({
       retrying ??= retry();
       return;
     }
-    // It may have been changed once more meanwhile.
+    // The record may have been changed once more meanwhile.
     if (unwritten.get(record.id) === record) unwritten.delete(record.id);
     onWritten?.(record);
   }

@@ -16,11 +16,11 @@ export interface PersistentCollection<Item extends CollectionItem> {
   /** The newest first. The same list until something changes. */
   list(): readonly Item[];
   get(id: string): Item | undefined;
-  /** Never fails; after a load that did, it tries again. */
+  /** Loads the records. Never fails; the next call tries again what this one couldn't load. */
   hydrate(): Promise<void>;
   subscribe(listener: (records: readonly Item[]) => void): () => void;
   put(record: Item): Promise<void>;
-  /** Nothing for an unknown id. */
+  /** Answers nothing for an unknown id. */
   patch(id: string, changes: Partial<Item>): Promise<Item | undefined>;
   remove(id: string): Promise<void>;
   /** Reads what other windows have made of the record. Only shared collections have such. */
@@ -40,7 +40,7 @@ export interface CollectionOptions<Item> {
   persistence: Persistence<Item> | null;
   /** For records that several windows change at the same time: each then writes only the fields that it changes. */
   shared?: SharedRecords<Item>;
-  /** What a write that failed tells its caller. */
+  /** The message of a write that failed. */
   failureMessage: string;
   /** Takes a record back that couldn't be stored. One that couldn't be removed comes back in any case: it is still there. */
   rollsBack?: boolean;
@@ -57,7 +57,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   const cache = new Map<string, Item>();
   /** What the database holds, as far as this page has read or written it; nothing for a removed record. */
   const stored = new Map<string, Item | undefined>();
-  /** A load that was under way must not bring these back. */
+  /** Removed records, which a load that was under way must not bring back. */
   const removedIds = new Set<string>();
   const listeners = createListeners<[readonly Item[]]>();
   /** Fields that the database doesn't hold yet. */
@@ -146,7 +146,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
       removedIds.delete(id);
       // Back to what is stored: the record before this one may have failed as well.
       if ((rollsBack || !record) && cache.get(id) === record) {
-        // What the user has read to be refused must not be written with his next change.
+        // The user has read that this state was refused: his next change must not write it.
         if (record) unsaved.delete(id);
         show(id, stored.get(id));
       }

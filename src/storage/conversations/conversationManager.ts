@@ -23,7 +23,7 @@ export interface ConversationManager {
   /** Writes what is pending, now. */
   flushConversations(): Promise<void>;
   deleteChatConversation(id: string): Promise<void>;
-  /** Another window has stored a newer state, or none: what waits here must not take its place. */
+  /** Another window has stored a newer state, or none: the one that waits here must not take its place. */
   noteStoredElsewhere(id: string, conversation?: ChatConversation): void;
   /** Moves conversations that earlier versions kept in the settings store. What can't be written stays there. */
   migrateConversationsToFiles(): Promise<{ migrated: number; failed: number }>;
@@ -42,9 +42,9 @@ function requireSuccess(answer: HostResult | undefined) {
 
 export function createConversationManager(): ConversationManager {
   const legacy = createSettingsList(settingsKeys.conversations, isConversation);
-  /** Those that wait for their file, or are being written. */
+  /** Conversations that wait for their file, or are being written. */
   const pending = new Map<string, ChatConversation>();
-  /** A deletion must not be overtaken by a write that began before it. */
+  /** Writes in turn: a deletion must not be overtaken by a write that began before it. */
   const enqueue = createSerialQueue();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writing: Promise<void> = Promise.resolve();
@@ -70,7 +70,7 @@ export function createConversationManager(): ConversationManager {
         if (!conversation) return;
         await writeFile(conversation);
         if (pending.get(id) === conversation) pending.delete(id);
-        // Else an older copy that was never moved would take its place some day.
+        // An older copy that was never moved would take the file's place some day.
         dropFromSettings(old => old.id === id);
       }).catch(error => log.error(`${failureText} ${id}:`, error));
     }

@@ -22,7 +22,7 @@ export interface ChatMessage {
   /** The user stopped the reply. */
   stopped?: boolean;
   errorDetail?: string;
-  /** Of a notice: the question whose answer failed. */
+  /** Given for notices: the question whose answer failed. */
   questionKey?: string;
 }
 

@@ -8,7 +8,7 @@ import type { StoreName, StudioDatabase, StudioSchema } from './schema';
 const rescueName = databases.rescued.name;
 const retryMs = 500;
 
-/** So that nobody takes saved records back while others are still being saved. */
+/** Runs alone, so that nobody takes saved records back while others are still being saved. */
 const exclusively = (work: () => Promise<void>): Promise<void> => navigator.locks.request(rescueName, work);
 
 /** Whether a store can be read on a connection that knows nothing of earlier failures. */

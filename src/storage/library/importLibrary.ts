@@ -12,7 +12,7 @@ import type { LibraryItem } from './records';
 export interface ImportReport {
   success: number;
   failed: number;
-  /** One line for each item that failed. */
+  /** A line for each item that failed. */
   errors: string[];
   /** How many items have come without their media, which aren't in a backup. */
   missing?: number;
@@ -63,7 +63,7 @@ interface Library {
   markDirty: CloudSync['markDirty'];
 }
 
-/** What the user has renamed or moved since the backup stays so. */
+/** Brings folders back. Those that the user has renamed or moved since the backup stay as they are. */
 function restoreFolders([first]: readonly unknown[], { folders, markDirty }: Library) {
   const known = new Set(folders.listDefRecords().map(({ id }) => id));
   for (const { id, body } of firstItem.safeParse(first).data?.definitions ?? []) {

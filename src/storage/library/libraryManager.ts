@@ -49,7 +49,7 @@ export interface LibraryManager {
   ): Promise<string>;
   /** Newest first. */
   getLibraryAssets(category?: string): Promise<LibraryItem[]>;
-  /** The same without character items. */
+  /** As `getLibraryAssets`, without character items. */
   getNonSoraLibraryAssets(category?: string): Promise<LibraryItem[]>;
   getAssets(): Promise<LibraryItem[]>;
   deleteFromLibrary(id: string): Promise<void>;

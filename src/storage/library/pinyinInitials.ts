@@ -14,5 +14,5 @@ const initialsWith = (table: Map<string, string>) => (name: string) =>
 /** Pinyin initials of an asset's name, for searches in Latin letters. Characters outside the table add nothing. */
 export const assetPinyinPrefix = initialsWith(tableOf(assetInitials));
 
-/** The same for the names of saved texts. */
+/** The initials for names of saved texts. */
 export const textAssetPinyinPrefix = initialsWith(tableOf(textInitials));

@@ -90,7 +90,7 @@ export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 
       return entry;
     },
 
-    /** What the user has written into an entry that may be gone, or have been shared, since he began. */
+    /** Keeps what the user has written into an entry, which may be gone, or have been shared, since he began. */
     edit(id: string, texts: Partial<Pick<PromptEntry, 'title' | 'body'>>, updatedAt: number) {
       const entry = stored.read().find(other => other.id === id);
       if (!entry) return;

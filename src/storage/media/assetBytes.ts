@@ -108,7 +108,7 @@ async function askHostForWebMedium(url: string, fallbackMimeType: string) {
   );
 }
 
-/** Nothing when the host can't. */
+/** The medium's bytes; nothing when the host can't fetch it. */
 export const fetchThroughHost = async (url: string, fallbackMimeType: string): Promise<Blob | undefined> =>
   (await askHostForWebMedium(url, fallbackMimeType)).blob;
 

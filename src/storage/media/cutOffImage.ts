@@ -16,7 +16,7 @@ async function hexOf(bytes: Blob): Promise<string> {
   return Array.from(values, value => value.toString(16).padStart(2, '0')).join('');
 }
 
-/** Only for a picture that failed to decode: whole ones may carry more behind their end, as a phone's photos do. */
+/** Whether a picture that failed to decode was cut off. Whole ones may carry more behind their end, as phone photos do. */
 export async function lacksItsEnd(image: Blob): Promise<boolean> {
   const [head, tail] = await Promise.all([hexOf(image.slice(0, 4)), hexOf(image.slice(-8))]);
   return formats.some(({ start, end }) => head.startsWith(start) && !tail.endsWith(end));

@@ -31,7 +31,7 @@ export async function resolveAssetDisplayUrl(assetUrl: string): Promise<string> 
   });
 }
 
-/** Also unwraps the addresses that earlier versions put into asset URLs. Null for what can't be loaded at all. */
+/** An address that the page can load, also from inside an earlier version's asset URL. Null when there is none. */
 export async function resolveAssetUrl(url: string | null | undefined): Promise<string | null> {
   if (!url) return null;
   if (!isAssetReference(url)) return url;
@@ -41,7 +41,7 @@ export async function resolveAssetUrl(url: string | null | undefined): Promise<s
 }
 
 /**
- * What may stand in a media element. Older projects and imports carry file paths and `file://` addresses, which the
+ * The address for a media element. Older projects and imports carry file paths and `file://` addresses, which the
  * page can load only as asset URLs.
  */
 export function toDisplayMediaUrl(address: string | null | undefined): string {

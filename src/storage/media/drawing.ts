@@ -5,7 +5,7 @@ export function scaleToFit(width: number, height: number, maxSize: number): numb
   return Math.min(maxSize / width, maxSize / height, 1);
 }
 
-/** Nothing where the page gets no canvas. */
+/** The picture as a JPEG; nothing where the page gets no canvas. */
 export function drawJpeg(
   source: Drawable,
   width: number,
@@ -19,7 +19,7 @@ export function drawJpeg(
   if (!context) return undefined;
   context.imageSmoothingEnabled = true;
   context.imageSmoothingQuality = 'high';
-  // What is transparent would otherwise turn black.
+  // Transparent places would otherwise turn black.
   context.fillStyle = '#fff';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(source, 0, 0, canvas.width, canvas.height);

@@ -16,17 +16,17 @@ export interface GrabbedFrame {
   /** A data URL. */
   frameData: string;
   timestamp: number;
-  /** Of the video. */
+  /** The video's width. */
   width: number;
   height: number;
   durationSec: number;
-  /** Of the picture in `frameData`. */
+  /** The width of the picture in `frameData`. */
   imageWidth: number;
   imageHeight: number;
 }
 
 export interface StripOptions {
-  /** Of each picture, in pixels. */
+  /** The width of each picture, in pixels. */
   width?: number;
   /** The piece of the video that the strip shows, in seconds; the whole without them. */
   from?: number;
@@ -41,7 +41,7 @@ export interface VideoFrameGrabber {
   /** 0 when the video doesn't say. */
   durationSec: number;
   grab(target: FrameTarget, options?: GrabOptions): Promise<GrabbedFrame>;
-  /** So many small pictures from the middles of equal slices, as JPEG data URLs. */
+  /** `count` small pictures from the middles of equal slices, as JPEG data URLs. */
   strip(count: number, options?: StripOptions): Promise<string[]>;
   /** Frees the decoder. */
   close(): void;

@@ -43,7 +43,7 @@ export function explainMediaFailure(message: string): string | undefined {
   return failures.find(([pattern]) => pattern.test(message))?.[1];
 }
 
-/** Its message is the user's. */
+/** A failed job, whose message the user reads. */
 export class MediaJobError extends Error {
   override name = 'MediaJobError';
 

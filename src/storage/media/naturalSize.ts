@@ -24,7 +24,7 @@ const measureBlob = (blob: Blob) => {
 
 const headBytes = 256 * 1024;
 
-/** Of a large file the start is enough, mostly: the browser would bring all of it to the page, and hold that meanwhile. */
+/** Measures a picture, mostly by the file's start: the browser would bring a large file whole to the page. */
 export async function readImageBlobSize(blob: Blob): Promise<PixelSize> {
   const picture = await toBitmap(blob);
   if (picture.size > headBytes * 4) {
@@ -36,7 +36,7 @@ export async function readImageBlobSize(blob: Blob): Promise<PixelSize> {
 
 const lookups = new LruMap<string, Promise<PixelSize | undefined>>(2048);
 
-/** Nothing for a picture that can't be loaded; the next call tries again. */
+/** A picture's size; nothing when it can't be loaded, and the next call tries again. */
 export function getImageNaturalSize(address: string): Promise<PixelSize | undefined> {
   const key = mediaUrlKey(address);
   const known = lookups.get(key);

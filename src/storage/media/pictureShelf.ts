@@ -37,7 +37,7 @@ export function openShelf({ name, mostKept }: ShelfOptions) {
       const kept = await (await opened)?.match(shelfKey(address)).catch(() => undefined);
       return kept && { picture: await kept.text(), version: kept.headers.get('ETag') ?? '' };
     },
-    /** What can't be kept is made again at the next start. */
+    /** Keeps a small picture. One that can't be kept is made again at the next start. */
     async keep(address: string, { picture, version }: KeptPicture): Promise<void> {
       const cache = await opened;
       if (!cache) return;

@@ -20,7 +20,7 @@ const ofFiles: Shelf = {
   name: 'small-pictures',
   mostKept: 500,
   takes: isAssetReference,
-  /** Another program may write the file anew. The browser edition's assets never change. */
+  /** Another program may write a file anew: this tells its versions apart. The browser edition's assets never change. */
   async versionOf(address) {
     if (!platformHost.capabilities.localFiles) return '';
     return (await fetch(address, { method: 'HEAD' })).headers.get('ETag') ?? '';
@@ -57,9 +57,9 @@ export function createSmallPictures(shrink = generateThumbnail, shelf = ofFiles)
   return {
     measure,
     clear,
-    /** What `find` has already answered. */
+    /** The answer that `find` has given already. */
     peek: (address: string) => (takes(address) ? known.get(address) : address),
-    /** One that was made before, for whoever has a quicker way to make one. */
+    /** A small picture that was made before, for callers with a quicker way to make one. */
     findKept: async (address: string): Promise<string | null> =>
       takes(address) ? (known.get(address) ?? (await look(address)).picture ?? null) : null,
     /** A data URL, or the address itself when no small version can be made. */

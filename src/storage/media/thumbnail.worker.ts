@@ -36,7 +36,7 @@ async function makeThumbnail({ blob, maxSize }: ThumbnailRequest): Promise<Thumb
   }
 }
 
-// One after the other: the page's watchdog guards the oldest request, which must be the one that is worked on.
+// Requests run one after the other: the page's watchdog guards the oldest, which must be the one that is worked on.
 let previous: Promise<void> = Promise.resolve();
 
 self.onmessage = ({ data }: MessageEvent<ThumbnailRequest>) => {

@@ -15,7 +15,7 @@ export interface CustomOption {
   /** The template that it was made from. */
   sourceTemplateId?: string;
   coverUrl?: string;
-  /** Its template on the market, once it was shared. */
+  /** The preset's template on the market, once it was shared. */
   sharedTemplateId?: string;
   uploadedCover?: unknown;
 }

@@ -5,7 +5,7 @@ const schemaVersion = 1;
 /** A device that was away for longer may bring a deleted project back. */
 const tombstoneRetention = 180 * 24 * 60 * 60 * 1000;
 
-/** It lists what this studio doesn't know, and would be written without that. */
+/** Whether a newer studio wrote the index: this one would write it without what it doesn't know. */
 export const isNewerIndex = (index: ProjectsIndex): boolean => index.schemaVersion > schemaVersion;
 
 type Identified = { id: string };
@@ -49,7 +49,7 @@ export function parseProjectsIndex(text: string): ProjectsIndex | null {
   };
 }
 
-/** One item per id, the one that was deleted last; the first of equals. */
+/** The latest deletion of each id; the first of equals. */
 function latestDeletions<Item extends ProjectTombstone>(items: readonly Item[]): Map<string, Item> {
   const latest = new Map<string, Item>();
   for (const item of items) {

@@ -5,7 +5,7 @@ import type { SavedBy } from '@/common/projectVersions';
  * own copy lies in this browser's databases, and no other device sees that.
  */
 export interface ProjectCut {
-  /** Of the document's bytes. Equal hashes mean the same cut. */
+  /** The hash of the document's bytes. Equal hashes mean the same cut. */
   hash: string;
   /** The address of the document: the timeline, and what there is to know of its media. */
   document: string;
@@ -27,7 +27,7 @@ export interface ProjectRecord<Node = unknown, Connection = unknown, Originality
   savedBy?: SavedBy;
   originality?: Originality;
   cut?: ProjectCut;
-  /** Only in a body that stands in the settings store. */
+  /** Given only in a body that stands in the settings store. */
   savedAt?: number;
 }
 

@@ -1,5 +1,5 @@
 export interface LargeField {
-  /** Such as "$.nodes[3].data.image". */
+  /** Where the field stands, such as "$.nodes[3].data.image". */
   path: string;
   bytes: number;
   /** How the text begins. */

@@ -2,7 +2,7 @@ import type { SyncBody } from '@/platform/cloudMedia/syncRows';
 import type { SyncedStore } from '../cloudSync';
 
 export interface LocalRecord {
-  /** Its id in the cloud. */
+  /** The record's id in the cloud. */
   id: string;
   body: SyncBody;
 }
@@ -27,7 +27,7 @@ export interface SyncAdapter {
   applyFromCloud(cloudId: string, body: SyncBody | null, guarded: GuardedWrite): Promise<void>;
   /** Tells the collection's readers that records have changed under them. */
   notifyChanged(): void;
-  /** Without it, both ids are the same. */
+  /** Missing where both ids are the same. */
   cloudIdOf?(localId: string): Promise<string> | string;
   mediaHashOf?(body: SyncBody): string | null;
   /** Records with the same key are the same thing, saved on two devices. */

@@ -17,7 +17,7 @@ export interface MyVoice {
   previewUrl?: string;
 }
 
-/** One that this version can speak with. Others stay on the list, for those that know their provider. */
+/** A voice that this version can speak with. Others stay on the list, for versions that know their provider. */
 export type UsableVoice = MyVoice & { provider: (typeof providers)[number] };
 export const isUsableVoice = (voice: MyVoice): voice is UsableVoice =>
   (providers as readonly string[]).includes(voice.provider);

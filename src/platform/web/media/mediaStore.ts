@@ -120,7 +120,7 @@ export async function openWebMediaStore(
     async getBlob(hash: string): Promise<CachedBlob | null> {
       const row = await db.get('blobs', hash);
       if (!row) return null;
-      // Once a day, so that ordinary reads write nothing.
+      // The time of access is noted once a day, so that ordinary reads write nothing.
       if (Date.now() - row.lastAccess > day) {
         db.put('blobs', { ...row, lastAccess: Date.now() }).catch(error =>
           log.warn('续写 lastAccess 失败', hash, error),
@@ -186,7 +186,7 @@ export async function openWebMediaStore(
 
     countConversations: () => db.count('kv', beginningWith(rowPrefixes.conversation)),
 
-    /** What still waits for the cloud stays, and without `withWork` also what can't reach it. */
+    /** Uploads that still wait for the cloud stay, and without `withWork` also those that can't reach it. */
     async clearAccountState({ withWork }: { withWork: boolean }): Promise<void> {
       const transaction = db.transaction(['revisions', 'kv'], 'readwrite');
       const kv = transaction.objectStore('kv');

@@ -21,7 +21,7 @@ async function keepBytes({ store, queue }: WebMediaContext, bytes: Blob, extensi
     await store.kvSet(rowPrefixes.extension + medium.hash, medium.ext);
     await queue.enqueue(medium);
   } catch (error) {
-    // What doesn't fit here may still reach the cloud, and then lives only there.
+    // A medium that doesn't fit here may still reach the cloud, and then lives only there.
     if (!(await queue.sendNow(medium, blob).catch(() => false))) throw error;
     return medium;
   }
@@ -29,7 +29,7 @@ async function keepBytes({ store, queue }: WebMediaContext, bytes: Blob, extensi
   return medium;
 }
 
-/** What can't be brought into the page may still reach the cloud, and then lives only there. */
+/** Stores the medium behind an address. One that the page can't load may still reach the cloud, and lives only there. */
 async function keepAddress(context: WebMediaContext, address: string, extension: string): Promise<Medium> {
   let bytes: Blob;
   try {

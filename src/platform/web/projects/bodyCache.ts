@@ -32,7 +32,7 @@ async function guarded<Result>(label: string, step: () => Promise<Result>): Prom
   }
 }
 
-/** What spares transfers after a reload. It never fails a save or a read. */
+/** Spares transfers after a reload. Its faults never fail a save or a read. */
 export function createBodyCache(store: Pick<WebMediaStore, 'kvGet' | 'kvSet' | 'kvDelete'>) {
   const inTurn = createSerialQueue();
   const read = async <Value>(key: string) => JSON.parse((await store.kvGet(key)) ?? 'null') as Value | null;

@@ -35,9 +35,9 @@ function parseProject(text: string): Record<string, unknown> {
 /** The project files of the browser edition lie in the cloud; each save builds on the revision that this page knows. */
 export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
   const cache = createBodyCache(store);
-  /** Of two saves on one revision, the later would pass for a conflict with another device. */
+  /** Saves one at a time: the later of two on one revision would pass for a conflict with another device. */
   const inTurn = createSerialQueue();
-  /** What this page has seen wins over what is stored, which another tab may have moved on. */
+  /** The revisions that this page has seen. They win over the stored ones, which another tab may have moved on. */
   const baselines = new Map<string, number>();
   const lastSaved = new Map<string, SaveSummary>();
   let canPrepare = true;

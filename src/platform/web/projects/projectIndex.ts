@@ -18,7 +18,7 @@ export const cloudProjectList: ListMembers = {
   async deleteProjectFile({ projectId }) {
     try {
       const answer = await askStorage('DELETE', projectPath(projectId));
-      // One that never reached the cloud is gone there, too.
+      // A project that never reached the cloud is gone there, too.
       return answer.ok || answer.status === 404
         ? { success: true }
         : failure('删除云端项目失败', errorTextOf(answer));

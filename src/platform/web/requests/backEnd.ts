@@ -6,7 +6,7 @@ export interface BackEndAnswer {
   ok: boolean;
   /** The parsed answer; null when it is no JSON. */
   body: unknown;
-  /** Its fields, if it has any. */
+  /** The body's fields, if it has any. */
   fields: Record<string, unknown>;
 }
 

@@ -9,7 +9,7 @@ import { readSteadily } from '../storage/objectTransfer';
 import { askBackEnd, type BackEndAnswer, httpFailure, readAnswer } from './backEnd';
 
 const silenceMs = 60_000;
-/** It answers when it has the whole medium. */
+/** The back end answers when it has the whole medium. */
 const ingestMs = 600_000;
 
 const unreadable = '素材地址无法解析';

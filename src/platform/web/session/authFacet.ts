@@ -74,7 +74,7 @@ export const createWebAuthFacet = (): AuthFacet => ({
       : siteRefusal(body, '查询失败');
   },
   wechatMPScanClaim: (scene, nonce) => logIn('/scan/claim', { scene, nonce }, '登录认领失败'),
-  /** Never settles: the page leaves, and the back end brings it back. */
+  /** Answers a promise that never settles: the page leaves, and the back end brings it back. */
   wechatOAuthLogin: () =>
     new Promise(() => location.assign(`/api/session/wechat/start?remember=${keepsLogin() ? 1 : 0}`)),
 

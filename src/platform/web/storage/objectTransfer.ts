@@ -4,7 +4,7 @@ import { httpFailure } from '../requests/backEnd';
 import { signObjectAddress } from './cosSignature';
 
 export interface WriteOptions {
-  /** Of the whole; without one the bytes may take as long as they need while they keep leaving. */
+  /** The limit for the whole transfer; without one the bytes may take as long as they need while they keep leaving. */
   timeoutMs?: number;
   idleMs?: number;
 }

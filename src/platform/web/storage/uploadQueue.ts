@@ -42,7 +42,7 @@ export function createUploadQueue(options: UploadQueueOptions) {
   let hasWarnedOfQuota = false;
 
   async function send(row: WebUploadRow, blob: Blob): Promise<Outcome> {
-    // Another tab may have signed in as somebody else: the session is theirs then.
+    // Another tab may have signed in as somebody else: the upload waits for its own account.
     if (!row.owner || (await cos.prefix()) !== storagePrefixOf(row.owner)) return 'left';
     const { registered, key, ext } = await prepare(row);
     if (!registered) await cos.putObject(key, blob, row.mime);

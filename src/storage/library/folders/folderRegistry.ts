@@ -35,7 +35,7 @@ export function createLibraryFolderRegistry({ foldersKey, categoriesKey, markDir
   const categories = createRegistryRecord<CustomCategory>(categoriesKey);
   let lastStamp = 0;
 
-  /** Another device may delete a custom category while this one puts a folder into it. */
+  /** The folder in a category that exists: another device may delete one while this device puts a folder into it. */
   function withLivingCategory(folder: LibraryFolderDef): LibraryFolderDef {
     const isGone = folder.categoryId.startsWith(categoryPrefix) && !categories.has(folder.categoryId);
     return isGone ? { ...folder, categoryId: defaultLibraryCategory } : folder;

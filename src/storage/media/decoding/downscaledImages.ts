@@ -9,7 +9,7 @@ const log = createLog('useDownscaledImage');
 
 export interface DownscaledImage {
   url: string;
-  /** Of the full-size picture; 0 when it wasn't measured. */
+  /** The width of the full-size picture; 0 when it wasn't measured. */
   sourceWidth: number;
   sourceHeight: number;
 }
@@ -36,7 +36,7 @@ async function downscale(src: string, maxEdge: number): Promise<Downscaling> {
   const { width, height, scale } = fitOutputSize(source.width, source.height, maxEdge);
   if (scale === 1) return measured;
   const type = blob.type === 'image/jpeg' ? 'image/jpeg' : 'image/png';
-  // Both sides to their last pixel, or an edge comes out half transparent.
+  // Both sides are filled to their last pixel, or an edge comes out half transparent.
   const matrix = { a: width / source.width, d: height / source.height };
   const plan = () => ({ width, height, matrix, type, quality: 0.9 });
   return { ...measured, copy: await renderImagePlan(blob, { plan }) };

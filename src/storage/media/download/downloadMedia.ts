@@ -49,7 +49,7 @@ async function save(url: string, name: string): Promise<void> {
     let isSlow = false;
     const timer = setTimeout(() => {
       isSlow = true;
-      // Until its outcome takes its place.
+      // The message stands until the outcome takes its place.
       toast.info('正在下载…', Number.POSITIVE_INFINITY);
     }, patienceMs);
     await saveNow(url, name).finally(() => clearTimeout(timer));

@@ -63,7 +63,7 @@ export async function composeLayerCanvas(
       { transfer: [layers], timeoutMs: 60_000 * (items.length + 1), signal: stop.signal },
     );
   } catch (error) {
-    // What can't be read can't be drawn here either.
+    // Layers that can't be read can't be drawn here either.
     const readable = await Promise.all(reading);
     log.warn('图层画布 Worker 失败，退回主线程:', error);
     return composeOnPage(size, readable, end);

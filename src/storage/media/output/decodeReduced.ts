@@ -17,7 +17,7 @@ export async function decodeReduced(
   const eighths = Math.ceil(8 * Math.max(Math.hypot(a, b), Math.hypot(c, d)));
   if (picture.type !== 'image/jpeg' || pieces || eighths > mostEighths) return undefined;
   if (typeof ImageDecoder === 'undefined') return undefined;
-  // It takes the next smaller size that it has.
+  // The decoder takes the next smaller size that it has.
   const side = (length: number) => Math.ceil((length * eighths) / 8) + 1;
   const decoder = new ImageDecoder({
     type: picture.type,
@@ -28,7 +28,7 @@ export async function decodeReduced(
   try {
     return { source: (await decoder.decode()).image, width, height };
   } catch {
-    // Its type may be wrong.
+    // The type of the file may be wrong.
     return undefined;
   } finally {
     decoder.close();

@@ -17,7 +17,7 @@ const arrivalOn = (port: MessagePort) =>
 answerWorkerJobs<ImageOutputRequest, Blob | ImageBitmap>(async ({ sources, size, job, overlay: port }) => {
   const overlay = port && arrivalOn(port);
   const images: PlanImage[] = [];
-  // One after the other: decoded in full, many large pictures would fill the memory.
+  // Decoded one after the other: many large pictures in full would fill the memory.
   for (const [index, given] of sources.entries()) {
     const reduced = index === 0 && given instanceof Blob && (await decodeReduced(given, size, job));
     if (reduced) {

@@ -57,7 +57,7 @@ export interface ImagePlanInfo {
 
 export interface PlanImage {
   source: CanvasImageSource;
-  /** Of the picture itself: what is drawn may have fewer pixels. */
+  /** The width of the picture itself: `source` may have fewer pixels. */
   width: number;
   height: number;
 }
@@ -150,16 +150,16 @@ export async function drawImagePlan(
   }
   if ('output' in job) return canvas.transferToImageBitmap();
   const encoded = await canvas.convertToBlob({ type: job.type, quality: job.quality });
-  // Its memory would otherwise wait for the collector.
+  // The canvas's memory would otherwise wait for the collector.
   canvas.width = 0;
   return encoded;
 }
 
-/** What the worker gets. */
+/** The worker's request. */
 export interface ImageOutputRequest {
   /** The main picture and the extra ones. */
   sources: (Blob | ImageBitmap)[];
-  /** Of the main picture. */
+  /** The size of the main picture. */
   size: PixelSize;
   job: ImageOutputJob | BitmapOutputJob;
   /** Brings the overlay, which the page draws while the worker decodes. */

@@ -10,13 +10,13 @@ export interface LayerDrawOp {
   rect: PixelBounds;
   /** From 0 to 1. */
   opacity: number;
-  /** What `gradingToCssFilter` gives. */
+  /** A CSS filter, as `gradingToCssFilter` gives it. */
   filter?: string;
   /** Clockwise degrees about the middle of `rect`. */
   rotation?: number;
 }
 
-/** What the worker gets. The layers come one by one, as soon as each has been read. */
+/** The worker's first message. The layers come one by one, as soon as each has been read. */
 export interface LayerCanvasRequest {
   size: PixelSize;
   count: number;

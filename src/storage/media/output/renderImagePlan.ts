@@ -20,9 +20,9 @@ const log = createLog('imageOutput');
 type AnyJob = ImageOutputJob | BitmapOutputJob;
 
 interface RenderOptions<Job extends AnyJob | undefined> {
-  /** Nothing means that the source is good as it is: it comes back itself. */
+  /** Answers nothing when the source is good as it is: it comes back itself. */
   plan(info: ImagePlanInfo): Job;
-  /** Drawn last, in output pixels, and closed afterwards. Asked for again when the worker fails. */
+  /** The picture that is drawn last, in output pixels, and closed afterwards. Asked for again when the worker fails. */
   overlay?(job: AnyJob): ImageOverlay | undefined | Promise<ImageOverlay | undefined>;
   extraSources?: (string | Blob)[];
 }

@@ -59,7 +59,7 @@ export function bleedEdgeColors(image: RgbaPixels, { opaqueAlpha = 250, iteratio
     const left: number[] = [];
     for (const index of edge) (takeColor(index) ? taken : left).push(index);
     if (taken.length === 0) break;
-    // Only now, or a round would run along the edge.
+    // Filled after the round, or it would run along the edge.
     for (const index of taken) solid[index] = 1;
     edge = left;
   }

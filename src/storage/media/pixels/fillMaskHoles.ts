@@ -52,7 +52,7 @@ function findRuns(mask: Uint8Array, { width, height }: PixelSize): Run[] {
       const run = { start, end, isSet, area: { pixels: end - start, touchesBorder } };
       for (let next = rowAbove[above]; next && next.start + width < end; next = rowAbove[above]) {
         if (next.isSet === isSet) join(next, run);
-        // One that reaches further also lies above the next run.
+        // A run that reaches further also lies above the next one.
         if (next.end + width > end) break;
         above++;
       }

@@ -53,7 +53,7 @@ export function clipToUnit(rect: FractionRect): FractionRect {
   };
 }
 
-/** The same size, moved into the picture. */
+/** The rectangle in its own size, moved into the picture. */
 export function fitInUnit(rect: FractionRect): FractionRect {
   const [width, height] = [Math.min(rect.width, 1), Math.min(rect.height, 1)];
   return {

@@ -5,10 +5,10 @@ import { useSyncedMediaSource } from '../sync/useSyncedMediaSource';
 import { useStreamLinkRenewal } from './useStreamLinkRenewal';
 import { useVideoSource } from './useVideoSource';
 
-/** What a video element plays for any stored film. In the browser edition it comes straight from the cloud. */
+/** The address that a video element plays for any stored film. In the browser edition it leads straight to the cloud. */
 export function useFilmSource(stored: string) {
   const { src, state } = useSyncedMediaSource(toDisplayMediaUrl(stored));
-  // What has no hash will never come from the cloud, and is left to fail.
+  // A film without a hash will never come from the cloud, and is left to fail.
   const isOnItsWay = state !== 'ready' && assetHashOf(src) !== undefined;
   const link = useStreamLinkRenewal(isOnItsWay ? '' : src, stored);
   const { effectiveSrc, handleError, ...source } = useVideoSource(link.src);

@@ -10,7 +10,7 @@ const log = createLog('VideoPlayer');
 interface Trouble {
   address: string;
   stage: 'healing' | 'failed';
-  /** Of the file's bytes, once they have been read. */
+  /** The address of the file's bytes, once they have been read. */
   objectUrl?: string;
   reason?: string;
 }
@@ -22,7 +22,7 @@ async function readWhole(address: string, signal: AbortSignal): Promise<Blob> {
 }
 
 /**
- * What a video or audio element plays. A local file that it refuses as a stream gets one more try, read as a whole:
+ * The address that a video or audio element plays. A local file that it refuses as a stream is tried once more, whole:
  * players also remember the old bytes of a file that has been mended.
  */
 export function useVideoSource(stored: string) {

@@ -29,7 +29,7 @@ export function peaksOfChannel(samples: Float32Array): number[] {
   });
 }
 
-/** So many levels from 0 to 1. */
+/** `count` levels from 0 to 1. */
 export function downsamplePeaks(peaks: readonly number[] | undefined = [], count: number): number[] {
   const startOf = (index: number) => Math.floor((index * peaks.length) / count);
   return Array.from({ length: count }, (_, index) => {

@@ -39,7 +39,7 @@ export async function cropToBlobs(
     ]);
     return { image, thumbnail };
   } finally {
-    // Their memory would otherwise wait for the collector.
+    // The canvases' memory would otherwise wait for the collector.
     for (const canvas of [full, small]) Object.assign(canvas, { width: 0, height: 0 });
   }
 }

@@ -16,7 +16,7 @@ interface PresenceProbe {
   /** Asked for in every fifth sweep only. */
   slow: boolean;
   onPresent(): void;
-  /** Its device has given it up, or it hasn't come for so long that the device must be off. */
+  /** The medium's device has given it up, or must be off, so long has nothing come. */
   onLeftBehind?(): void;
 }
 
@@ -45,7 +45,7 @@ export function createCloudPresence({ inCloud, givenUp, onLibraryApplied }: Coll
   const misses = new Map<string, number>();
   let followsLibrary = false;
 
-  /** What a failed question was about counts neither as present nor as missed. */
+  /** Asks which media are there. Those of a failed question count neither as present nor as missed. */
   async function findPresent(hashes: string[]): Promise<Set<string>> {
     async function ask(batch: string[]): Promise<string[]> {
       try {

@@ -17,12 +17,12 @@ export function needsResolving(address: string): boolean {
   return !platformHost.capabilities.localFiles && isAssetReference(address);
 }
 
-/** Of an address that has been resolved; nothing when it can be shown. The desktop edition never waits. */
+/** Why a resolved address can't be shown yet; nothing when it can. The desktop edition never waits. */
 export function mediaSyncStateOf(url: string | null | undefined): MediaSyncState | undefined {
   if (!url || !needsResolving(url)) return undefined;
   const hash = assetHashOf(url);
   if (hash && hasFailedUpload(hash)) return 'upload-failed';
-  // What the cloud has or will have is named by its hash. The path of a file stayed because the file does.
+  // Media that the cloud has or will have are named by their hash. A path means that the file stays on its device.
   return !hash || isLeftBehind(hash) ? 'local-only' : (localOnlyStateOf(url) ?? 'pending');
 }
 

@@ -11,7 +11,7 @@ type Addresses = readonly (string | null | undefined)[];
 interface NodeMediaSyncInputs {
   /** The addresses in the node's data. */
   stored: Addresses;
-  /** What they have been resolved to. */
+  /** The addresses that `stored` has been resolved to. */
   resolved: Addresses;
   /** The media may have arrived: resolve them again. */
   onRetry(): void;
@@ -38,7 +38,7 @@ export function useNodeMediaSyncState({
   const [mediaEpoch, nextEpoch] = useReducer(count, 0);
   const [, redraw] = useReducer(count, 0);
   const retry = useEffectEvent(onRetry);
-  // One that was left behind may come after all.
+  // A medium that was left behind may come after all.
   const awaited = resolved.filter(url => mediaSyncStateOf(url) !== undefined).join('\n');
   const isPending = resolved.some(url => mediaSyncStateOf(url) === 'pending');
   const downloadable = platformHost.capabilities.localFiles ? hashesOf(stored).join() : '';

@@ -7,7 +7,7 @@ import { unguarded } from '../records';
 /** A record that was made while nobody was signed in. It stays with the device, and goes to the next account. */
 export interface LocalOnlyRow {
   store: SyncedStore;
-  /** Its id in the cloud. */
+  /** The record's id in the cloud. */
   id: string;
   localId: string;
   body: SyncBody;
@@ -27,7 +27,7 @@ async function neverSynced(db: SyncDb, adapter: CollectionAdapter, owner: string
   const rows: LocalOnlyRow[] = [];
   for (const localId of await adapter.localKeys()) {
     const id = (await adapter.cloudIdOf?.(localId)) ?? localId;
-    // What can't be expressed now is parked with the account instead.
+    // A record that has no cloud form now is parked with the account instead.
     const body = !known.has(id) && (await adapter.snapshot(localId).catch(() => null));
     if (body) rows.push({ store, id, localId, body, raw: await adapter.readRaw(localId) });
   }

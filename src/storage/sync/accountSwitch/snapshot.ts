@@ -31,7 +31,7 @@ export async function captureCollections(): Promise<AccountSnapshot> {
   };
 }
 
-/** What the settings store refused is its account's too. */
+/** Forgets changes that the settings store has refused: they belong to the account that leaves. */
 export function dropUnstoredChanges(): void {
   promptLibraryManager.dropUnstored();
   assetFolderStore.dropUnstored();

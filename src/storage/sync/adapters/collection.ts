@@ -75,7 +75,7 @@ export async function adoptMedium(cloudUrl: unknown, localUrl: string | undefine
   if (!hash) return url || localUrl || '';
   const local = await resolveRef(localUrl).catch(() => undefined);
   if (localUrl && local?.path && local.url === url) return localUrl;
-  // One that is too large for the cloud has no reference, although earlier versions of the record name its hash.
+  // A file that is too large for the cloud has no reference, although earlier versions of the record name its hash.
   const file = localUrl && (await locateLocalMedia(hash).catch(() => null));
   if (file && file === pathOfAssetUrl(localUrl)) return localUrl;
   queueMediaDownload(hash);

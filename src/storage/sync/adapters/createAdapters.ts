@@ -25,7 +25,7 @@ const createPromptsAdapter = () =>
     updatedAtOf: body => numberOf(body.updatedAt),
   });
 
-/** One for each synced store, in their order. */
+/** An adapter for each synced store, in the stores' order. */
 export const createAdapters = (resolveRef: ResolveRef = resolveCloudRef): CollectionAdapter[] => [
   createFoldersAdapter(),
   createLibraryAdapter(resolveRef),

@@ -19,7 +19,7 @@ interface Triggers {
 
 export type SyncContext = ReturnType<typeof createSyncContext>;
 
-/** What pushes, pulls and repairs share: the clock, the books, and what to do when a request fails. */
+/** Pushes, pulls and repairs share this: the clock, the books, and what to do when a request fails. */
 export function createSyncContext(options: EngineOptions, { kick, pullAgain }: Triggers) {
   const { now, sleep, report, recoverIdentity } = options;
   const state = {

@@ -13,7 +13,7 @@ export interface CloudSyncOptions {
   sleep?(ms: number): Promise<void>;
   /** Tasks of the same name run one after the other. */
   lock?(name: string, task: () => Promise<void>): Promise<void>;
-  /** Without it, nothing is pushed before `flush`. */
+  /** When false, nothing is pushed before `flush`. */
   autoRetry?: boolean;
   /** More waiting changes of a store than this go in batches. */
   batchThreshold?: number;

@@ -10,7 +10,7 @@ const batchMaxBytes = 3.5 * 1024 * 1024;
 
 const permanentCodes = ['STORE_ITEM_TOO_LARGE', 'INLINE_MEDIA_NOT_ALLOWED', 'STORE_ITEM_LIMIT'];
 
-/** Too large or malformed says nothing about which of several records it is. */
+/** Whether a refusal is final for a record. "Too large" or "malformed" doesn't say which of several records it means. */
 const isPermanent = ({ status, code = '' }: StoreResult, rowCount: number) =>
   permanentCodes.includes(code) || (rowCount === 1 && (status === 413 || code === 'INVALID_PARAMS'));
 

@@ -42,7 +42,7 @@ export function createRepairs(sync: SyncContext, owner: string) {
       // The user may have deleted a record while the lists were read.
       await ledger.whenWritten();
       const known = new Set([...locals, ...(await db.listOutbox(owner, store))].map(({ id }) => id));
-      // What was on its way from the cloud when the studio ended comes with the next pull.
+      // Records that were on their way from the cloud when the studio ended come with the next pull.
       const missing = metas.filter(({ id, incomingHash }) => !incomingHash && !known.has(id)).length;
       return { missing, localCount: locals.length, metaCount: metas.length };
     } catch (error) {
@@ -51,7 +51,7 @@ export function createRepairs(sync: SyncContext, owner: string) {
     }
   }
 
-  /** What was saved on two devices before they first met is kept once, as the cloud has it. */
+  /** Records that were saved on two devices before they first met are kept once, as the cloud has them. */
   async function dropDuplicates(adapter: SyncAdapter, inCloud: ReadonlySet<string>) {
     const { store, dedupeKey } = adapter;
     if (!dedupeKey) return;
@@ -143,7 +143,7 @@ export function createRepairs(sync: SyncContext, owner: string) {
     }
   }
 
-  /** What a start has to do first. */
+  /** The work that a start has to do first. */
   async function catchUp() {
     const unmerged = await unmergedOf(sync.adapters);
     if (unmerged.length > 0) await fullMerge(unmerged);

@@ -52,7 +52,7 @@ async function resolveHash(hash: string): Promise<CloudRef> {
   }
 }
 
-/** What the cloud has of a file that is gone from this machine. */
+/** The hash under which the cloud has a file that is gone from this machine. */
 async function uploadedHashOf(path: string): Promise<string | undefined> {
   const { cloudMedia } = platformHost;
   const named = /([a-f0-9]{64})[^\\/]*$/.exec(path)?.[1];
