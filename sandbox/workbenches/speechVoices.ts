@@ -100,6 +100,9 @@ async function formProblem(sample: Uint8Array): Promise<SandboxReply | undefined
 const timeText = (time: number) =>
   new Date(time + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ');
 
+/** The better model speaks only with these of the ready-made ones. */
+const plusVoices = ['longanyang', 'longanhuan'];
+
 /** Why a voice can't speak, or not with that model. */
 export function voiceProblem(
   { site, taskSeconds }: SandboxContext,
@@ -108,9 +111,11 @@ export function voiceProblem(
 ): string | undefined {
   const made = site.madeVoices[id];
   if (!made) {
-    const isOf = (voices: readonly { id: string }[]) => voices.some(voice => voice.id === id);
-    const isPreset = model?.startsWith('cosyvoice') ? isOf(cosyVoiceVoices) : isOf(qwenTtsVoices);
-    return isPreset ? undefined : 'no such voice';
+    if (model === 'cosyvoice-v3-plus' && !plusVoices.includes(id)) {
+      return '[cosyvoice:]Engine return error code: 418';
+    }
+    const voices = model?.startsWith('cosyvoice') ? cosyVoiceVoices : qwenTtsVoices;
+    return voices.some(voice => voice.id === id) ? undefined : 'no such voice';
   }
   if (model && made.target_model !== model) return `the voice speaks only with ${made.target_model}`;
   return statusOf(made, taskSeconds) === 'OK' ? undefined : 'the voice is still being reviewed';
