@@ -4,7 +4,7 @@ import type { GenerationParams } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
 import { isGatewayAsset, needsHosting, storedSize } from '../../media/hosting';
 import { mediaUrlToBlob } from '../../media/loadMedia';
-import { edgeProblem } from '../../media/mediaLimits';
+import { type EdgeLimits, edgeProblem } from '../../media/mediaLimits';
 import { measureImageSize, measureVideoSize, probeMediaSeconds } from '../../media/probes';
 
 /** Material that shows a real person goes through a review, which takes less than the models themselves do. */
@@ -36,8 +36,8 @@ export function checkRealPersonMediaFormat(
   }
 }
 
-function checkEdges(size: Size | undefined, label: string): void {
-  const problem = size && edgeProblem(`真人素材${label}`, size, edges);
+function checkEdges(size: Size | undefined, label: string, limits: EdgeLimits = edges): void {
+  const problem = size && edgeProblem(`真人素材${label}`, size, limits);
   if (problem) throw new Error(problem);
 }
 
@@ -74,8 +74,11 @@ export async function checkRealPersonMedia({
   const known = <Value>(measuring: Promise<Value>) => measuring.catch(() => undefined);
 
   async function checkImage(url: string) {
+    const size = await known(measureImage(url));
+    // It leaves in a format and size that the review takes.
+    if (needsHosting(url)) return checkEdges(size, '图片', { ...edges, maxEdge: Infinity });
     checkRealPersonMediaFormat(url, imageExtensions, '图片', 'jpeg/png/webp/bmp/tiff/gif/heic/heif');
-    checkEdges(await known(measureImage(url)), '图片');
+    checkEdges(size, '图片');
   }
 
   async function checkVideo(url: string) {

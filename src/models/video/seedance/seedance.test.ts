@@ -215,6 +215,18 @@ describe('real-person material', () => {
     else await check;
   });
 
+  it.each([
+    ['asset://D/wide.avif', 6240, undefined],
+    ['asset://D/wide.png', 8000, '宽高比'],
+    ['https://a.test/wide.png', 6240, '每边需在 300–6000px 之间'],
+    ['https://a.test/a.avif', 1280, '当前: avif'],
+  ])('a picture at %s, %d wide, as it will be when it leaves', async (url, width, problem) => {
+    const measureImage = async () => ({ width, height: 2656 });
+    const check = checkRealPersonMedia({ images: [url], videos: [], measureImage });
+    if (problem) await expect(check).rejects.toThrow(problem);
+    else await check;
+  });
+
   it('is registered where it isn’t yet, in its place', async () => {
     const creator = vi.fn(async (_base, _key, urls: readonly string[]) =>
       urls.map(url => `asset://asset-${url}`),
