@@ -18,7 +18,16 @@ import { type PictureFields, startPictures, wishOf } from './imageResult';
 const addressesIn = ({ image = [] }: { model: string; image?: string | string[] }) =>
   [image].flat().filter(url => !url.startsWith('data:'));
 
-const price = ({ n = 1 }: { model: string; n?: number }) => 0.04 * n;
+/** A filter holds it back: the answer has the status of a success, and costs nothing. */
+const isHeldBack = ({ model, prompt }: { model: string; prompt: string }) =>
+  model.includes('seedream') && prompt.includes('违规画面');
+const heldBack = {
+  code: 'OutputImageSensitiveContentDetected',
+  message: 'The request failed because the output image may contain sensitive information.',
+};
+
+const price = ({ n = 1, ...body }: { model: string; prompt: string; n?: number }) =>
+  isHeldBack(body) ? 0 : 0.04 * n;
 
 /** The images API. Its answers hold the pictures or say where they are, as each model's maker does. */
 export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
@@ -26,6 +35,7 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
     body: PictureFields & { model: string; n?: number; response_format?: string },
     request: SandboxRequest,
   ): Promise<SandboxReply> {
+    if (isHeldBack(body)) return json({ data: [{ error: heldBack }] });
     const [first] = [body.image ?? []].flat();
     const wish = { ...wishOf(body), source: context.media.keepSent(first) };
     const { wishes, urls } = startPictures(context, request, body, wish, body.n);

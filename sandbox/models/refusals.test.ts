@@ -139,6 +139,12 @@ test.each<[string, path: string, refused: () => Body | Promise<Body>, taken: () 
     () => drawn('z-image-turbo', '2720x1536'),
   ],
   [
+    'fewer pixels than the model makes',
+    ark,
+    () => drawn('doubao-seedream-4-5-251128', '1024x1024', official),
+    () => drawn('doubao-seedream-5-0-pro-260628', '1024x1024', official),
+  ],
+  [
     'a name of the platform overseas',
     ark,
     () => drawn('seedream-4-5-251128', '2048x2048', official),

@@ -1,5 +1,5 @@
 import type { SandboxContext } from '../context';
-import { fingerprint, json, type SandboxRequest } from '../router';
+import { fingerprint, json, type RouteHandler } from '../router';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 
 /** On the basic level. */
@@ -9,16 +9,20 @@ const mostPerMinute = 3;
 const minuteOf = (taskSeconds: number) => taskSeconds * 1000;
 
 /** The asset library of the Ark platform: portraits are registered, and usable once they have been reviewed. */
-export function addArkAssetRoutes({ router, site, taskSeconds }: SandboxContext): void {
+export function addArkAssetRoutes({ router, site, media, taskSeconds }: SandboxContext): void {
   const refuse = (status: number, Code: string, Message: string) =>
     json({ ResponseMetadata: { Error: { Code, Message } } }, status);
   const succeed = (Result: unknown) => json({ ResponseMetadata: {}, Result });
 
-  const actions: Record<string, (request: SandboxRequest) => ReturnType<typeof json>> = {
-    CreateAsset(request) {
-      const { GroupId, URL: address, AssetType } = request.json();
-      if (!GroupId || !AssetType || !/^https?:/.test(String(address))) {
+  const actions: Record<string, RouteHandler> = {
+    async CreateAsset(request) {
+      const { GroupId, URL: address, AssetType } = request.json<Record<string, string | undefined>>();
+      if (!GroupId || !AssetType || !address) {
         return refuse(400, 'InvalidParameter', 'GroupId, URL and AssetType are required');
+      }
+      // What lies elsewhere can't be fetched here.
+      if (address.startsWith(`${request.origin}/`) && !(await media.read(media.keepSent(address)))) {
+        return refuse(400, 'InvalidParameter.URL', 'The URL can not be downloaded.');
       }
       const assets = Object.values(site.arkAssets);
       if (assets.length >= mostAssets) {
@@ -42,10 +46,10 @@ export function addArkAssetRoutes({ router, site, taskSeconds }: SandboxContext)
     },
   };
 
-  router.on('POST /', request => {
+  router.on('POST /', (request, response) => {
     if (!hasVolcengineSignature(request))
       return refuse(401, 'SignatureDoesNotMatch', 'the signature is wrong');
     const act = actions[request.query.get('Action') ?? ''];
-    return act ? act(request) : refuse(400, 'InvalidAction', 'no such action');
+    return act ? act(request, response) : refuse(400, 'InvalidAction', 'no such action');
   });
 }

@@ -182,11 +182,17 @@ it('leaves a Gemini picture with the host, and never asks again for one that may
   expect(await gateways.tasks()).toHaveLength(before + 1);
 });
 
-it.each(['违规提示词', '违规画面', '没有画面'])(
-  'a Gemini picture that is held back costs nothing, and nobody is asked about paying twice: %s',
-  async prompt => {
-    const refused = generateGeminiImage(request('gemini-3-pro-image-preview', { prompt }));
-    const error = await refused.catch(given => given);
+it.each([
+  ['gemini-3-pro-image-preview', '违规提示词'],
+  ['gemini-3-pro-image-preview', '违规画面'],
+  ['gemini-3-pro-image-preview', '没有画面'],
+  ['seedream-4-5-251128', '违规画面'],
+])(
+  'a picture that is held back costs nothing, and nobody is asked about paying twice: %s %s',
+  async (model, prompt) => {
+    const make = model.startsWith('gemini') ? generateGeminiImage : generateSeedreamOfficialImage;
+    const apiEndpoint = model.startsWith('gemini') ? gateways.address : undefined;
+    const error = await make(request(model, { prompt, apiEndpoint })).catch(given => given);
     expect([hasTaskFailed(error), mayBeCharged(error)]).toEqual([true, false]);
   },
 );
