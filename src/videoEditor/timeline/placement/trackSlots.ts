@@ -27,8 +27,8 @@ export function resolveNewTrackSlot({
 }
 
 /**
- * Where a new track opens. Texts lie on top, shapes behind them, and an effect just above the films: it acts on all that
- * is below it. Sound goes to the end.
+ * Where a new track opens. Texts lie on top, shapes behind all of them, and an effect just above the films there: it acts
+ * on all that is below it. Sound goes to the end.
  */
 export function defaultTrackSlot({
   tracks,
@@ -38,16 +38,16 @@ export function defaultTrackSlot({
   trackType: TrackType;
 }): number {
   const list = listTracks({ tracks });
-  const aboveFilms = list.findIndex(track => track.type === 'video');
+  const belowTexts = list.findLastIndex(track => track.type === 'text') + 1;
   switch (trackType) {
     case 'audio':
       return list.length;
     case 'text':
       return 0;
     case 'graphic':
-      return Math.min(aboveFilms, list.findLastIndex(track => track.type === 'text') + 1);
+      return belowTexts;
     default:
-      return aboveFilms;
+      return list.findIndex((track, index) => track.type === 'video' && index >= belowTexts);
   }
 }
 
