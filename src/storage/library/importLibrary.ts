@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage, failedAt } from '@/common/errors';
 import { isRecordId, newRecordId } from '@/common/recordId';
+import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia } from '../assets/persistMedia';
 import type { CloudSync } from '../cloudSync';
 import { platformMedia } from '../media/platformMedia';
@@ -108,8 +109,10 @@ export async function importLibrary(json: string, library: Library): Promise<Imp
   library.folders.applyPlacesFromCloud(places);
   for (const { id } of places) library.markDirty('library', id, 'put');
   report.failed = report.errors.length;
-  const found = files.length > 0 ? await platformMedia().checkAssetFiles?.(files) : [];
-  const missing = found?.filter(isThere => isThere === false).length;
+  // In the browser edition media come from the cloud.
+  const isOnDisk = platformHost.capabilities.localFiles && files.length > 0;
+  const found = isOnDisk ? await platformMedia().checkAssetFiles?.(files) : [];
+  const missing = found?.filter(isThere => !isThere).length;
   return missing ? { ...report, missing } : report;
 }
 

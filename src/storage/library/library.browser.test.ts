@@ -117,6 +117,14 @@ test('an exported library comes back whole; what is incomplete is named', async 
   await expect(library.importAssets('[')).rejects.toThrow(/^导入失败：/);
 });
 
+test('an import on another computer tells which media are missing there', async () => {
+  const found = { 'asset:///a.png': true, 'asset:///b.png': false, [`asset://${'c'.repeat(64)}.png`]: null };
+  const desktop = enterDesktop({ checkAssetFiles: async urls => urls.map(url => found[url] ?? null) });
+  const items = Object.keys(found).map((url, index) => item(`i${index}`, { url }));
+  expect(await library.importAssets(JSON.stringify(items))).toMatchObject({ success: 3, missing: 2 });
+  desktop.leave();
+});
+
 test('a backup brings the user’s own folders and categories along, and moves nothing that is here', async () => {
   const computer = (name: string) => {
     const folders = createLibraryFolderRegistry({
