@@ -74,6 +74,7 @@ export function TimeSpanChip({ token, nodeKey }: ChipProps) {
             ref={keepEvents}
             className={`ts-input ${styles.timeField}`}
             data-field={name}
+            size={4}
             inputMode="decimal"
             aria-label={label}
             placeholder={placeholder}
