@@ -3,15 +3,15 @@ import type { ProjectSync } from './cloud/projectSync';
 import type { ProjectSyncStatus } from './cloud/records';
 import { useOpenProject } from './open/openProject';
 
-/** What the rest of the studio asks of the desktop's project cloud sync. */
+/** The desktop's project cloud sync, as the rest of the studio knows it. */
 export interface ProjectCloudSync {
-  /** It is writing the project now, so that a save would come between. */
+  /** Whether the sync is writing the project now, so that a save would come between. */
   isBusy(projectId: string): boolean;
   /** Runs the work while the sync leaves the project alone. */
   hold<Result>(projectId: string, work: () => Promise<Result>): Promise<Result>;
   /** Looks whether the cloud has a newer version, and fetches it if this page holds the project's lock. */
   beforeOpen(projectId: string, holdsLock: boolean): Promise<void>;
-  /** Its push follows when the saves have ended. */
+  /** Notes a save; the push follows when no more saves come. */
   onLocalSaved(projectId: string): void;
   /** Pushes what waits at once; settles when that is done or the time is over. */
   flush(timeoutMs: number): Promise<void>;
@@ -44,7 +44,7 @@ export const isSaveHeld = (projectId: string): boolean =>
 
 interface ProjectSyncState {
   sync: ProjectSync | undefined;
-  /** Of the linked projects. */
+  /** The statuses of the linked projects. */
   statuses: ReadonlyMap<string, ProjectSyncStatus>;
 }
 

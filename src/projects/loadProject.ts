@@ -18,7 +18,7 @@ const log = createLog('loadProject');
  * whoever holds the project's lock; only then may loading also write what it mends.
  */
 export interface LoadOptions extends MirrorReadOptions {
-  /** Whoever loads it is about to save it: a mended copy would come between. */
+  /** The caller is about to save the project: a mended copy would come between. */
   savesItself?: boolean;
 }
 
@@ -42,7 +42,7 @@ export function createProjectLoader({
   const keepCopy = (projectId: string, record: StudioProject, failure: string) =>
     bodies.write(projectId, record).catch(error => log.warn(failure, error));
 
-  /** What opens is this device's copy, so the next save builds on that one's revision. */
+  /** This device's copy opens, so the next save builds on its revision. */
   async function adoptLocalCopy(projectId: string, { adoptRev }: LoadOptions) {
     if (!adoptRev) return;
     await neighbours.adoptLocalRevision(projectId).catch(error => log.warn('记本页基线失败', error));

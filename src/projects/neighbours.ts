@@ -16,7 +16,7 @@ export interface ProjectNeighbours {
   /** The video editor keeps a record under the project's id. */
   deleteCutProject(projectId: string): void;
 
-  /** What was ordered for its nodes is fetched for nobody any more. */
+  /** The project is gone: the results that were ordered for it aren't fetched any more. */
   forgetOrders(projectId: string): Promise<void>;
 
   /** Browser edition: the page's next save is based on the revision that is recorded for the local copy. */

@@ -41,7 +41,7 @@ export interface NodePatch {
   sizing?: Partial<Size>;
   /** False for what only changes the view of a node, or is reported by a run. */
   recordHistory?: boolean;
-  /** Whoever sends it has recorded the step itself. */
+  /** The sender has recorded the undo step itself. */
   isRecorded?: boolean;
 }
 

@@ -5,7 +5,7 @@ import { createProjectSaver, type ProjectPlaces, type ProjectSaver } from './sav
 
 /** Where project bodies are kept: this device, and from there a file each or the account's cloud. */
 export interface ProjectManager extends ProjectSaver, ProjectLoader {
-  /** One that never came to be goes from this device also when the cloud can't be asked. */
+  /** An abandoned project, which never came to be, goes from this device also when the cloud can't be asked. */
   deleteProject(projectId: string, options?: { isAbandoned?: boolean }): Promise<void>;
   /** The project as one JSON text. */
   exportProject(projectId: string): Promise<string>;

@@ -13,7 +13,7 @@ export interface ProjectContent {
   projectName: string;
   originality?: OriginalityLedger;
   cut?: ProjectCut;
-  /** Of the stored body that it has come from, as what follows. */
+  /** The history of the stored body that it comes from. */
   savedBy?: SavedBy;
   timestamp?: number;
   version?: string;

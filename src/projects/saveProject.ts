@@ -24,9 +24,9 @@ const log = createLog('saveProject');
 export interface LocalSave {
   /** How many embedded media have become files. */
   migratedMediaCount: number;
-  /** Those media by their data URLs. */
+  /** The migrated media by their data URLs. */
   mediaWriteback: ReadonlyMap<string, PersistedMedia>;
-  /** What was written. */
+  /** The body that was written. */
   projectData: StudioProject;
 }
 
@@ -39,7 +39,7 @@ export interface ProjectSaver {
   saveProjectLocal(projectId: string, content: ProjectContent): Promise<LocalSave>;
   /** Browser edition; does nothing on the desktop. */
   pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions): Promise<void>;
-  /** Both of the above. */
+  /** Saves here and pushes to the cloud. */
   saveProject(projectId: string, content: ProjectContent, options?: PushOptions): Promise<LocalSave>;
 }
 

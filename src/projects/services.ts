@@ -38,7 +38,7 @@ const save = createSaveCurrentProject({ document: openDocument, manager, index }
 
 const { saveSoon, saveDue } = createSaveSoon(save);
 
-/** Whoever has work for it takes it from nodeWork.ts. */
+/** For other rooms, nodeWork.ts hands this on. */
 export const nodeWork = createPageNodeWork(saveSoon);
 
 nodeWork.registerNodeWork(nodeWrites);

@@ -72,7 +72,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
 
     useOpenProject.setState({ isExporting: true });
     await (await import('../cut/projectCuts')).keepCut(projectId);
-    // What is on the canvas is what the user expects in the package, most of all when it can't be saved. The system's
+    // The package holds what is on the canvas, as the user expects, most of all when it can't be saved. The system's
     // dialog doesn't hold the studio, so by now the canvas may be another project's.
     const isOpen = currentProject()?.id === projectId;
     const unsaved = !isOpen || peekCanvasReadonly() || (await save()) ? undefined : canvasRecord();

@@ -78,7 +78,7 @@ export function createListActions({
     projectCloudSync.onLocalSaved(projectId);
   }
 
-  /** What another tab has open would be saved again, or lost under its user's hands. */
+  /** Refuses for a project that another tab has open: it would be saved again, or lost under its user's hands. */
   async function unlessOpen<Result>({ id, name }: ProjectListEntry, work: () => Promise<Result>) {
     const result = await borrowProjectLock(id, async () => ({ value: await work() }));
     if (!result) toast.warning(`「${name}」正在另一个标签页中打开或同步，没有删除。请先在那里关闭它`);
@@ -91,9 +91,9 @@ export function createListActions({
     const record = await manager.readLocalCopy(project.id).catch(() => null);
     const media = mediaOf(record);
     await manager.deleteProject(project.id);
-    // Its cloud copy stays, and can be downloaded again.
+    // The project's cloud copy stays, and can be downloaded again.
     await projectCloudSync.unlink(project.id).catch(error => log.warn('解绑失败', project.id, error));
-    // Newer than everything that it is to hide, also when a clock was wrong.
+    // The deletion is newer than everything that it is to hide, also when a clock was wrong.
     const deletedAt = Math.max(now(), project.deletedAt, project.lastModified + 1);
     saveTrashedProjects(without(readTrashedProjects(), project.id));
     saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
@@ -108,7 +108,7 @@ export function createListActions({
 
   async function purgeAll(projects: readonly TrashedProject[]) {
     const media: string[] = [];
-    // Another device may have taken some out of the bin long ago.
+    // Another device may have taken some projects out of the bin long ago.
     await index.readProjectsIndexMirror();
     for (const project of projects) {
       try {
@@ -118,7 +118,7 @@ export function createListActions({
         toast.failure(`「${project.name}」删除失败`, error);
       }
     }
-    // What it can't remove now, the next collection finds.
+    // Media that it can't remove now are found by the next collection.
     void sweepDeletedMedia(media);
   }
 

@@ -63,7 +63,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
       return (await manager.saveProject(projectId, content)).projectData;
     } catch (error) {
       await manager.deleteProject(projectId, { isAbandoned: true }).catch(() => undefined);
-      // Whoever looks for unlisted projects may have found it meanwhile.
+      // The search for unlisted projects may have found and listed it meanwhile.
       const projects = readProjectsList();
       const others = projects.filter(({ id }) => id !== projectId);
       if (others.length < projects.length) {

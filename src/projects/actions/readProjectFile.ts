@@ -16,7 +16,7 @@ export async function readProjectFile(
 
 /** What the user reads when an import has failed: whether it was the file, its age or the disk. */
 export function describeImportFailure(error: unknown): string {
-  // What isn't JSON is quoted in the parser's message, Chinese words as well.
+  // The parser's message quotes a text that isn't JSON, Chinese words as well.
   const message = error instanceof SyntaxError ? '' : errorMessage(error);
   if (/[\u4e00-\u9fff]/.test(message)) return message;
   if (message.startsWith('Unsupported project package version')) {

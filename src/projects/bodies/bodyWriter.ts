@@ -33,7 +33,7 @@ export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Optio
   let lastNumber = 0;
   let worker: Worker | undefined;
   let isGivenUp = false;
-  /** What the worker has: the items of the last task. */
+  /** The items that the worker has, from the last task. */
   let sent = new Set<number>();
 
   const post = (request: BodyRequest) => worker?.postMessage(request);
@@ -66,7 +66,7 @@ export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Optio
     });
   }
 
-  /** Nothing when there is no worker that could answer. */
+  /** The worker's answer; nothing when there is no worker that could give one. */
   async function runInWorker(record: StudioProject, projectId?: string): Promise<BodyReply | undefined> {
     if (isGivenUp) return undefined;
     try {

@@ -57,7 +57,7 @@ export function createLocalBodies(
       await database.getDB().catch(() => undefined);
       if (!database.isFallbackMode()) return 'database';
     }
-    // Another store may have been the one to find the damage, and has said nothing.
+    // Another store may have found the damage first, without telling the user.
     if (hasWarned) return 'settings';
     hasWarned = true;
     toast.warning(
@@ -79,18 +79,18 @@ export function createLocalBodies(
     }
   }
 
-  /** One that can be read again gets a project of its own, which the next start lists, before it is written over. */
+  /** A body that can be read again gets a project of its own, which the next start lists, before it is written over. */
   async function keepUnread(projectId: string, opened?: ProjectVersion) {
     if (!unread.has(projectId)) return;
     const body = readStoredBody(await fromDatabase(projectId));
-    // Its file may have been as new.
+    // No copy is needed when the file that was opened is as new.
     if (body && !(opened && surelyGoesBackOn(opened, body))) {
       const id = newProjectId();
       if (platformHost.kind === 'web') markProjectUnsynced(id, body.timestamp);
       const projectName = backupCopyName(body.projectName, new Date());
       await writer.store(id, withOwnLedger({ ...body, projectName }));
     }
-    // Not before: a full disk may have refused the copy.
+    // Forgotten only now: a full disk may have refused the copy.
     unread.delete(projectId);
   }
 

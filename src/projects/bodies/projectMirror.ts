@@ -26,7 +26,7 @@ export interface MirrorReadOptions {
   writable?: boolean;
 }
 
-/** Another device has saved the project, and that isn't known here. */
+/** Whether a save was refused because another device has saved the project, unknown to this one. */
 export const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
 /** The copies of project bodies outside the page: a file each below the storage root, or the account's cloud. */
@@ -63,7 +63,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** What full settings have no room for. */
+/** Versions for which full settings have no room. */
 const unstored = new Map<string, string>();
 
 /** Which version of a project's file this page knows, and when the record was saved that its content went into. */
@@ -118,7 +118,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     if (!answer.success) throw new Error(answer.error);
     const stored = readStoredBody(parse(answer.data));
     if (stored && !goesBackOn(record, stored)) return { unknown: stored };
-    // What is known already comes without its data.
+    // A version that is known already comes without its data.
     const isCurrent = answer.data
       ? stored && goesBackOn(stored, record)
       : knownFile(projectId).savedAt === timestamp;
@@ -156,7 +156,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     throw Object.assign(new Error(isNamed ? reason : `${cloudSaveFailed}：${reason}`), { code: answer.code });
   }
 
-  /** What the files are still to hold. An older version that was written again would pass for another computer's. */
+  /** Versions that the files are still to hold. An older one that was written again would pass for another computer's. */
   const due = new Map<string, StudioProject>();
   const batch = createDebouncedBatch<string, StudioProject>({
     intervalMs: batchInterval,
@@ -167,7 +167,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
           settle(projectId, record);
         }).catch(error => {
           if (isConflict(error)) {
-            // It stays in the database, and the loader settles it when the project opens again.
+            // The version stays in the database, and the loader settles it when the project opens again.
             settle(projectId, record);
             if (currentProject()?.id === projectId) projectSyncMarks.markProjectRemoteNewer(projectId);
             return;

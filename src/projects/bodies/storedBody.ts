@@ -28,7 +28,7 @@ function readLedger(stored: OriginalityLedger | undefined): OriginalityLedger | 
 }
 
 /**
- * What was stored as a project, which may be old, foreign or damaged. Null when it has no canvas: to open that would end
+ * Reads a stored project, which may be old, foreign or damaged. Null when it has no canvas: to open that would end
  * in an empty project over what is left of the real one.
  */
 export function readStoredBody(value: unknown): StudioProject | null {
@@ -48,16 +48,16 @@ export function readStoredBody(value: unknown): StudioProject | null {
 }
 
 export interface ForeignProject extends StudioProject {
-  /** Its file was damaged, and holds what could be read. */
+  /** The file was damaged, and this is what could be read of it. */
   isMended: boolean;
 }
 
-/** What came in a file and is to be a project of this device. */
+/** Reads a project that came in a file, to be one of this device. */
 export function readForeignBody(value: unknown): ForeignProject | null {
   const body = readStoredBody(value);
   if (body && isNewerBody(body)) throw new Error('项目由较新版本的 Tavrel 保存，请先更新 Tavrel');
   const nodes = body && mendNodes(body.nodes);
-  // Its history is that of another project.
+  // The file's history of saves is that of another project.
   return body && nodes && { ...body, savedBy: {}, nodes, isMended: nodes !== body.nodes };
 }
 

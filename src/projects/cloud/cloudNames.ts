@@ -7,7 +7,7 @@ import { savedAtOf } from './syncState';
 export type Named = Pick<ProjectListEntry, 'name' | 'coverPinned' | 'metaAt'>;
 
 /**
- * What the index in the cloud calls the projects, by their ids there. It alone knows when a project got its name: a
+ * The projects' names in the cloud's index, by their ids there. The index alone knows when a project got its name: a
  * commit carries the one that its device had, which may be an old one. Empty when it can't be read now.
  */
 export async function readCloudNames(

@@ -69,7 +69,7 @@ export function createLinking(
     await pusher.pushNow(id);
   }
 
-  /** What this device has of a cloud project. */
+  /** Where this device has its copies of cloud projects. */
   async function readPlaces() {
     const table = await links.all();
     const linked = new Map((await session.ownLinks()).map(([id, { cloudId }]) => [cloudId, id]));

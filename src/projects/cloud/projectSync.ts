@@ -85,7 +85,7 @@ export function createProjectSync(collaborators: SyncCollaborators) {
 
     onMediaReady: (hash: string) =>
       completeCovers(hash).catch(error => log.warn('封面补上失败', hash.slice(0, 12), error)),
-    /** What has failed for one of these reasons needn't wait any longer. */
+    /** Pushes projects that have failed for one of these reasons: they needn't wait any longer. */
     pushFailed(...codes: string[]) {
       for (const [id, { error = '' }] of session.statuses())
         if (codes.includes(error)) void pusher.pushNow(id);

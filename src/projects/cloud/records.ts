@@ -33,16 +33,16 @@ export interface CloudProjectEntry extends CloudProjectView {
   bound: boolean;
   thumbnail: string | null;
   label: '已在本机' | '未下载';
-  /** Its id is taken on this device, so a download makes a copy that is not synced. */
+  /** The project's id is taken on this device, so a download makes a copy that is not synced. */
   copyOnly: boolean;
 }
 
 /** Ties a project on this device to its cloud copy. */
 export interface ProjectCloudLink {
-  /** Only this account syncs the project. */
+  /** The one account that syncs the project. */
   owner: string;
   cloudId: string;
-  /** Of the last push or pull; 0 before the first. */
+  /** The revision of the last push or pull; 0 before the first. */
   rev: number;
   syncedAt: number;
   /** When the project was last saved here, as far as that came after the sync began to follow it. */

@@ -11,7 +11,7 @@ import type { ProjectStorageClient } from './storageClient';
 /** The projects on this device. */
 export interface LocalProjects {
   list(): ProjectListEntry[];
-  /** Nothing for a project in the recycle bin. */
+  /** Answers nothing for a project in the recycle bin. */
   entry(id: string): ProjectListEntry | undefined;
   isTrashed(id: string): boolean;
   load(id: string): Promise<StudioProject | null>;
@@ -84,7 +84,7 @@ function createHolds() {
   };
 }
 
-/** What the pieces of one account's sync share, from its start to its stop. */
+/** The state that the pieces of one account's sync share, from its start to its stop. */
 export function createSyncSession(collaborators: SyncCollaborators) {
   const { owner, links, onStatuses } = collaborators;
   const writes = createHolds();
@@ -94,7 +94,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
 
   const isUploading = (id: string) => statuses.get(id)?.status === 'uploading';
 
-  /** Only the end of its uploads makes an uploading project a synced one, and says so with `isFinal`. */
+  /** Shows new statuses. An uploading project becomes a synced one only at the end of its uploads, by `isFinal`. */
   function setStatuses(
     news: Iterable<readonly [id: string, status: ProjectSyncStatus | undefined]>,
     { isFinal = false } = {},
@@ -138,7 +138,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
     holdsSaves: writes.has,
     /** Saves and pushes of the project wait meanwhile. */
     hold: writes.during,
-    /** Only pushes wait: nobody knows when a question is answered, and results that were paid for come meanwhile. */
+    /** Holds pushes alone: nobody knows when a question is answered, and results that were paid for come meanwhile. */
     holdPushes: questions.during,
 
     async ownLink(id: string): Promise<ProjectCloudLink | undefined> {

@@ -36,12 +36,12 @@ const hostStatuses: Record<string, number> = {
   BODY_CORRUPT: 422,
 };
 
-/** Of the object storage's statuses only "not found" is final: the others pass with a fresh credential. */
+/** The host's failure as a status. Of the object storage's only "not found" is final: a fresh credential mends the others. */
 const hostFailure = ({ code }: CloudFailure) => failure(code, code === 'COS_404' ? 404 : hostStatuses[code]);
 
 export type ProjectStorageClient = ReturnType<typeof createProjectStorageClient>;
 
-/** One account's projects in the cloud. Its failures are answers. */
+/** One account's projects in the cloud. Failures come as answers, not as exceptions. */
 export function createProjectStorageClient(owner: string, overrides: Partial<Roads> = {}) {
   const {
     adminApi = platformHost.http.adminApi,

@@ -61,7 +61,7 @@ windows.addEventListener('message', ({ data: { question, answer } }: MessageEven
   if (!answer) windows.postMessage({ question, answer: [...heldHere()] });
 });
 
-/** What all windows only hold. */
+/** Media that windows hold without having stored them. */
 async function collectHeld(): Promise<Set<string>> {
   const found = heldHere();
   const question = crypto.randomUUID();

@@ -11,7 +11,7 @@ export async function listCutsAtRisk(): Promise<string[]> {
   if (await canReadDatabases()) return [];
   const names: string[] = [];
   for (const { id, name } of await listProjectsWithCutFiles()) {
-    // What can't be read now may lack the cut.
+    // A project that can't be read now may lack the cut.
     const stored = await projectMirror.readProjectMirror(id).catch(() => null);
     if (!readStoredBody(stored)?.cut) names.push(name);
   }

@@ -11,7 +11,7 @@ import { PrivateFileAdapter } from '@/common/PrivateFileAdapter';
 /** One of the video editor's records. This room carries them without looking further into them. */
 export type EditorRecord = { id: string } & Record<string, unknown>;
 
-/** What the editor has stored of one project. */
+/** One project's records in the editor's databases. */
 export interface EditorCut {
   project: Record<string, unknown>;
   media: EditorRecord[];
@@ -46,7 +46,7 @@ export const cutFilesOf = (projectId: string) => new PrivateFileAdapter(mediaDir
 
 const readStickers = async () => (await stickerLists.get(stickerListKey))?.stickers ?? [];
 
-/** Nothing where there is no cut, or only a damaged one. */
+/** Reads a project's cut; nothing where there is none, or only a damaged one. */
 export async function readEditorCut(projectId: string): Promise<EditorCut | undefined> {
   const databases = await indexedDB.databases();
   if (!databases.some(({ name }) => name === EDITOR_DB_NAMES.projects)) return undefined;

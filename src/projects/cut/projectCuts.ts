@@ -45,7 +45,7 @@ const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
 /** Stands in its place when the editor has begun anew, since the project's cut could not be read. */
 const begunAnew = '';
 const noteKnownHash = (projectId: string, { hash }: ProjectCut) => writeSetting(markOf(projectId), hash);
-/** What the editor has stored is a later state of the project's cut. Otherwise `prepareCut` settles which one counts. */
+/** Whether the editor's cut is a later state of the project's. Otherwise `prepareCut` settles which one counts. */
 const isSuccessorOf = (known: ProjectCut | undefined, projectId: string) =>
   !known || readKnownHash(projectId) === known.hash;
 
@@ -136,7 +136,7 @@ const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | 
     projectCloudSync.onLocalSaved(projectId);
   });
 
-/** What the project has of its cut, and the cut with all that the editor has stored of it since. */
+/** The cut as the project knows it, and with all that the editor has stored of it since. */
 async function readCuts(projectId: string): Promise<Record<'known' | 'latest', ProjectCut | undefined>> {
   const { cut: known } = isOpen(projectId)
     ? useOpenProject.getState()
@@ -218,7 +218,7 @@ export const keepCut = (projectId: string): Promise<void> =>
 export async function takeCutForCopy(projectId: string): Promise<CutForCopy> {
   await saveWorkbenches();
   try {
-    // Not `inTurn`: what is before it may wait for the user's answer.
+    // Read out of turn: the work before this may wait for the user's answer.
     const { known, latest: cut } = await readCuts(projectId);
     const media = (await readEditorCut(projectId))?.media ?? [];
     const isWhole = cut && isSuccessorOf(known, projectId) && media.every(({ id }) => cut.media[id]);
@@ -246,7 +246,7 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
       toast.warning('剪辑由较新版本的 Tavrel 保存，请先更新 Tavrel', 8000);
       return false;
     }
-    // What the editor begins now is no later state of this cut, whose file may still come.
+    // The cut that the editor begins now is no later state of this one, whose file may still come.
     if ([null, cut.hash].includes(readKnownHash(project.id))) writeSetting(markOf(project.id), begunAnew);
     const own = await readEditorCut(project.id);
     return confirmDialog({
@@ -286,7 +286,7 @@ const hasCut = async (projectId: string, { hash }: ProjectCut) =>
 /** Gives the editor the open project's cut where that has moved on, and loses neither when both have. */
 async function settle(project: { id: string; name: string }): Promise<boolean> {
   if (!isOpen(project.id)) return false;
-  // One that could not be saved has been taken back meanwhile.
+  // A cut that could not be saved has been taken back meanwhile.
   const { cut } = useOpenProject.getState();
   return (
     !cut || (await hasCut(project.id, cut)) || (await goOnWithOwn(project.id, cut)) || restore(project, cut)

@@ -4,7 +4,7 @@ export interface LeaveGuard {
   save(): Promise<unknown>;
   /** Saves and closes. False when it stays open. */
   leave(): Promise<boolean>;
-  /** It holds what `save` doesn't store. */
+  /** Whether the tool holds anything that `save` doesn't store. */
   holdsUnsaved?(): boolean;
 }
 

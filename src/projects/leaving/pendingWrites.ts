@@ -13,7 +13,7 @@ export function joinPendingWrites(write: () => Promise<unknown>): () => void {
   return () => void writes.delete(write);
 }
 
-/** One store that fails keeps none of the others from writing. */
+/** Has all stores write. One that fails keeps none of the others from it. */
 export async function writePending(): Promise<void> {
   await Promise.all(
     [...writes].map(async write => {

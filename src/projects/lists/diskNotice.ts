@@ -1,6 +1,6 @@
 import { toast } from '@/kit/dialogs/toast';
 
-/** What the storage root didn't take when it was last tried, projects by their ids, and how each is written again. */
+/** The records that the storage root has refused, projects by their ids, and how each is written again. */
 const unwritten = new Map<string, () => void>();
 
 /**

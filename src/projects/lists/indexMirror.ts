@@ -82,7 +82,7 @@ function createIndexMirror(): IndexMirror {
   let lastWritten: { owner: string; payload: string } | undefined;
   let running: Promise<void> | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Another number after each reset, so that a write of the account before isn't tried again. */
+  /** Counts the resets, so that a write of the account before isn't tried again. */
   let epoch = 0;
 
   /** True when nothing is left to do. */

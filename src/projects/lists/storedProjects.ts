@@ -16,12 +16,12 @@ export interface DiskAuthority {
   trashedIds: string[];
 }
 
-/** What projects there are, wherever they are stored. Nothing here fails: it answers what could be read. */
+/** Finds the projects, wherever they are stored. Nothing here fails: the answer is what could be read. */
 export interface StoredProjects {
-  /** Without those in the recycle bin. */
+  /** Lists the projects without those in the recycle bin. */
   listAllProjectMetas(): Promise<ProjectListEntry[]>;
   listAllProjectIds(): Promise<string[]>;
-  /** What the mirror says of the projects. */
+  /** Reads what the mirror says of the projects. */
   loadDiskAuthority(): Promise<DiskAuthority>;
 }
 
@@ -46,7 +46,7 @@ function withListed(entry: ProjectListEntry, listed: ProjectListEntry | undefine
 
 export function createStoredProjects({ bodies, mirror, index }: Collaborators): StoredProjects {
   async function readMirrors() {
-    // What the index says of deletions is in the local lists once it was read.
+    // Once the index was read, its deletions are in the local lists.
     const projects = (await index.readProjectsIndexMirror())?.projects ?? [];
     const tombstones = readProjectTombstones();
     const trashedIds = readTrashedProjects().map(({ id }) => id);

@@ -10,7 +10,7 @@ import { yieldToPage } from '../yieldToPage';
 
 const log = createLog('backfill');
 const done = 'done';
-/** Of runs that could write nothing. */
+/** How often a run may write nothing before it is given up. */
 const mostAttempts = 3;
 
 interface Collaborators {

@@ -18,7 +18,7 @@ export async function healProjectList({ stored, index }: Collaborators, isFirst 
     return undefined;
   });
   if (!ids) return;
-  // They have just been merged with those of the account's other devices.
+  // The lists have just been merged with those of the account's other devices.
   if (platformHost.kind === 'web') adoptStoredLists();
   const readListed = () => new Set(readProjectsList().map(({ id }) => id));
   const before = readListed();
@@ -27,6 +27,6 @@ export async function healProjectList({ stored, index }: Collaborators, isFirst 
   const found = metas.filter(({ id }) => !listed.has(id));
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
   const projects = [...readProjectsList(), ...found];
-  // Also writes the index where there is none yet.
+  // The first time, this also writes the index where there is none yet.
   if (projects.length > 0 && (found.length > 0 || isFirst)) index.persistProjectsIndex(projects);
 }

@@ -10,7 +10,7 @@ import { healProjectList } from './heal';
 
 const healPause = 30_000;
 const healEvery = 60_000;
-/** What a page writes counts as named for 10 minutes after its last sign of life. */
+/** How often a page shows that it lives: files that it writes are spared for 10 minutes after its last sign. */
 const notePause = 5 * 60_000;
 
 const backfill = (options?: { isNewRoot: boolean }) =>

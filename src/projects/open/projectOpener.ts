@@ -70,7 +70,7 @@ export function createProjectOpener({
   saveDue,
   locks,
 }: Collaborators): ProjectOpener {
-  /** Of the open project; another one waits until this has been opened or has failed. */
+  /** The open project's lock; that of the next one is noted when it has opened. */
   let heldLock: ProjectTabLock | null = null;
   const opening = createSingleFlight<string, boolean>();
   const inTurn = createSerialQueue();

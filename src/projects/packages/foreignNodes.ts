@@ -9,7 +9,7 @@ import { isRecord } from '@/common/isRecord';
 import type { StudioProject } from '../records';
 import { ownAddress } from './ownAddress';
 
-/** What only the studio that ran something may say of the run. */
+/** Fields about a run, which only the studio that ran it may set. */
 const ownFields: ReadonlySet<string> = new Set([
   ...workingFields,
   ...errorFields,

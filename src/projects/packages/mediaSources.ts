@@ -17,7 +17,7 @@ export interface MediaSource {
   hash: string;
   size: number;
   mimeType: string;
-  /** Of a type that the asset store knows, without the dot. */
+  /** An extension that the asset store knows, without the dot. */
   extension: string;
   open(): Promise<ReadableStream<Uint8Array>>;
 }

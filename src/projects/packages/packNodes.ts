@@ -15,7 +15,7 @@ export interface PackedMedium {
 
 /** What gathers while nodes are packed. */
 export interface PackingContext {
-  /** By bundle URI: the same bytes are packed once. */
+  /** The packed media by bundle URI: the same bytes are packed once. */
   media: Map<string, PackedMedium>;
   /** Addresses that could not be read. They stay in the nodes. */
   skipped: Set<string>;

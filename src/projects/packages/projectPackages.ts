@@ -27,7 +27,7 @@ interface Collaborators extends Pick<ProjectLoader, 'loadProject'> {
   assets: AssetStore;
 }
 
-/** What reads and writes the archives loads with the first of them: most starts of the studio need none. */
+/** Reads and writes project packages. The code for archives loads with the first of them: most starts need none. */
 export function createProjectPackages({ loadProject, assets }: Collaborators): ProjectPackages {
   async function write(projectId: string, output: WritableStream<Uint8Array>, unsaved?: StudioProject) {
     const project = unsaved ?? (await loadProject(projectId));

@@ -12,7 +12,7 @@ import { askConflictChoice } from './conflictChoice';
 import { createPushQueue } from './pushQueue';
 import { describeSaveFailure } from './saveError';
 
-/** Both versions stay as they are; the project asks again when it opens. */
+/** Puts a conflict off: both versions stay as they are, and the project asks again when it opens. */
 export function deferConflict(projectId: string) {
   projectSyncMarks.markProjectSyncDeferred(projectId);
   markProjectUnsynced(projectId, Date.now());
@@ -41,7 +41,7 @@ export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborator
   let isGivingWay = false;
 
   async function takeCopy(projectId: string, choice: 'reload' | 'fork') {
-    // One that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
+    // A save that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
     await untilSaved();
     if (choice === 'reload') await neighbours.reloadAfterSaveConflict(projectId);
     else await neighbours.forkCurrentProjectAsNew();

@@ -5,7 +5,7 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { PersistedMedia } from './embeddedMedia';
 
-/** What a node keeps of a file. */
+/** The fields by which a node knows its file. */
 export type StoredFile = Pick<PersistedMedia, 'assetUrl' | 'filePath' | 'assetId'> & { hash?: string };
 
 type Writeback = ReadonlyMap<string, StoredFile>;
@@ -35,7 +35,7 @@ function moveIntoFiles(data: CanvasNodeData, writeback: Writeback): CanvasNodeDa
     const addresses = mapList(list, address => addressOf(address, writeback) as string);
     if (addresses !== list) changes[field] = addresses;
   }
-  // It comes back when the run that is to replace it fails.
+  // The previous result comes back when the run that is to replace it fails.
   const { previousResult } = data;
   const moved = previousResult && moveIntoFiles(previousResult, writeback);
   if (moved !== previousResult) changes.previousResult = moved;

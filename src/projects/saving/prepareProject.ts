@@ -22,7 +22,7 @@ export interface PreparedProject {
   changed: boolean;
   /** How many embedded media have become files. */
   migratedMediaCount: number;
-  /** Those media by their data URLs. */
+  /** The migrated media by their data URLs. */
   base64ToPersistedMedia: ReadonlyMap<string, PersistedMedia>;
   getSizeEstimate(): SizeEstimate;
 }
@@ -86,7 +86,7 @@ function prepareNode(node: CanvasNode, fileOf: FileOfMedium): CanvasNode {
 }
 
 /**
- * What was prepared before. The canvas makes a new object for each change, so a save costs what has changed since the
+ * Items that were prepared before. The canvas makes a new object for each change, so a save costs what is new since the
  * last one.
  */
 const preparedItems = new WeakMap<object, object>();

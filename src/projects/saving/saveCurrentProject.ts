@@ -25,7 +25,7 @@ const log = createLog('saveCurrentProject');
 export interface SaveOptions {
   /** Also draws the list of projects anew, not only what is stored of it. Default true. */
   updateProjectListState?: boolean;
-  /** False for whoever needs it on this device only: the upload may be slow, or ask the user. */
+  /** False when the save is needed on this device only: the upload may be slow, or ask the user. */
   awaitsCloud?: boolean;
 }
 
@@ -48,7 +48,7 @@ interface Snapshot extends Pick<DocumentStore, 'nodes' | 'connections' | 'origin
   savedBy: SavedBy | undefined;
 }
 
-/** What one save came to. A push goes on after it. */
+/** How a save ended. Its push goes on afterwards. */
 interface Outcome {
   isSaved: boolean;
   pushed?: Promise<boolean>;
@@ -57,7 +57,7 @@ interface Outcome {
 export function createSaveCurrentProject({ document, manager, index }: Collaborators): SaveCurrentProject {
   const cloud = createCloudPush({ ...manager, untilSaved: () => running });
   const isHeld = (projectId: string) => isSaveHeld(projectId) || cloud.isGivingWay();
-  /** What was asked for during a save, of each project the last state. */
+  /** States whose save was asked for during another save, of each project the last. */
   const waiting = new Map<string, Snapshot>();
   let running: Promise<ReadonlyMap<string, Outcome>> | undefined;
   let showsList = false;
@@ -106,7 +106,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       readProjectsList().map(entry => (entry.id === project.id ? update(entry) : entry)),
       isShown,
     );
-    // It may have another name by now.
+    // The project may have another name by now.
     patchOpenProject(project.id, update(currentProject() ?? project));
   }
 
@@ -139,7 +139,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
 
   async function saveWaiting() {
     const outcomes = new Map<string, Outcome>();
-    // Also finds what is added meanwhile.
+    // The loop also finds states that are added meanwhile.
     for (const [projectId, snapshot] of waiting) {
       waiting.delete(projectId);
       outcomes.set(projectId, isHeld(projectId) ? { isSaved: false } : await save(snapshot));

@@ -13,7 +13,7 @@ import { projectManager } from '../services';
 const log = createLog('saveCurrentProject');
 const everyMs = 60_000;
 
-/** They wait for their next opening, which asks the user. */
+/** Projects in conflict, which wait for their next opening to ask the user. */
 const conflicting = new Set<string>();
 
 async function upload(projectId: string) {

@@ -19,7 +19,7 @@ export interface TransferRequest {
   selectedNodeIds: readonly string[];
   sourceConnections: CanvasConnection[];
   targetProjectId: string;
-  /** They keep their ids, as far as those are free there: what is under way for them finds them by that. */
+  /** The nodes keep their ids, as far as those are free there: work that is under way finds them by that. */
   isMove?: boolean;
 }
 
@@ -29,7 +29,7 @@ export type TransferResult =
       targetProjectName: string;
       addedNodeIds: string[];
       newTargetNodeCount: number;
-      /** What the nodes are called there, by the ids that they had. */
+      /** The nodes' ids in the target, by the ids that they had. */
       idMap: IdMap;
     }
   | { ok: false; error: string };

@@ -19,7 +19,7 @@ import {
 const log = createLog('crossProject');
 
 const collaborators: TransferCollaborators = {
-  // Its revision is recorded: what can't be uploaded at once builds on that later.
+  // The project's revision is recorded: a save that can't be uploaded at once builds on that later.
   load: id => projectManager.loadProject(id, { adoptRev: true, writable: true, savesItself: true }),
   async save(id, content) {
     const isWaiting = hasUnsyncedLocalCopy(id);
@@ -28,7 +28,7 @@ const collaborators: TransferCollaborators = {
     try {
       await projectManager.pushProjectToCloud(id, projectData);
     } catch (error) {
-      // They are safe on this device, and go up with the next try.
+      // The nodes are safe on this device, and go up with the next try.
       if (!isConflict(error)) return log.warn('已存本机，上云稍后重试', id, error);
       // Another device has changed the project, and its version may be the one that stays: the nodes don't leave their own.
       if (before) await projectManager.saveProjectLocal(id, before);

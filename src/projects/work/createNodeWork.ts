@@ -39,7 +39,7 @@ interface Piece extends RunningNodeWork {
   nodeId: string;
   endsWith: NodeWorkKind<unknown>['endsWith'];
   readonly isStopped: boolean;
-  /** Its node has been on the canvas. */
+  /** Whether the work's node has been on the canvas. */
   wasPresent: boolean;
 }
 
@@ -74,7 +74,7 @@ export function createNodeWork(collaborators: Collaborators) {
   const lockNow = ({ lock, projectId, nodeId }: Piece) => lockIn(projectNow(projectId, nodeId), lock);
   const findRunning = (lock: string) => [...running].findLast(piece => lockNow(piece) === lock);
 
-  /** What this window makes for the nodes goes to their new project. */
+  /** Leads this window's work for moved nodes to their new project. */
   function followMove({ nodeIds, from, to }: Move) {
     for (const nodeId of nodeIds) {
       moved.set(placeKey(from, nodeId), to);
@@ -134,7 +134,7 @@ export function createNodeWork(collaborators: Collaborators) {
     for (const lock of held) if (workOfLock(lock)?.projectId === id) void follow(lock);
   }
 
-  /** What another window does for the open project ends there, maybe with that window. */
+  /** Waits for another window's work for the open project, which ends there, maybe with that window. */
   async function follow(lock: string) {
     const work = workOfLock(lock);
     if (!work || !locks || findRunning(lock) || followed.has(lock)) return;
@@ -220,7 +220,7 @@ export function createNodeWork(collaborators: Collaborators) {
     };
 
     async function work() {
-      // One that was stopped may take a moment to end.
+      // Earlier work that was stopped may take a moment to end.
       await earlier?.ended;
       await runSolely(locks, lock, async () => {
         try {
@@ -229,7 +229,7 @@ export function createNodeWork(collaborators: Collaborators) {
         } catch (error) {
           if (!signal.aborted) log.error(`${kind.name} 失败`, error);
         }
-        // Whoever waits for the end finds all outcomes in the store.
+        // All outcomes are in the store before the work counts as ended.
         await Promise.all(landings);
       });
     }
@@ -309,7 +309,7 @@ export function createNodeWork(collaborators: Collaborators) {
       for (const lock of locks ? await heldLocks(locks) : []) {
         const work = workOfLock(lock);
         if (work?.projectId !== from || !nodeIds.includes(work.nodeId)) continue;
-        // Whoever opens the other project must not take it for work that was left behind.
+        // A window that opens the other project must not take this for work that was left behind.
         void locks?.request(lockIn(to, lock), { mode: 'shared' }, () => untilFree(locks, lock));
       }
       for (const entry of await collaborators.store.all()) {

@@ -14,7 +14,7 @@ const log = createLog('nodeWork');
 /** A node that was deleted for good never takes its outcomes. */
 const keptWithoutNodeMs = 30 * 24 * 60 * 60 * 1000;
 const keptMarks = 10;
-/** What the open project's runs write goes through here: a database that hangs must not hold it up. */
+/** How long a read may take: a database that hangs must not hold up the open project's runs, which write through here. */
 const readMs = 10_000;
 
 interface Collaborators {
@@ -52,7 +52,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     return node?.type === 'group' ? undefined : node;
   }
 
-  /** What changes nothing leaves the node as it is. */
+  /** Writes to a node; a patch that changes nothing leaves it as it is. */
   function write(node: CanvasNode, patch: NodePatch): void {
     if (Object.entries(patch).every(([field, value]) => Object.is(node.data[field], value))) return;
     const { data } = withData(node, patch);
@@ -70,7 +70,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     (kindOf(entry.kind)?.reachesCopies !== undefined && document.node(entry.nodeId) !== undefined);
 
   function finish(outcomes: readonly WaitingOutcome[]) {
-    // What a copy was lent stays for the project that it is meant for.
+    // Outcomes that a copy was lent stay for the project that they are meant for.
     const own = outcomes.filter(entry => !isLent(entry));
     if (own.length === 0) return;
     for (const { id } of own) {
@@ -96,7 +96,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
       finish([entry]);
       return false;
     }
-    // Another window may still be removing the latest.
+    // Another window may still be removing the latest outcomes, so their marks stay.
     const named = landed.filter((id, index) => waiting.has(id) || index >= landed.length - keptMarks);
     write(node, { ...patch, [landedWorkField]: [...named, entry.id] });
     kind.onLanded?.(entry.nodeId, data, entry.outcome);
@@ -135,7 +135,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
       found = [...waiting.values()];
     }
     if (loadedId !== id || projectId() !== id) return;
-    // Another window may have delivered some; others have come during the read.
+    // Another window may have delivered some outcomes; others have come during the read.
     const fresh = [...waiting.values()].filter(entry => !known.has(entry.id));
     waiting = new Map(
       [...found, ...fresh].filter(entry => !done.has(entry.id)).map(entry => [entry.id, entry]),

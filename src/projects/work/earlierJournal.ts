@@ -56,7 +56,7 @@ export async function takeOverEarlierJournal(
   for (const entry of [...read(settingsKeys.awayTasks).flatMap(awayTask), ...latest.values()]) {
     const { nodeId, projectId = '', write } = entry;
     await outcomes.put({
-      // The same again after a crash in between.
+      // The id is the same again after a crash in between.
       id: JSON.stringify([projectId, nodeId, write.startedAt, ...Object.keys(write.patch)]),
       projectId,
       nodeId,

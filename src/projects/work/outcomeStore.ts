@@ -18,7 +18,7 @@ export type OutcomeStore = PatientStore<WaitingOutcome>;
 
 interface Options {
   persistence: Persistence<WaitingOutcome> | null;
-  /** Another window may have the project. */
+  /** Tells other windows, since one of them may have the project. */
   announce(projectId: string): void;
   onFailure(error: unknown): void;
   retryMs?: number;

@@ -11,7 +11,7 @@ import { createOutcomeStore, type WaitingOutcome } from './outcomeStore';
 
 const log = createLog('nodeWork');
 
-/** What waits for its node, with what earlier versions have left waiting. */
+/** The outcomes that wait for their nodes, also those that earlier versions have left waiting. */
 function openOutcomes(): Persistence<WaitingOutcome> | null {
   const outcomes = storePersistence<WaitingOutcome>(getNodeWorkDB, 'outcomes');
   const copies = storePersistence<{ id: string }>(getNodeWorkDB, 'missedWrites');

@@ -7,7 +7,7 @@ export interface NodePlace {
   nodeId: string;
   /** The open project unless given. */
   projectId?: string;
-  /** What of the node is worked on, where several pieces may be at once: a page, a layer, a stage. */
+  /** The part of the node that is worked on, where several may be at once: a page, a layer, a stage. */
   part?: string;
 }
 
@@ -16,7 +16,7 @@ export interface NodeWorkKind<Outcome> {
   /** Stored with every outcome that waits, so it never changes. */
   name: string;
   /**
-   * What an outcome makes of all that the node holds by then, which may be days later. Nothing when it is of no use any
+   * Joins an outcome to all that the node holds by then, which may be days later. Nothing when it is of no use any
    * more. Each outcome is merged once.
    */
   merge(data: CanvasNodeData, outcome: Outcome): NodePatch | undefined;
@@ -62,6 +62,6 @@ export interface NodeWorkTools<Outcome> {
 export interface RunningNodeWork {
   /** Ends the work by its signal. */
   stop(): void;
-  /** Never fails. */
+  /** Settles when the work has ended, and never fails. */
   ended: Promise<void>;
 }

@@ -46,7 +46,7 @@ export async function runSolely(
 export const untilFree = (locks: WorkLocks, lock: string): Promise<void> =>
   locks.request(lock, { mode: 'exclusive' }, async () => {});
 
-/** What any window holds. */
+/** The names of the locks that any window holds. */
 export async function heldLocks(locks: WorkLocks | undefined): Promise<string[]> {
   const { held = [] } = (await locks?.query()) ?? {};
   return held.flatMap(({ name }) => name ?? []);

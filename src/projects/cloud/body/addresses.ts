@@ -18,7 +18,7 @@ export async function mapProjectTexts(
   };
 }
 
-/** What `pick` makes of the project's texts, each once, in the order of the canvas. */
+/** The texts that `pick` makes of the project's, each once, in the order of the canvas. */
 export async function collectTexts(
   project: StudioProject,
   pick: (text: string) => string | undefined,

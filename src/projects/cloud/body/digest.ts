@@ -8,7 +8,7 @@ import type { ProjectCloudLink } from '../records';
 import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
 import { encodeItems, joinBytes } from './jsonBytes';
 
-/** What a device finds out for itself, by merely showing the canvas. */
+/** Fields that a device fills in by itself, by merely showing the canvas. */
 const deviceFields = new Set(['mediaMissing', 'localFilePath', 'thumbnail']);
 
 const canonical = (key: string, value: unknown) => (deviceFields.has(key) ? undefined : sortedFields(value));

@@ -14,7 +14,7 @@ import { listWritten, withOwnLedger } from './localCopies';
 
 const log = createLog('projectCloudSync');
 
-/** What hasn't begun by then comes in the background. */
+/** How long a download waits for its media; the others come in the background. */
 const mediaWaitMs = 60_000;
 
 export const backupFailed = 'PULL_BACKUP_FAILED';
@@ -99,7 +99,7 @@ export async function pullCloudProject(
   const own = copyName ? undefined : local.entry(localId);
   const given = latestName(own?.metaAt ? own : undefined, inCloud) ?? committed;
   const name = copyName?.(given.name) ?? given.name;
-  // Whoever saved last may not have known the cover, which follows the newest picture unless somebody chose it.
+  // The device that saved last may not have known the cover, which follows the newest picture unless somebody chose it.
   const cover = (!given.coverPinned && assetHashOf(coverOf(body.nodes) ?? '')) || view.data.thumbnailHash;
 
   await fetchMedia(session, [...new Set([...(await hashesOf(body)), ...(cover ? [cover] : [])])], onProgress);

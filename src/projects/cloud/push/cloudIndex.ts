@@ -37,7 +37,7 @@ export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSe
     if (!stored.ok) throw new Error(stored.code);
     const item = stored.data.items.find(({ id }) => id === 'index');
     const known = item && parseProjectsIndex(JSON.stringify(item.body));
-    // It may be of a newer studio.
+    // A newer studio may have written the index.
     if (item && (!known || isNewerIndex(known))) return;
     const answer = await transport.putIndex(known ? mergeProjectsIndex(known, own) : own);
     if (!answer.ok) throw new Error(answer.code);

@@ -25,7 +25,7 @@ export type ProjectPusher = ReturnType<typeof createProjectPusher>;
 
 export function createProjectPusher(session: SyncSession, listeners: PushListeners) {
   const { links, transport, local, setStatus } = session;
-  /** What a project's tries since its last success or failure have to remember. */
+  /** Facts that a project's tries must remember since its last success or failure. */
   const tries = new Map<string, { isForced?: boolean; wasRefused?: boolean; hasNewCloudId?: boolean }>();
   const note = (id: string, facts: NonNullable<ReturnType<typeof tries.get>>) =>
     tries.set(id, { ...tries.get(id), ...facts });
@@ -67,7 +67,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
   ): Promise<PushOutcome> {
     tries.delete(id);
     const uploading = [...new Set([...((await links.get(id))?.uploadingHashes ?? []), ...missing])];
-    // Also after a stop: a link that lags behind would take its own push for another device's.
+    // The link is written also after a stop: one that lags behind would take its own push for another device's.
     const isLinked = await links.patch(id, {
       rev,
       syncedAt: Date.now(),
@@ -163,7 +163,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       return retry(id, { code: errorCode(error) ?? 'ENCODE_FAILED' });
     }
     if (!session.isRunning()) return 'done';
-    // Whoever holds the project may only be looking at it.
+    // The window that holds the project may only be showing it.
     if (isPaused(id)) return {};
     if (!isForced && content.digest === link.pushedHash) {
       const lastError = link.lastError === mediaUploadFailed ? link.lastError : undefined;
