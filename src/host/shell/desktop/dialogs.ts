@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { withFileExtension } from '@/common/fileName';
+import { extensionOf } from '@/common/mediaTypes';
 import { pathExists } from '../../pathExists';
 import type { FileFilter } from '../../services';
 import { findOnPath } from '../../systemPrograms.mjs';
@@ -102,17 +104,25 @@ const windowsDialogs: Dialogs = {
     ),
 };
 
-/** A folder that is marked in the list is answered as if it were the file. */
+/**
+ * A folder that is marked in the list is answered as if it were the file, and only Windows gives a name that was typed
+ * anew its extension.
+ */
 export async function chooseSaveFile(
   dialogs: Pick<Dialogs, 'chooseSaveFile'>,
   options: SaveOptions,
 ): Promise<string | undefined> {
   const answer = await dialogs.chooseSaveFile(options);
-  const isFolder = answer && (await stat(answer).catch(() => undefined))?.isDirectory();
-  if (!isFolder || !options.suggestedPath) return answer;
-  const inside = join(answer, basename(options.suggestedPath));
-  // The user has been asked whether to replace the folder, not this file.
-  return (await pathExists(inside)) ? chooseSaveFile(dialogs, { ...options, suggestedPath: inside }) : inside;
+  if (!answer) return undefined;
+  const { suggestedPath, filters = [] } = options;
+  const extensions = filters.flatMap(filter => filter.extensions);
+  const isFolder = (await stat(answer).catch(() => undefined))?.isDirectory();
+  let path = answer;
+  if (isFolder && suggestedPath) path = join(answer, basename(suggestedPath));
+  else if (!extensions.includes(extensionOf(answer))) path = withFileExtension(answer, extensions[0]);
+  // The user has been asked whether to replace what he named, not this file.
+  const isUnasked = path !== answer && (await pathExists(path));
+  return isUnasked ? chooseSaveFile(dialogs, { ...options, suggestedPath: path }) : path;
 }
 
 /** The dialogs of this machine. */
