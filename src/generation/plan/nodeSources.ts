@@ -14,7 +14,7 @@ import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
 
-/** What feeds a node. What earlier versions wrote into nodes is understood here and in `readNode`, and nowhere after. */
+/** What feeds a node. What earlier versions wrote into nodes is understood here and in `wishOfNode`, and nowhere after. */
 
 export interface Canvas {
   nodes: readonly CanvasNode[];
@@ -61,6 +61,12 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
 const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
   isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
 
+/** From which picture to which one a film has gone. */
+export const framesOf = ({ taskType, references = [], ...run }: Partial<RunNodeData>) =>
+  taskType === 'FIRST_LAST_FRAME'
+    ? [references[run.firstFrameIndex ?? 0], references[run.lastFrameIndex ?? 1]]
+    : [];
+
 /**
  * The connected pictures in the order of the last run, which may be another one than that of the connections. One that was
  * connected since, or once more, is where the user has put it.
@@ -70,25 +76,23 @@ function inOrderOfRun<Item extends { nodeId?: string }>(
   run: RunNodeData,
   newIds: readonly (string | undefined)[],
 ): Item[] {
-  const { references = [], firstFrameIndex: first = 0, lastFrameIndex: last = 1 } = run;
-  const frames = run.taskType === 'FIRST_LAST_FRAME' ? [references[first], references[last]] : [];
-  const ids = [...new Set([...frames, ...references].map(reference => reference?.nodeId))];
+  const ids = [...new Set([...framesOf(run), ...(run.references ?? [])].map(image => image?.nodeId))];
   const placeOf = ({ nodeId }: Item) => (nodeId && !newIds.includes(nodeId) ? ids.indexOf(nodeId) : -1);
   const known = items.filter(item => placeOf(item) >= 0).sort((a, b) => placeOf(a) - placeOf(b));
   return items.map(item => (placeOf(item) >= 0 && known.shift()) || item);
 }
 
-type Run = RunNodeData & CanvasNodeData;
+type Run = Partial<RunNodeData> & Pick<CanvasNodeData, 'cardAssets' | 'cardCrops'>;
 
 /** The library images that the prompt mentions: those that the card took in, or else those of the node's run. */
-const assetsOf = ({ cardAssets, references = [] }: Run): CardAsset[] =>
+export const assetsOf = ({ cardAssets, references = [] }: Run): CardAsset[] =>
   cardAssets ??
   references.flatMap(({ source, assetId, imageUrl, mentionName, displayName = '' }) =>
     source === 'asset' && assetId ? { assetId, imageUrl, displayName: mentionName ?? displayName } : [],
   );
 
 /** A region that the console had framed is one of the card's from then on. */
-const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
+export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
   cardCrops ??
   references.flatMap(({ source, assetId, imageUrl, displayName = '' }) =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
@@ -100,7 +104,7 @@ export function readSources(
   { nodes, connections }: Canvas,
   maxImages: number | undefined,
 ) {
-  const run = data as Run;
+  const run = data as RunNodeData & CanvasNodeData;
   const clip = clipOf(data, nodes);
   const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
   const collected = collectNodeReferences(nodeId, nodes, connections, {

@@ -17,11 +17,12 @@ import { neighbours, type OwnLooks } from '../neighbours';
 import { listReferenceMentionCandidates } from '../prompt/workbenchMentions';
 import { readNodePromptText, readWorkbenchExtras } from '../prompt/workbenchPrompt';
 import type { RunNodeData } from '../records';
+import { isSamePicture } from '../results/samePicture';
 import { isFromWordsAlone } from '../rules/inferTaskType';
 import { modelsOfNode } from '../rules/nodeModels';
 import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
 import { settingsOfNode } from './nodeSettings';
-import { type Canvas, type NodeClip, readSources } from './nodeSources';
+import { type Canvas, framesOf, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
 import { lookTemplateIds } from './record';
 import type { MentionableItem, RunPlan, RunWish } from './records';
@@ -158,6 +159,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     functionPrompt: options.functionPromptOf(data.quickFunctionId),
   };
   const ofLastLooks = lookTemplateIds(prompts, run);
+  const [firstFrame] = framesOf(run);
   const wish = {
     ...offered,
     taskType,
@@ -166,6 +168,8 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     prompts,
     favorites,
     templateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
+    // What the words mention comes after what is connected, wherever the film has begun.
+    isReversed: firstFrame?.source === 'asset' && isSamePicture(firstFrame.imageUrl, images[1]?.imageUrl),
     focusCrops,
     regionHint: buildPanoramaCropHint(focusCrops),
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),

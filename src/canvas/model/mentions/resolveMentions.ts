@@ -62,7 +62,9 @@ export function findMentioned<Asset extends Named, Item extends Named>(
     const item = canvasItems.findLast(isMeant);
     if (item) return { item };
     const left = known.find(({ assetId: id, name }) => isMeant({ id, name }));
-    if (left?.source === 'canvas-node-image' && left.imageUrl) return { left };
+    // A picture that came with a recipe is in no library: its address is its id.
+    const isOwn = left?.source === 'canvas-node-image' || left?.assetId === left?.imageUrl;
+    if (left?.imageUrl && isOwn) return { left };
     // A library item may have got another name since.
     const renamed = left && assets.find(({ id }) => id === left.assetId);
     return renamed && { asset: renamed };

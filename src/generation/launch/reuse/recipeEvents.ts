@@ -2,7 +2,7 @@ import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { NodeMode } from '@/canvas/model/records';
+import type { FocusCrop, NodeMode } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -10,12 +10,14 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { ratioFields } from '../../catalogue/settings/valuePickers';
+import { assetsOf, cropsOf } from '../../plan/nodeSources';
 import type { CameraSettings, PrefixSuffix } from '../../prompt/records';
 import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
 import type { StoryboardShot } from '../../shots/records';
 import { normalizeStoryboardShot } from '../../shots/storyboard';
 import type { ReusedRecipe } from '../events';
 import { isImageOnlyVideoTaskType } from '../references/acceptedKinds';
+import type { ImageReference } from '../references/records';
 import { mapReusedParams } from './reusedParams';
 import { findReusedSelection, hasReusedReferences } from './reusedSelection';
 import { pendingTemplatePrompt } from './templatePrompt';
@@ -42,6 +44,7 @@ export interface ConsoleFill {
   viewMode?: string;
   activeQuickFunctionId?: string | null;
   omniStoryboardShots?: StoryboardShot[];
+  focusCrops?: FocusCrop[];
 }
 
 export interface FillableConsole {
@@ -49,8 +52,28 @@ export interface FillableConsole {
   focusPrompt(): void;
 }
 
+/** What a recipe's words mention. A picture that came with a work of the plaza is known from its references alone. */
+function mentionedAssetsOf({ mentionedAssets = [], references }: ReusedRecipe): MentionedAsset[] {
+  const others = assetsOf({ references }).filter(
+    ({ assetId }) => !mentionedAssets.some(known => known.assetId === assetId),
+  );
+  return [
+    ...mentionedAssets,
+    ...others.map(({ displayName: name, ...asset }) => ({ ...asset, name, source: 'asset' as const })),
+  ];
+}
+
+/** The console counts the pictures of the canvas first, wherever the film has begun. */
+function framesOfRecipe({ references = [], firstFrameIndex = 0, lastFrameIndex = 1 }: ReusedRecipe) {
+  const isOfCanvas = ({ source }: ImageReference) => source === 'canvas-node';
+  const shown = [...references.filter(isOfCanvas), ...references.filter(image => !isOfCanvas(image))];
+  const placeOf = (index: number) => (references[index] ? shown.indexOf(references[index]) : index);
+  return { firstFrameIndex: placeOf(firstFrameIndex), lastFrameIndex: placeOf(lastFrameIndex) };
+}
+
 function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
-  const { mentionedAssets = [], cameraSettings, apiModel } = recipe;
+  const { cameraSettings, apiModel } = recipe;
+  const mentionedAssets = mentionedAssetsOf(recipe);
   const { prefixPrompt = '', suffixPrompt = '' } = recipe;
   const prompt = [recipe.prompt, recipe.storedPrompt].find(isUsableText) ?? '';
   return withoutUndefined({
@@ -76,6 +99,7 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     activeQuickFunctionId: recipe.quickFunctionId ?? null,
     reusedTemplateIds: recipe.mktTemplateIds ?? [],
     omniStoryboardShots: (recipe.omniStoryboardShots ?? []).map(normalizeStoryboardShot),
+    focusCrops: cropsOf({ references: recipe.references }),
   });
 }
 
@@ -98,17 +122,11 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       for (const nodeId of openDocument.selectedNodeIds) deselectNode(nodeId);
     }
     // After the selection, which starts task and frames afresh: two people aren't a first and a last frame.
-    const { taskType, firstFrameIndex, lastFrameIndex, references = [], refNodeIds = [] } = recipe;
+    const { taskType, references = [], refNodeIds = [] } = recipe;
     const ids = [...references.map(({ nodeId }) => nodeId), ...refNodeIds].filter(isUsableText);
     const isWhole = hasReusedReferences(recipe) && ids.every(id => openDocument.node(id));
     if (isWhole && isImageOnlyVideoTaskType(taskType)) fill({ taskType });
-    if (
-      taskType === 'FIRST_LAST_FRAME' &&
-      typeof firstFrameIndex === 'number' &&
-      typeof lastFrameIndex === 'number'
-    ) {
-      fill({ firstFrameIndex, lastFrameIndex });
-    }
+    if (taskType === 'FIRST_LAST_FRAME') fill(framesOfRecipe(recipe));
     focusPrompt();
   }
 

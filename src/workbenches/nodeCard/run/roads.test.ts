@@ -4,6 +4,7 @@ import { beforeAll, expect, it, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import { emptyContent } from '@/canvas/model/documentStore';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
@@ -162,6 +163,30 @@ it('a first frame that was taken off and connected again is the last one', async
   }
   const swapped = ['https://x/i1.png', 'https://x/i0.png'];
   expect(sent).toEqual([swapped, swapped, swapped]);
+});
+
+it('a film that goes from a picture of the library to a connected one does so again', async () => {
+  const cat = { source: 'asset', assetId: 'cat', imageUrl: 'https://x/cat.png', mentionName: '猫' } as const;
+  const film: CanvasNodeData = {
+    mode: 'VIDEO',
+    apiModel: 'parlo-seedance-2-0',
+    taskType: 'FIRST_LAST_FRAME',
+    originalPrompt: `从${boundMentionText('猫', 'cat')} 开始`,
+    prompt: '从@图片1 开始',
+    references: [cat, { source: 'canvas-node', nodeId: 'i0', imageUrl: 'https://x/i0.png' }],
+    refImages: ['https://x/cat.png', 'https://x/i0.png'],
+    status: 'error',
+    loadingStartedAt: 1,
+  };
+  const sent: unknown[] = [];
+  for (const road of Object.keys(roads)) {
+    place([1, 0, 0], film);
+    await orderOf(road);
+    sent.push([orders[0]?.refImages, orders[0]?.prompt]);
+  }
+  expect(new Set(sent.map(order => JSON.stringify(order)))).toEqual(
+    new Set([JSON.stringify([film.refImages, film.prompt])]),
+  );
 });
 
 it('a function that was chosen since, or a mentioned picture that was disconnected, counts as a change', async () => {

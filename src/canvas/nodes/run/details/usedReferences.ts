@@ -54,9 +54,10 @@ function rebuildReferences(nodeId: string, run: RunRecord, { nodes, connections 
 }
 
 function mentionedImages({ mentionedAssets = [] }: RunRecord): ImageReference[] {
-  return mentionedAssets.flatMap(({ source, imageUrl, nodeId, imageIndex, displayName, name }) => {
-    const from = source === 'canvas-node-image' ? 'canvas-node' : 'asset';
-    return imageUrl ? [{ source: from, imageUrl, nodeId, imageIndex, displayName: displayName || name }] : [];
+  return mentionedAssets.flatMap(({ imageUrl, assetId, nodeId, imageIndex, displayName, name, ...asset }) => {
+    const source = asset.source === 'canvas-node-image' ? 'canvas-node' : 'asset';
+    const reference = { source, assetId, nodeId, imageIndex, displayName: displayName || name } as const;
+    return imageUrl ? { ...reference, imageUrl } : [];
   });
 }
 
