@@ -37,14 +37,19 @@ export function settingsOfNode(data: CanvasNodeData, modelId: string, mode: Node
   };
 }
 
+interface ChosenSettings {
+  modelId: string;
+  mode: NodeMode;
+  chosenSettings: GenerationConfig;
+}
+
 /** Keeps what the card shows with the node, so that no other run changes it. What is kept already stays as chosen. */
 export function keepSettings(
   data: CanvasNodeData,
-  modelId: string,
-  mode: NodeMode,
-  shown: GenerationConfig,
+  { modelId, mode, chosenSettings }: ChosenSettings,
   changed: Settings = {},
 ): CanvasNodeData {
-  const settings = { ...ownSettings({ ...shown }, mode), ...settingsOfNode(data, modelId, mode), ...changed };
+  const shown = ownSettings({ ...chosenSettings }, mode);
+  const settings = { ...shown, ...settingsOfNode(data, modelId, mode), ...changed };
   return { workbenchModel: modelId, workbenchParams: { ...settings, model: modelId, at: Date.now() } };
 }

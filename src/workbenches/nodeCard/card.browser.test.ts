@@ -281,6 +281,24 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   expect(now(reopen())).toMatchObject({ settings: { duration: 5 }, looks: { style: '' } });
 });
 
+test('a picture is edited in its own shape, also when it was connected after the first words', () => {
+  const tall = { ...picture('tall'), style: { width: 300, height: 533 } };
+  const card = open({ ...emptyImage, workbenchModel: 'parlo-z-image-turbo' }, tall);
+  const ratio = () => planOf(card).record.aspectRatio;
+  disconnect(card, 'tall');
+  card.type('换成夜景');
+  card.commitPrompt();
+  expect(ratio()).toBe('1:1');
+  connectSource(card, 'tall');
+  expect(ratio()).toBe('9:16');
+  setParameters(card, { count: 2 });
+  disconnect(card, 'tall');
+  expect(ratio()).toBe('1:1');
+  setParameters(card, { aspectRatioValue: '1:1', aspectRatio: '1:1' });
+  connectSource(card, 'tall');
+  expect(ratio()).toBe('1:1');
+});
+
 test('undo brings back prompt, model, options and the order of the references, also in a card opened later', () => {
   vi.useFakeTimers();
   const card = open({ ...emptyImage, originalPrompt: '猫' }, picture('a'), picture('b'));

@@ -31,6 +31,8 @@ export interface GenerationConfigStore {
   /** For `useStore` and `subscribe`. */
   state: StoreApi<{ config: GenerationConfig; configModelId: string }>;
   config(): GenerationConfig;
+  /** As the user wants them, also where the present model, task or picture allows less. */
+  chosen(): GenerationConfig;
   /** Follows a change of model, mode or task. `given` holds over what the model remembers: undo, reset and reuse. */
   select(selection: ConfigSelection, given?: Patch): void;
   /** A change by the user, which the model remembers. */
@@ -99,7 +101,6 @@ export function createGenerationConfigStore(
     savedSettings: readToolbarSettings(),
     historyEntry: remembered(),
   });
-  /** As the user wants it, also where the present model or task has less to choose from. */
   let chosen: GenerationConfig = {
     ...first,
     ...ratioFields(chosenRatio(first, initial.modelId)),
@@ -155,6 +156,7 @@ export function createGenerationConfigStore(
   return {
     state,
     config,
+    chosen: () => chosen,
     select(next, given) {
       const isSameModel = next.modelId === selection.modelId && next.mode === selection.mode;
       if (isSameModel) selection = next;

@@ -12,6 +12,7 @@ import {
   createGenerationConfigStore,
 } from '@/generation/catalogue/settings/generationConfigStore';
 import { getDefaultGenerationParams } from '@/generation/catalogue/settings/resolveModelParams';
+import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
 import { keepSettings, settingsOfNode } from '@/generation/plan/nodeSettings';
 import { pickTask } from '@/generation/plan/taskOfNode';
 import { movementInPrompt } from '@/generation/shots/movementText';
@@ -83,18 +84,18 @@ export function toggleTaskTypeLock(card: Card): void {
 
 /** The settings that are kept with it tell that the last run had another one. */
 export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
-  const { settings, model, mode } = card.store.getState();
-  card.patchNode({ quickFunctionId, ...(model && keepSettings(card.data(), model.id, mode, settings)) });
+  const state = card.store.getState();
+  card.patchNode({ quickFunctionId, ...(state.model && keepSettings(card.data(), state)) });
 }
 
 /** A change of the parameters by the user. The node keeps it, and the model remembers it for the next one. */
 export function setParameters(card: Card, update: ConfigUpdate): void {
-  const { settings, model, mode, taskType } = card.store.getState();
+  const state = card.store.getState();
+  const { settings, model, modelId, mode } = state;
   if (!model) return;
-  const selection = { modelId: model.id, mode, taskType };
-  createGenerationConfigStore(selection, () => settingsOfNode(card.data(), model.id, mode)).update(update);
+  createGenerationConfigStore(state, () => settingsOfNode(card.data(), modelId, mode)).update(update);
   const changed = typeof update === 'function' ? update(settings) : update;
-  card.patchNode(keepSettings(card.data(), model.id, mode, settings, changed));
+  card.patchNode(keepSettings(card.data(), state, changed));
 }
 
 export function setChoices(card: Card, change: Partial<OptionChoices>): void {
@@ -105,7 +106,12 @@ export function setChoices(card: Card, change: Partial<OptionChoices>): void {
 export function resetCard(card: Card): void {
   const { models, mode, words, tabLocked } = card.store.getState();
   const [model] = models;
-  const config = { ...defaultGenerationConfig, ...getDefaultGenerationParams(model?.id ?? '', mode) };
+  const modelId = model?.id ?? '';
+  const chosenSettings = {
+    ...defaultGenerationConfig,
+    ...getDefaultGenerationParams(modelId, mode),
+    ...ratioFields('auto'),
+  };
   // The designer has written its text into the prompt.
   const movement = movementInPrompt(words);
   if (movement) card.type(replaceMovementText(words, movement.text, ''));
@@ -114,7 +120,7 @@ export function resetCard(card: Card): void {
     ...choicesPatch(noChoices),
     quickFunctionId: undefined,
     ...(!tabLocked && { pickedTask: undefined }),
-    ...(model && keepSettings({}, model.id, mode, config)),
+    ...(model && keepSettings({}, { modelId, mode, chosenSettings })),
   });
   registerInteraction();
   toast.success('已重置本节点配置');

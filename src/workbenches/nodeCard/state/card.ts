@@ -74,7 +74,8 @@ export function createCard(nodeId: string): Card {
   function commitPrompt() {
     clearTimeout(commitTimer);
     if (!typed || typed.stored !== undefined) return;
-    const { model, mode, settings, ownAssets, mentionItems, assetRefs } = store.getState();
+    const state = store.getState();
+    const { model, ownAssets, mentionItems, assetRefs } = state;
     // A node that has run keeps the words of its run, also while that goes on or when it has failed.
     const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
     typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
@@ -83,7 +84,7 @@ export function createCard(nodeId: string): Card {
       mentionedNodes: undefined,
       cardAssets: ownAssets,
       // From its first words on, no other run changes what the node will be made with.
-      ...(model && !data().workbenchParams && keepSettings(data(), model.id, mode, settings)),
+      ...(model && !data().workbenchParams && keepSettings(data(), state)),
     });
   }
 
@@ -127,10 +128,9 @@ export function createCard(nodeId: string): Card {
 
   /** What a node was seeded with becomes the user's choice, once. */
   function takeSeed() {
-    const { model, mode, settings } = store.getState();
-    if (!model || Object.keys(seedParameters(data())).length === 0) return;
-    const kept = keepSettings(data(), model.id, mode, settings);
-    patchNode({ ...clearedSeeds, ...kept }, { recordHistory: false });
+    const state = store.getState();
+    if (!state.model || Object.keys(seedParameters(data())).length === 0) return;
+    patchNode({ ...clearedSeeds, ...keepSettings(data(), state) }, { recordHistory: false });
   }
 
   function start() {
