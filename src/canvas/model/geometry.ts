@@ -80,6 +80,17 @@ export function nodeAbsoluteBox(node: CanvasNode, nodes: readonly CanvasNode[]):
   return { x, y, width, height };
 }
 
+/** As one reads: what begins above the middle of a line's first member belongs to that line. */
+export function orderGroupMembers<Item extends Box>(members: readonly Item[]): Item[] {
+  const lines: Item[][] = [];
+  for (const member of members.toSorted((a, b) => a.y - b.y)) {
+    const line = lines.at(-1);
+    if (line?.[0] && member.y < line[0].y + line[0].height / 2) line.push(member);
+    else lines.push([member]);
+  }
+  return lines.flatMap(line => line.sort((a, b) => a.x - b.x));
+}
+
 /** The node at an absolute position, inside the given parent or at the top level. */
 export function placeAtAbsolutePosition(
   node: CanvasNode,

@@ -32,4 +32,8 @@ test('words that count their references follow them, and miss those that are gon
     lost: [],
   });
   expect(renumberReferences('@图片1 走开', before, now).lost).toEqual(['图片1']);
+  const pair = [0, 1].map(imageIndex => ({ ...picture('p'), imageIndex, imageUrl: `p${imageIndex}.png` }));
+  const withPair = { ...before, images: [picture('a'), ...pair] };
+  const moved = renumberReferences('图片2 变成 图片3', withPair, { ...before, images: pair });
+  expect(moved.text).toBe('图片1 变成 图片2');
 });

@@ -85,16 +85,19 @@ export type NumberedReferences = Pick<RunReferences, 'images' | 'videos' | 'audi
 
 /** Words that count their references, as they count them when some have gone, come or moved. */
 export function renumberReferences(words: string, before: NumberedReferences, now: NumberedReferences) {
-  const [then, present] = [mediaOf(before), mediaOf(now)];
+  const then = mediaOf(before);
+  const present = mediaOf(now);
   const lost: string[] = [];
   const text = words.replace(/(图片|视频|音频)([1-9]\d*)/g, (written, kind: string, number: string) => {
     const meant = then[kind]?.[Number(number) - 1];
     if (!meant) return written;
-    const place = present[kind]?.findIndex(({ nodeId, url }) =>
-      meant.nodeId ? nodeId === meant.nodeId : url === meant.url,
-    );
-    if (place === undefined || place < 0) lost.push(written);
-    else return `${kind}${place + 1}`;
+    const isIts = ({ nodeId, url }: Medium) => (meant.nodeId ? nodeId === meant.nodeId : url === meant.url);
+    // Of a node that sends several, they come in the same order as before.
+    const turn = then[kind]?.filter(isIts).indexOf(meant) ?? 0;
+    const found = present[kind]?.filter(isIts) ?? [];
+    const medium = found[turn] ?? found[0];
+    if (medium) return `${kind}${Number(present[kind]?.indexOf(medium)) + 1}`;
+    lost.push(written);
     return written;
   });
   return { text, lost };

@@ -1,5 +1,12 @@
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
-import { type Box, nodeDisplaySize, offsetBetween, parentsOf, shifted } from '@/canvas/model/geometry';
+import {
+  type Box,
+  nodeDisplaySize,
+  offsetBetween,
+  orderGroupMembers,
+  parentsOf,
+  shifted,
+} from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
@@ -31,17 +38,6 @@ export function visibleMembers(nodes: CanvasNode[], groupId?: string): Member[] 
   return withCollapsedFoldHostSize(nodes)
     .filter(({ parentId, hidden }) => (parentId || undefined) === groupId && !hidden)
     .map(node => ({ id: node.id, ...node.position, ...nodeDisplaySize(node) }));
-}
-
-/** As one reads: what begins above the middle of a line's first member belongs to that line. */
-export function orderGroupMembers<Item extends Box>(members: readonly Item[]): Item[] {
-  const lines: Item[][] = [];
-  for (const member of members.toSorted((a, b) => a.y - b.y)) {
-    const line = lines.at(-1);
-    if (line?.[0] && member.y < line[0].y + line[0].height / 2) line.push(member);
-    else lines.push([member]);
-  }
-  return lines.flatMap(line => line.sort((a, b) => a.x - b.x));
 }
 
 /** Where each track begins, and at the end where a further one would. */

@@ -8,6 +8,7 @@ import {
   nodeAbsoluteBox,
   nodeDisplaySize,
   offsetBetween,
+  orderGroupMembers,
 } from '@/canvas/model/geometry';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { withData } from '@/canvas/model/nodeData';
@@ -25,7 +26,7 @@ import {
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { handleUngroup } from '../flow/grouping/groupCommands';
-import { arrangeGroup, type GroupLayout, orderGroupMembers, visibleMembers } from './arrangeGroup';
+import { arrangeGroup, type GroupLayout, visibleMembers } from './arrangeGroup';
 import { shownGroupLabel } from './groupLabel';
 
 /** Between a group and what is made from it. */

@@ -1,12 +1,12 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
-import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { type Box, nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasNode } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
 import { encloses } from '../flow/boxes';
 import { createLayout } from '../flow/projection/layout';
-import { arrangeGroup, growToHoldMembers, orderGroupMembers, visibleMembers } from './arrangeGroup';
+import { arrangeGroup, growToHoldMembers, visibleMembers } from './arrangeGroup';
 import { graphsToLayOut, keepClear } from './layout/autoLayout';
 import { type LayoutGraph, layOutGraph } from './layout/layOutGraph';
 import { makeRoom } from './makeRoom';

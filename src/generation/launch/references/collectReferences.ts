@@ -1,6 +1,6 @@
-import { isFoldMember } from '@/canvas/model/folds/foldLinks';
+import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
-import { isNodeDescendantOf } from '@/canvas/model/geometry';
+import { isNodeDescendantOf, nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -40,19 +40,21 @@ export function isTextSource(node: CanvasNode): node is ContentNode {
   );
 }
 
-/** The nodes that a connection from this source brings along. */
+/** The nodes that a connection from this source brings along: those of a group as one reads them. */
 export function expandSource(
   source: CanvasNode,
   nodes: readonly CanvasNode[],
   expandsFolds: boolean,
 ): ContentNode[] {
+  const byId = nodesById(nodes);
   if (isGroup(source)) {
-    return nodes
-      .filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes))
-      .filter(hasMedia);
+    const members = nodes.filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes));
+    // A card of a deck is where that is seen.
+    const placeOf = (node: CanvasNode) => nodeAbsoluteBox(byId.get(standInFor(node.id, byId)) ?? node, nodes);
+    const placed = members.filter(hasMedia).map(node => ({ node, ...placeOf(node) }));
+    return orderGroupMembers(placed).map(({ node }) => node);
   }
   if (!expandsFolds) return [source];
-  const byId = nodesById(nodes);
   const members = expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
   return [source, ...members.slice(1).filter(hasMedia)];
 }

@@ -47,6 +47,18 @@ test('a node collects by medium, through groups, and the image that is shown', (
   });
 });
 
+test('a group brings its pictures as one reads them, whatever was made first', () => {
+  const at = (x: number, y: number) => ({ ...inGroup, at: [x, y] as [number, number] });
+  const nodes = [
+    group('g'),
+    picture('below', {}, at(0, 600)),
+    picture('right', {}, at(500, 20)),
+    picture('left', {}, at(0, 0)),
+  ];
+  const { references } = collectNodeReferences('t', nodes, feeding('g'));
+  expect(references.map(({ nodeId }) => nodeId)).toEqual(['left', 'right', 'below']);
+});
+
 test.each([
   [undefined, ['host', 'own']],
   [{}, ['host', 'm1', 'm2', 'm3', 'own']],

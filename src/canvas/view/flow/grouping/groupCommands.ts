@@ -1,6 +1,6 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
-import { clearSelection } from '@/canvas/model/commands/selectNodes';
+import { clearSelection, selectNodes } from '@/canvas/model/commands/selectNodes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
@@ -51,7 +51,7 @@ export function handleCreateGroup(position: Point, nodeIds: readonly string[] = 
   );
   const ordered = normalizeParentNodeOrder(grouped);
   if (!changeNodes(homeId ? growToHoldMembers(ordered, homeId) : ordered)) return undefined;
-  if (members.length > 0) clearSelection();
+  if (members.length > 0) selectNodes([group.id]);
   return group.id;
 }
 

@@ -60,6 +60,7 @@ test('a group that is selected with its members is nested whole, and comes out w
   installCanvas({ nodes: [frame('g', 500, 400), node('a', {}, { at: [20, 30], parentId: 'g' }), node('b')] });
   handleGroupSelected(['g', 'a', 'b']);
   const [outer] = openDocument.nodeIds as [string];
+  expect(openDocument.selectedNodeIds).toEqual([outer]);
   expect(parents(openDocument.nodes)).toEqual({ [outer]: null, g: outer, a: 'g', b: outer });
   expect(seenAt('a')).toEqual({ x: 520, y: 30 });
   handleUngroup([outer]);

@@ -1,9 +1,8 @@
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
-import type { Box } from '@/canvas/model/geometry';
+import { type Box, orderGroupMembers } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isGroup } from '@/canvas/model/records';
-import { orderGroupMembers } from '../../groups/arrangeGroup';
 import { focusEditorStore } from '../../modes/focusEditor';
 import { type ClientPoint, viewNeighbours } from '../../neighbours';
 import { encloses } from '../boxes';

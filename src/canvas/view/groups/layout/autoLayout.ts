@@ -1,6 +1,6 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
-import { offsetBetween, shifted } from '@/canvas/model/geometry';
+import { offsetBetween, orderGroupMembers, shifted } from '@/canvas/model/geometry';
 import { groupBy } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
@@ -12,13 +12,7 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { boxAround } from '../../flow/boxes';
 import { createLayout, type Layout, type Placed } from '../../flow/projection/layout';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
-import {
-  growToHoldMembers,
-  type Member,
-  orderGroupMembers,
-  visibleMembers,
-  withPositions,
-} from '../arrangeGroup';
+import { growToHoldMembers, type Member, visibleMembers, withPositions } from '../arrangeGroup';
 import type { LayoutBox, LayoutGraph } from './layOutGraph';
 
 const log = createLog('canvas');
