@@ -19,14 +19,14 @@ const addressesIn = ({ image = [] }: { model: string; image?: string | string[] 
   [image].flat().filter(url => !url.startsWith('data:'));
 
 /** A filter holds it back: the answer has the status of a success, and costs nothing. */
-const isHeldBack = ({ model, prompt }: { model: string; prompt: string }) =>
+const isHeldBack = ({ model, prompt = '' }: { model: string; prompt?: string }) =>
   model.includes('seedream') && prompt.includes('违规画面');
 const heldBack = {
   code: 'OutputImageSensitiveContentDetected',
   message: 'The request failed because the output image may contain sensitive information.',
 };
 
-const price = ({ n = 1, ...body }: { model: string; prompt: string; n?: number }) =>
+const price = ({ n = 1, ...body }: { model: string; prompt?: string; n?: number }) =>
   isHeldBack(body) ? 0 : 0.04 * n;
 
 /** The images API. Its answers hold the pictures or say where they are, as each model's maker does. */

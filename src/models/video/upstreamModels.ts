@@ -189,8 +189,10 @@ export const doubaoSeedanceModels = [
 ];
 export const viduRelayModels = ['viduq2', 'viduq2-pro', 'viduq3', 'viduq3-mix'];
 export const wanRelayModels = ['wan2.5-i2v-preview'];
-/** Larger or transparent frames are refused. */
+/** Larger or transparent frames are refused, and small ones, for which nothing can be done. */
 export const wanPictures = { maxEdge: 2000, isFlat: true };
+export const wanEdges = { minEdge: 240, maxRatio: 8 };
+export const olderWanEdges = { minEdge: 360, maxRatio: 5 };
 export const seedancePictures = { maxEdge: 6000 };
 export const hailuoModels = ['MiniMax-Hailuo-02', 'MiniMax-Hailuo-2.3'];
 export const klingOfficialModels = ['kling-v3', 'kling-v2-6', 'kling-v2-5-turbo'];

@@ -4,9 +4,10 @@ import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
 import { hostReferenceMedia } from '../../media/hosting';
+import { checkImageSize } from '../../media/mediaLimits';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { submitVideo } from '../submitVideo';
-import { wanPictures, wanRelayModels } from '../upstreamModels';
+import { olderWanEdges, wanPictures, wanRelayModels } from '../upstreamModels';
 
 const scope = 'wan';
 const api = (endpoint?: string) => `${productBase(endpoint)}/alibailian/api/v1`;
@@ -21,6 +22,7 @@ export const wanRelay: VideoAdapter = {
       request.firstFrameImage || request.referenceImages?.[0],
       'Wan model requires a first-frame image',
     );
+    await checkImageSize(frame, '参考图', olderWanEdges);
     const [img_url] = await hostReferenceMedia([frame], {
       kind: 'image',
       onPhase,

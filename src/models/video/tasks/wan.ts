@@ -8,12 +8,13 @@ import {
   required,
   seedOf,
 } from '../../contract/requestFields';
+import { checkImageSize } from '../../media/mediaLimits';
 import { totalVideoSeconds } from '../../media/probes';
 import { createGatewayTaskAdapter, type GatewayTaskRun } from '../gatewayTaskAdapter';
 import { hostReferences } from '../hostReferences';
 import { type JobRoute, jobRoute, routeByTask } from '../jobRoute';
 import { negativePromptOf } from '../klingBody';
-import { wanLipSyncModels, wanModels, wanPictures } from '../upstreamModels';
+import { olderWanEdges, wanEdges, wanLipSyncModels, wanModels, wanPictures } from '../upstreamModels';
 
 type Run = GatewayTaskRun<JobRoute>;
 
@@ -22,7 +23,9 @@ const resolutionOf = (request: GenerationParams) => (isFullHd(request) ? '1080P'
 const secondsOf = ({ duration }: GenerationParams) =>
   nearestOf([5, 10, 15], durationWithin(duration, [5, 15]));
 /** Source videos are billed by their seconds. */
-async function hostAndMeasure({ onPhase }: GenerationParams, references: ReferenceLists) {
+async function hostAndMeasure({ model, onPhase }: GenerationParams, references: ReferenceLists) {
+  const limits = model === 'parlo-wan-2-6' ? olderWanEdges : wanEdges;
+  await Promise.all(references.images.map(url => checkImageSize(url, '参考图', limits)));
   const [hosted, sourceSeconds] = await Promise.all([
     hostReferences(references, onPhase, { images: { fit: wanPictures } }),
     totalVideoSeconds(references.videos),
