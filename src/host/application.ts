@@ -5,14 +5,14 @@ export interface Application {
   /** While it is true, the main window closes without asking its page. */
   isClosing(): boolean;
   markClosing(): void;
-  /** What has to be stopped before the process ends. */
+  /** Adds something that has to be stopped before the process ends. */
   onQuit(stop: () => unknown): void;
-  /** What has to be done while everything still runs, when the system ends the process. It must not take long. */
+  /** Adds short work that has to be done while everything still runs, when the system ends the process. */
   onSignal(work: () => Promise<void>): void;
   quit(): void;
   /** Quits as on a signal: every open page saves first. */
   saveAndQuit(): Promise<void>;
-  /** The same after a fault, of which the user is told once everything has stopped. Later faults change nothing. */
+  /** Ends the studio after a fault, which the user reads once everything has stopped. Later faults change nothing. */
   fail(text: string): void;
 }
 

@@ -21,7 +21,7 @@ export interface BootResources {
   exists(path: string): boolean;
 }
 
-/** What virus scanners and broken updates have taken out of an installation. */
+/** Finds the files that virus scanners and broken updates have taken out of an installation. */
 export function checkBootResources(resources: BootResources): BootResourceReport {
   const { resourcesPath, platform, isPackaged, exists } = resources;
   if (!isPackaged) return { severity: 'ok', missing: [] };

@@ -5,12 +5,12 @@ import { findOnPath } from './systemPrograms.mjs';
 
 const fileOf = (name: string) => (process.platform === 'win32' ? `${name}.exe` : name);
 
-/** What came with the installation. */
+/** Where a program lies that came with the installation. */
 const external = (name: string) => resourcesPath && join(resourcesPath, 'externals', fileOf(name));
 
 const firstExisting = (...paths: (string | undefined)[]) => paths.find(path => path && existsSync(path));
 
-/** Whoever works on the studio puts them where a release takes them from, or has them on the PATH. */
+/** While the studio is being worked on, its programs lie where a release takes them from, or on the PATH. */
 const find = (name: string) =>
   firstExisting(external(name), join(installFolder, 'build', 'externals', fileOf(name))) ?? findOnPath(name);
 

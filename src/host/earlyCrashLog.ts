@@ -19,7 +19,7 @@ process.on('uncaughtException', error => {
     const text = error?.stack ?? String(error);
     appendFileSync(logFile(), `[${new Date().toISOString()}] [early-crash] pid=${process.pid} ${text}\n`);
   } catch {
-    // Nothing is left that could report it.
+    // Nothing is left that could report a failed write.
   }
   // Once the host has its own handlers, they decide.
   if (process.listenerCount('uncaughtException') > 1) return;

@@ -117,7 +117,7 @@ export async function startPracticeServices(userData: string): Promise<PracticeS
   return sandbox;
 }
 
-/** What pages may know of it. */
+/** The part of the installation that pages may know. */
 export function pageAddresses(installation: Installation): InstallationAddresses {
   const { accountSite, productGateway, makerGateway, arkBase, geminiBase } = installation;
   const { arkOverseasBase, dashScopeBase, upstreamNames, sandboxPage, practiceAccount } = installation;

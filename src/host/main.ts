@@ -100,7 +100,7 @@ async function start() {
   };
   onSecondStart = () => {
     if (!application.isClosing()) void showStudio().catch(() => {});
-    // Too late for this window: the launcher opens a new one.
+    // This window is closing already: the launcher opens a new one.
     else if (isPackaged) process.exitCode ??= relaunchExitCode;
   };
   console.log(

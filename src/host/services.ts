@@ -30,9 +30,9 @@ export interface FileFilter {
   extensions: string[];
 }
 
-/** What the desktop does for the host. `host/shell` is the only place that knows how. */
+/** The desktop's services to the host. `host/shell` is the only place that knows how they are done. */
 export interface Desktop {
-  /** Nothing when the user cancelled. */
+  /** Answers nothing when the user cancelled. */
   chooseFolder(caller: Caller, options: { title?: string; startAt?: string }): Promise<string | undefined>;
   chooseSaveFile(
     caller: Caller,
@@ -80,7 +80,7 @@ export interface GuestWindow {
   close(): void;
 }
 
-/** What the host hands to its handler families. They read it at call time, so that a change applies at once. */
+/** The services for the handler families, which read them at call time, so that a change applies at once. */
 export interface HostServices {
   paths: HostPaths;
   /** The storage root and the media in it. */
@@ -96,8 +96,8 @@ export interface HostServices {
   /** Fails with a text that names the platform when there is none. */
   getFfmpegPath(): string;
   getYtDlpPath(): string | undefined;
-  /** One studio can show in several windows and tabs. */
+  /** The open pages: one studio can show in several windows and tabs. */
   openPages(): Caller[];
-  /** News reach every open page: `push` of them all. */
+  /** Sends news to every open page. */
   tellPages: Caller['push'];
 }

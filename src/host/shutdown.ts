@@ -29,7 +29,7 @@ export function createShutdownController({
     try {
       await Promise.race([runShutdownWork(), late]);
     } catch {
-      // Whoever fails to stop in time must not keep the application open.
+      // A part that fails to stop in time must not keep the application open.
     }
     clearTimer(timer);
     defer(quit);

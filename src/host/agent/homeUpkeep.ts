@@ -42,7 +42,7 @@ export async function migrateExperts(
   const experts = expertsOf(assistants);
   if (experts.length === 0) return { migrated: 0, skipped: '没有可迁移的助手' };
   const file = join(homeDir, 'tavrel', 'experts', 'local.json');
-  // It was migrated before, and may have been edited since.
+  // The experts were migrated before, and may have been edited since.
   if (await stat(file).catch(() => undefined)) return { migrated: 0, skipped: '已有本地专家' };
   try {
     await writeWholeFile(file, JSON.stringify(experts, null, 2));

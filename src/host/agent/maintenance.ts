@@ -12,7 +12,7 @@ export function createMaintenance() {
   return {
     /** Why nothing else may change them now. */
     refusal: (): string | undefined => current && busyTexts[current],
-    /** Never fails: an exception becomes the answer's message. */
+    /** Runs one piece of upkeep. Never fails: an exception becomes the answer's message. */
     async run<Payload extends object>(
       kind: keyof typeof busyTexts,
       work: () => Promise<QelAnswer<Payload>>,

@@ -6,7 +6,7 @@ import { isFile } from '../storage/paths';
 import type { RuntimePaths } from './runtime/home';
 import type { BundledPlugin } from './runtime/patch';
 
-/** It names a release's folder, which lies beside the pointer and the hidden folders of installations. */
+/** A version that may name a release's folder, beside the pointer and the hidden folders of installations. */
 export const releaseVersion = z
   .string()
   .regex(/^\w/)
@@ -61,7 +61,7 @@ const bundledPlugins = z.array(
   }),
 );
 
-/** What a release brings along for this product. */
+/** The plugins that a release brings along for this product. */
 export async function readBundledPlugins({ runtimeDir }: RuntimePaths): Promise<BundledPlugin[]> {
   const list = await readFile(join(runtimeDir, 'harness', 'bundled-plugins.json'), 'utf8').catch(() => '[]');
   return bundledPlugins.parse(JSON.parse(list));

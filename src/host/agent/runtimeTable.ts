@@ -15,13 +15,13 @@ interface RuntimeNames {
   shellRows: readonly string[];
   /** The runtime's own models, which the user's key can't open. */
   foreignModelsRow: string;
-  /** They would lead models past the gateway. */
+  /** Rows that would lead models past the gateway. */
   officialLoginRows: readonly string[];
   /** Presets that bring tools along, with the file that each is read from. */
   presets: readonly { id: string; source: string }[];
   /** The one in which the agent makes plugins. */
   creationPreset: string;
-  /** What no preset may do: install plugins, run commands. */
+  /** Tools that no preset may have: they install plugins and run commands. */
   lockedTools: readonly string[];
   webSearchRow: string;
   featureRows: Record<'schedule' | 'webSearch' | 'devContext', readonly string[]>;
@@ -116,7 +116,7 @@ export const deniedRowPattern = /^\[plugins\] disabled (\S+): (.+)$/;
 export const deniedListPattern = /^\[plugins\] (\d+) plugins? failed to activate:$/;
 export const listedPluginPattern = /^\s+- (\S+)/;
 
-/** Of a patch file: entries that match nothing in the runtime's profile. */
+/** How the runtime complains of a patch file's entries that match nothing in its profile. */
 export const unmatchedPattern = /^\[config\] patch entry matches nothing: (\S+) \((.+)\)$/;
 
 /** Installs or removes a plugin of the web profile, and reports in the package manager's own records. */
@@ -131,10 +131,10 @@ export const pluginCommand = (
   ...['--profile', 'web', '--reporter', 'ndjson', '--', target],
 ];
 
-/** It says so when its own package manager has gone. */
+/** How the runtime says that its own package manager has gone. */
 export const missingPackageManagerPattern = /\bpnpm\b.*(?:not found|ENOENT)/i;
 
-/** Of the market plugin, below the runtime's address. */
+/** Where the market plugin answers, below the runtime's address. */
 export const marketStatusPath = '/api/qel-market/status';
 
 /** Packages of plugins that may run build steps, as the harness lists them. */

@@ -6,7 +6,7 @@ export const sha256 = (text: string) => createHash('sha256').update(text).digest
 
 export interface SignedRequest {
   method: string;
-  /** Its query is not signed. */
+  /** The path; its query is not signed. */
   path: string;
   /** Exactly the text that is sent; empty for GET. */
   body: string;

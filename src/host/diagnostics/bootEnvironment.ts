@@ -1,4 +1,4 @@
-/** What support needs to know about a machine before it can read its log. */
+/** Facts about a machine that support needs before it can read the log. */
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { cpus, freemem, release, totalmem } from 'node:os';
 import { join } from 'node:path';

@@ -8,7 +8,7 @@ function isAllowed([key, value]: [string, unknown]): boolean {
   return key === 'view' ? /^[\w-]{1,32}$/.test(value) : value.length <= 32;
 }
 
-/** What the page last said about its canvas. */
+/** Remembers what the page last said about its canvas. */
 export function createCanvasContext() {
   let canvas: Record<string, unknown> = {};
   let qualityTier: string | undefined;

@@ -18,7 +18,7 @@ const reportedSteps = 20;
 export const appUptimeMs = () => Math.round(performance.now());
 const megabytes = (bytes: number) => Math.round(bytes / 1024 ** 2);
 
-/** What a page adds its own findings to. */
+/** The host's part of a report, to which a page adds its own findings. */
 export function lightDiagnostic({ breadcrumbs, memory }: DiagnosticSources): Diagnostic {
   const steps = breadcrumbs.list().slice(-reportedSteps);
   return {

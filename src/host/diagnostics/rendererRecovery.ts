@@ -46,7 +46,7 @@ function logConsoleMessage({ level, text, source, line }: ConsoleMessage): void 
 export function watchRendererProcess(
   { events, reload, lastGpu }: Pick<WatchedWindow, 'events' | 'reload' | 'lastGpu'>,
   recorder: Pick<CrashRecorder, 'notePageGone' | 'gpuCrashes'>,
-  /** Nothing where the studio can't, or may not again, start itself anew. */
+  /** Undefined where the studio can't start itself anew, or may not again. */
   relaunch: (() => void) | undefined,
 ): void {
   const log = (level: 'warn' | 'error', line: string) => mainLog(level, 'render-process-gone', line);

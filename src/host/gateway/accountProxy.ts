@@ -44,7 +44,7 @@ async function deleteKey(gateway: Gateway, keyId: number | string, headers: Reco
   return { success: false, message: text ? `HTTP ${status}: ${text}` : `HTTP ${status}` };
 }
 
-/** What the system token opens: the user, the API keys, the invite code and its rebates. */
+/** The calls that the system token opens: the user, the API keys, the invite code and its rebates. */
 export function registerGatewayAccountProxyHandlers(channels: ChannelRegistry, gateway: Gateway): void {
   channels.handle('apiProxyGetUserSelfWithToken', (accountId, systemToken) =>
     accountCall(gateway, {

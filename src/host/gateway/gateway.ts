@@ -32,7 +32,7 @@ export interface GatewayJsonRequest {
   retries?: number;
 }
 
-/** What `send` takes. A call may have a time-out of its own. */
+/** A request for `send`. It may have a time-out of its own. */
 export type GatewaySend = Omit<ExchangeRequest, 'idleTimeout'> &
   Partial<Pick<ExchangeRequest, 'idleTimeout'>>;
 

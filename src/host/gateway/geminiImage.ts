@@ -31,7 +31,7 @@ function post({ url, headers, body }: GeminiImageRequest): Promise<ExchangeAnswe
   });
 }
 
-/** Only a request that surely never arrived is sent again: every other one may be charged already. */
+/** Sends again only a request that surely never arrived: every other one may be charged already. */
 async function postUntilDelivered(request: GeminiImageRequest, retryDelayMs: number) {
   for (let attempt = 1; ; attempt++) {
     try {
@@ -119,7 +119,7 @@ export async function runGeminiImageRequest(
       ...(thumbnail && { thumbnail }),
     };
   } catch (error) {
-    // It is paid for: the page keeps it until it can be stored.
+    // The picture is paid for: the page keeps it until it can be stored.
     log.warn(`Gemini image ${request.requestId} not stored: ${errorMessage(error)}`);
     return { ok: true, kind: 'json', rawBody, headers };
   }

@@ -16,7 +16,7 @@ const log = createLog('ApiProxy');
 /** Generation requests take minutes, and callers that name no time-out rely on this one. */
 const defaultTimeoutMs = 30 * 60 * 1000;
 
-/** What sets the four channels apart: their name in the log, and their answers when a failure has no text. */
+/** Differences of the four channels: their name in the log, and their answers when a failure has no text. */
 interface Kind {
   method: 'GET' | 'POST';
   name: string;
@@ -108,7 +108,7 @@ async function proxy(
   const giveUp = new AbortController();
   const timer = setTimeout(() => giveUp.abort(), ms);
   let head: Pick<ProxyResponse, 'statusCode' | 'headers'> | undefined;
-  /** Of the request itself, and of each redirect that was followed. */
+  /** The methods of the request itself, and of each redirect that was followed. */
   const methods: string[] = [];
   const dispatcher = connections.compose(dispatch => (request, handler) => {
     methods.push(request.method);

@@ -43,7 +43,7 @@ export class ChecksumMismatchError extends Error {
   }
 }
 
-/** What comes from there is run: nobody on the way may be able to change it. */
+/** Refuses an address from which somebody on the way could change the file: downloads are run. */
 export function checkAddress({ protocol, hostname }: URL): void {
   const isLoopback = ['127.0.0.1', '[::1]', 'localhost'].includes(hostname);
   if (protocol !== 'https:' && !(protocol === 'http:' && isLoopback)) {

@@ -5,7 +5,7 @@ import { requestWithRedirects } from './requestWithRedirects';
 const silenceLimit = 60_000;
 const followed = new Set([301, 302, 307, 308]);
 
-/** What an address answers, as a whole: for a page that may not ask the address itself. */
+/** Fetches an address's whole answer, for a page that may not ask the address itself. */
 export async function fetchBytes(
   address: string,
   headers: Record<string, string> = {},

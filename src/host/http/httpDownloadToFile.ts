@@ -9,7 +9,7 @@ import { requestWithRedirects } from './requestWithRedirects';
 interface DownloadOptions {
   headers?: Record<string, string>;
   maxRedirects?: number;
-  /** What the failure's text begins with. */
+  /** The beginning of a failure's text. */
   failure?: string;
 }
 

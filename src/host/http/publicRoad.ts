@@ -54,7 +54,7 @@ export function createPublicRoad(installation: Installation, what: string): (url
     const host = url.hostname.replace(/^\[|\]$/g, '').toLowerCase();
     if (/(^|\.)localhost\.?$/.test(host))
       throw new RefusedAddress(`${what}目标不允许使用 localhost：${host}`);
-    // Nobody looks these up.
+    // Numeric addresses aren't looked up, so they are checked here.
     if (isIP(host) && !isPublic(host, { isResolved: false })) throw inside(host);
     return { lookup: checkedLookup };
   };

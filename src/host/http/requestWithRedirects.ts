@@ -4,9 +4,9 @@ import type { LookupFunction } from 'node:net';
 
 /** How an address is reached. */
 export interface AddressRoad {
-  /** What answers in its place. */
+  /** The proxy that answers in the address's place. */
   through?: URL;
-  /** Resolves its name, so that only what it answers is connected. */
+  /** Resolves the host's name, so that only a checked address is connected. */
   lookup?: LookupFunction;
 }
 
@@ -18,7 +18,7 @@ export interface RedirectingRequest {
   isRedirect?: (status: number) => boolean;
   /** Sees every address before it is asked, and throws to refuse it. */
   checkAddress?: (url: URL) => void;
-  /** The same, for whoever has a say in how it is reached. */
+  /** As `checkAddress`, and also says how the address is reached. */
   roadTo?: (url: URL) => AddressRoad;
   /** Fails with this text once the connection has been silent for so long. */
   idleTimeout?: { ms: number; message: string };
@@ -26,7 +26,7 @@ export interface RedirectingRequest {
 }
 
 export interface FinalResponse {
-  /** Its body is still to be read, or to be discarded with `destroy()`. */
+  /** The answer, whose body is still to be read, or to be discarded with `destroy()`. */
   response: IncomingMessage;
   /** The address that answered. */
   address: string;

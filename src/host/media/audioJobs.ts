@@ -18,7 +18,7 @@ const noSound = '无效的音频数据';
 let lastTime = 0;
 
 /**
- * What the names of a call's files begin with: new for every call, so that none replaces what an older node shows. The
+ * The beginning of the names of a call's files: new for every call, so that none replaces a file that a node shows. The
  * time also tells the media collection that the studio made them.
  */
 function newPrefix(wanted: unknown, usual: string): string {

@@ -10,7 +10,7 @@ const toneMapping = [
   'format=yuv420p',
 ];
 
-/** Not every ffmpeg has been built with these filters, and not every film says all that they ask. */
+/** Whether tones can be mapped: not every ffmpeg has these filters, and not every film says all that they ask. */
 const canMapTones = (ffmpeg: Ffmpeg, film: string) =>
   ffmpeg.run([...localInput(film), '-frames:v', '1', '-vf', toneMapping.join(','), '-f', 'null', '-']).then(
     () => true,

@@ -59,7 +59,7 @@ export class RunTimeout extends Error {
 export interface Ffmpeg {
   /** Fails with the cause on the first line, and all that ffmpeg complained of below it. */
   run(args: readonly string[], options?: RunOptions): Promise<void>;
-  /** What ffmpeg says about a file when it opens it. It fails only when a limit is given, and that passes. */
+  /** Answers ffmpeg's words about a file. It fails only when a limit is given, and that passes. */
   describe(path: string, timeoutMs?: number): Promise<string>;
 }
 
@@ -71,7 +71,7 @@ process.once('exit', () => {
   for (const child of running) child.kill('SIGKILL');
 });
 
-/** Only the end of what ffmpeg complains of is kept: a damaged film has something to say about every frame. */
+/** Only the end of ffmpeg's complaints is kept: a damaged film brings one for every frame. */
 const longestComplaint = 64_000;
 
 /** `owner` ends every run, for whoever they are made. */

@@ -14,7 +14,7 @@ import { usableRoot } from '../storage/usableRoot';
 import { type Ffmpeg, outputAs } from './ffmpeg';
 
 export interface MediaTools {
-  /** Its runs end with the page that wants them. */
+  /** ffmpeg, whose runs end with the page that wants them. */
   ffmpeg: Ffmpeg;
   storage: Pick<HostStorage, 'resolveLocalMediaPath' | 'isInsideInstallDir' | 'getInstallDir' | 'presenceOf'>;
   /** Every job's work files lie in it. */

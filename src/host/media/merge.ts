@@ -25,7 +25,7 @@ function checkOutputSpec({ width, height, fps }: MediaSpec, lead = ''): void {
   }
 }
 
-/** What the page sends is limited; what lies on the disk already isn't, when the answer goes there too. */
+/** The clips to join. Bytes from the page are limited; files on the disk aren't, when the result goes there too. */
 function clipsOf({ videoData, clips, sound, output }: MergeRequest): MergeClip[] {
   const list: MergeClip[] =
     clips ?? (Array.isArray(videoData) ? videoData.map(bytes => ({ videoData: bytes })) : []);
@@ -53,7 +53,7 @@ function exactRate(fps: number): string {
 interface NormalClip {
   spec: MediaSpec;
   frames: number | undefined;
-  /** Another sound comes later. */
+  /** The clip's own sound is left out, because another comes later. */
   isSilent: boolean;
 }
 
@@ -66,7 +66,7 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
   const filters = [
     `scale=${size}:force_original_aspect_ratio=decrease`,
     ...(await shownColours(ffmpeg, input)),
-    // What is joined is played as the first clip says.
+    // A joined film is played with the colours that its first clip names.
     `scale=${filmColours}`,
     `pad=${size}:-1:-1`,
     `fps=${exactRate(spec.fps)}`,

@@ -54,7 +54,7 @@ const presets: Record<TranscodeFormat, Preset> = {
 /** A GIF counts hundredths of a second, and what shows a picture for only one of them is played at a tenth of its speed. */
 const fastestGif = 50;
 
-/** What the request says of the picture. */
+/** The wanted picture, as the request says it. */
 function readTarget({ format, quality = 'medium', ...request }: TranscodeRequest) {
   const { levels } = presets[format];
   const [width, height, fps] = [request.width, request.height, request.fps].map(positive);

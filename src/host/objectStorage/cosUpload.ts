@@ -46,7 +46,7 @@ export function registerCosUploadHandler(
   const openObjectStorage = createObjectStorageOpener({ installation, adminApi });
   const sendOutward = createOutwardRoad();
 
-  /** What is to be sent, and how to begin reading it: a second road starts anew. */
+  /** Opens the bytes that are to be sent. A second road starts reading them anew. */
   async function open(data: CosUpload['data']): Promise<OpenedFile | undefined> {
     if (typeof data !== 'string') {
       const bytes = bytesFromPayload(data);

@@ -6,7 +6,7 @@ interface Refusal {
   RequestId?: string;
 }
 
-/** What an upload was refused for, or who answered in the storage's place: mostly a mistyped endpoint. */
+/** Says why an upload was refused, or who answered in the storage's place: mostly a mistyped endpoint. */
 export function tosRefusal(host: string, answer: ExchangeAnswer, overseasDomain: string): string | undefined {
   const { statusCode } = answer;
   if (statusCode >= 200 && statusCode < 300) return undefined;

@@ -28,7 +28,7 @@ interface EntranceOptions {
   /** The browser for the window; without one the studio is served to a browser that the user opens. */
   program: string | undefined;
   profile: string;
-  /** Only without a window, where it is part of the pages' origin. */
+  /** Given only without a window, where the port is part of the pages' origin. */
   port: number;
 }
 
@@ -39,7 +39,7 @@ interface EntranceOptions {
 const mapTo = (port: number) =>
   [studioHost, `*.${studioHost}`].map(name => `MAP ${name} 127.0.0.1:${port}`).join(',');
 
-/** Some start themselves anew without the pipes, and some companies forbid those. */
+/** Why a browser doesn't answer: some start themselves anew without the pipes, and some companies forbid those. */
 async function silenceOf({ pipe, ended }: RunningBrowser): Promise<string | undefined> {
   const answered = pipe.send('Browser.getVersion').then(
     () => undefined,

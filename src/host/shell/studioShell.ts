@@ -28,9 +28,9 @@ export interface ShellOptions {
 
 export interface StudioShell {
   pages: OpenPages;
-  /** Nothing once it is closed. */
+  /** Answers nothing once the window is closed. */
   getMainWindow(): StudioWindow | undefined;
-  /** Nothing when the studio runs without a window. */
+  /** Undefined when the studio runs without a window. */
   watchedWindow: WatchedWindow | undefined;
   agentRoad: AgentRoad;
 }

@@ -76,7 +76,7 @@ export function writeCachedAsset(
 async function writeOnce(path: string, bytes: Uint8Array): Promise<string> {
   const existing = await stat(path).catch(() => undefined);
   if (existing?.size !== bytes.length) await writeWholeFile(path, bytes);
-  // It is about to be named, and counts as new until then.
+  // The file is about to be named, and counts as new until then.
   else await utimes(path, new Date(), new Date());
   return path;
 }

@@ -3,7 +3,7 @@ export type ByteRange =
   | { kind: 'partial'; start: number; end: number; contentRange: string; contentLength: number }
   | { kind: 'unsatisfiable'; contentRange: string };
 
-/** What a `Range` header asks of a file. `end` is inclusive. Several ranges at once are answered with the whole file. */
+/** The piece of a file that a `Range` header asks for. `end` is inclusive. Several ranges at once get the whole file. */
 export function parseByteRange(header: string | undefined, size: number): ByteRange {
   const match = size > 0 && /^bytes=(\d*)-(\d*)$/i.exec(header?.trim() ?? '');
   if (!match) return { kind: 'full' };

@@ -10,7 +10,7 @@ import { copyContent, replaceFile } from './replaceFile';
 
 const log = createLog('storage');
 
-/** What can't be read stands behind every other version. */
+/** A file's version. One that can't be read stands behind every other. */
 async function readVersion(path: string): Promise<ProjectVersion> {
   const version = await readJson(path).catch(ignoreDamaged);
   return isRecord(version) ? version : {};

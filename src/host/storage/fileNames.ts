@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { portableFileName } from '@/common/fileName';
 
-/** One name inside a folder: nothing in it can lead elsewhere, on any system. */
+/** Whether the text is a name inside a folder, and can't lead elsewhere on any system. */
 export function isPlainFileName(name: string): boolean {
   return name !== '' && name !== '.' && !name.includes('..') && !/[\\/:\0]/.test(name);
 }

@@ -27,14 +27,14 @@ interface StorageConfig {
   formerRoots?: string[];
   /** The root in which a marker was left; none for those of earlier versions. */
   markedRoot?: string;
-  /** Those of them whose projects weren't copied to the next root. Earlier versions copied none. */
+  /** The former roots whose projects weren't copied to the next one. Earlier versions copied none. */
   uncopiedRoots?: string[];
   /** Milliseconds since the epoch. */
   lastUpdated?: number;
   [other: string]: unknown;
 }
 
-/** What the collection of unused media does for the rest of the storage. */
+/** The collection of unused media, as the rest of the storage knows it. */
 export interface MediaCollection {
   /** Brings a file of the storage root or the asset cache back from the trash. Answers where it lies now. */
   recallFile(path: string, rootPath: string, cacheDir: string): Promise<string | undefined>;
@@ -74,9 +74,9 @@ export interface HostStorage {
    * the trash; nothing when it isn't on this machine.
    */
   findLocalFile(address: unknown): Promise<string | undefined>;
-  /** The same for whoever reads the file: nothing too when a document has no business naming it. */
+  /** As `findLocalFile`, for reading: answers nothing too when a document has no business naming the file. */
   resolveLocalMediaPath(address: unknown): Promise<string | undefined>;
-  /** What pages get in place of vector pictures. */
+  /** Bitmaps that pages get in place of vector pictures. */
   readonly vectorPictures: VectorPictures;
   readonly collection?: MediaCollection;
 }

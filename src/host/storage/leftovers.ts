@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { hostFileKind, mediaFolders } from '@/common/mediaFolders';
 import type { HostStorage } from './hostStorage';
 
-/** Another computer may be writing to the same storage root. */
+/** How old a leftover must be: another computer may be writing to the same storage root. */
 const longestPauseMs = 10 * 60_000;
 
 const isHalfWritten = (name: string) => hostFileKind(name) === 'temporary' || name.endsWith('.json.tmp');

@@ -10,9 +10,9 @@ export interface MediaPlaces {
   /** Empty while no storage root is set. */
   rootPath: string;
   cacheDir: string;
-  /** Those that the user left: what was stored there stays there. */
+  /** The roots that the user has left. Their files stay there. */
   formerRoots?: readonly string[];
-  /** Those of them with projects that may lie nowhere else. */
+  /** The former roots with projects that may lie nowhere else. */
   uncopiedRoots?: readonly string[];
 }
 
@@ -27,7 +27,7 @@ export function isCacheName(name: string): boolean {
   return /^[a-f0-9]{32,}\.\w+$/.test(name);
 }
 
-/** Nothing when the encoding is malformed. */
+/** The decoded text; nothing when the encoding is malformed. */
 export function decodePercent(text: string): string | undefined {
   try {
     return decodeURIComponent(text);

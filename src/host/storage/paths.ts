@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute, relative, resolve, sep } from 'node:path';
 
-/** Also false for a text that can't be a path at all. */
+/** Whether there is such a file; false also for a text that can't be a path at all. */
 export function isFile(path: string): Promise<boolean> {
   return stat(path).then(
     stats => stats.isFile(),

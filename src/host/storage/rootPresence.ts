@@ -52,7 +52,7 @@ export function createRootWatch({ isMarked, onMarked, patienceMs = 10_000, look 
   async function examine(root: string): Promise<RootPresence> {
     if (await look(markerOf(root))) return 'there';
     if (isMarked(root) || !(await holdsStoredFiles(root))) return 'away';
-    // One that can only be read stays as it is.
+    // A root that can only be read stays as it is.
     await markRoot(root)
       .then(() => onMarked(root))
       .catch(() => {});

@@ -12,7 +12,7 @@ import { firstStorageFolders } from './firstStorageFolders';
 import { measureFolder, measureFolders } from './folderSize';
 import { permittedRoot, requireRootDisk } from './usableRoot';
 
-/** Only a try tells: permissions say nothing about a read-only disk. */
+/** Tries to write: permissions say nothing about a read-only disk. */
 async function assertWritable(folder: string): Promise<void> {
   try {
     await rmdir(await mkdtemp(join(folder, '.tavrel-')));

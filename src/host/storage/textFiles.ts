@@ -23,7 +23,7 @@ class FileChanged extends Error {
   override message = projectFileChanged;
 }
 
-/** Not by the file's number: network drives may give it another one each time. */
+/** Tells a file's versions apart. The file's number is no help: network drives may give it another one each time. */
 const versionOf = ({ size, mtimeMs }: Stats) => `${size}-${mtimeMs}`;
 
 /** Takes a text or its UTF-8 bytes. A reader sees the old or the new text, never a part. */
@@ -75,7 +75,7 @@ export const reportingTo = (log: Log) => (what: string) => ({
   },
 });
 
-/** Also removes what an interrupted write left; succeeds when there is nothing to remove. */
+/** Removes a file, with the rest of an interrupted write. Succeeds when there is nothing to remove. */
 export function removeTextFile(path: string): Promise<void> {
   return inTurn(path, async () => {
     await rm(path, { force: true });
@@ -99,7 +99,7 @@ export async function listJsonFiles(folder: string): Promise<TextFileEntry[]> {
   );
   const entries = await mapWithLimit(names, 16, async name => {
     const path = join(folder, name);
-    // One that was deleted in the meantime is no longer on the list.
+    // A file that was deleted in the meantime is no longer on the list.
     const stats = await stat(path).catch(() => undefined);
     return (
       stats && {

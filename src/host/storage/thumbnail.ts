@@ -10,9 +10,9 @@ function isVector(bytes: Uint8Array): boolean {
 
 /** A data URL of the picture, scaled down to fit `maxSize`; a smaller one keeps its bytes. */
 export async function makeThumbnail(bytes: Uint8Array, maxSize = 800, mime = 'image/png'): Promise<string> {
-  // One picture that was made to be drawn for hours would hold the host. `toBitmap` is for them.
+  // A vector picture can be made to take hours, and would hold the host. `toBitmap` is for them.
   if (isVector(bytes)) throw new Error('unsupported-format');
-  // Loaded with the first picture: its library would slow down the start.
+  // The library loads with the first picture, since it would slow down the start.
   const { default: sharp } = await import('sharp');
   try {
     // Cameras store a picture lying on its side, with a note on how to turn it.

@@ -34,7 +34,7 @@ const side = ${bitmapSide};
 
 class DrawingTimeout extends Error {}
 
-/** Of drawings that took too long: a machine that is busy may need another try. */
+/** How often a drawing may take too long: a busy machine may need another try. */
 const mostFailures = 3;
 
 /** A process of its own: no limit inside the library stops a picture that was made to be drawn for hours. */
@@ -55,7 +55,7 @@ function draw(vector: Uint8Array, timeoutMs: number): Promise<Buffer> {
     child.stderr.on('data', text => {
       complaint = (complaint + text).slice(-1000);
     });
-    // It may end before it has read everything.
+    // The process may end before it has read everything.
     child.stdin.on('error', () => {});
     child.on('close', (code, signal) => {
       if (code === 0) resolve(Buffer.concat(picture));

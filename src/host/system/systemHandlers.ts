@@ -28,7 +28,7 @@ async function requireFile(path: string): Promise<string> {
   return path;
 }
 
-/** What the browser alone doesn't offer to a page: the machine, the disk, links and requests to other origins. */
+/** Serves what the browser alone doesn't offer to a page: the machine, the disk, links and requests to other origins. */
 export function registerSystemHandlers(
   channels: ChannelRegistry,
   { desktop, storage, version }: Pick<HostServices, 'desktop' | 'storage' | 'version'>,

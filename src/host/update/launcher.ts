@@ -1,4 +1,4 @@
-/** What starts an installed studio: it runs the newest release as its child, and again after an update. */
+/** Starts an installed studio: runs the newest release as its child, and again after an update. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
@@ -48,7 +48,7 @@ async function run(resources: string): Promise<number> {
     // By the last one the host tells its exit code before it kills itself.
     stdio: [output, output, output, 'ipc'],
     windowsHide: true,
-    // Else Ctrl+C reaches it twice, and it takes the second for "don't wait for the page to save".
+    // Detached, or Ctrl+C would reach the studio twice, and it takes the second for "don't wait for the page to save".
     detached: process.platform !== 'win32',
   });
   let told: number | undefined;

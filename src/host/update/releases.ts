@@ -7,10 +7,10 @@ import { readRecordFile, writeRecordFile } from './recordFile';
 /** The host ends with it to be started again by the launcher. */
 export const relaunchExitCode = 75;
 
-/** The same, to win back the graphics card. The argument tells the next host that this has been tried. */
+/** Asks the launcher for a new start to win back the graphics card. The argument says that this was tried. */
 export const gpuRelaunch = { exitCode: 76, argument: '--tq-relaunched-after-gpu-fallback' };
 
-/** Of a release, seen from its top. */
+/** The host's script, seen from a release's top. */
 export const hostScript = join('app', 'dist', 'host', 'main.js');
 
 /**

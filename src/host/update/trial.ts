@@ -19,7 +19,7 @@ interface TrialParts {
  * Answers what to call when the page has drawn.
  */
 export function startTrial({ releases, version, hasWindow, application }: TrialParts): () => void {
-  // Not read from the pointer: on a disk that the download has filled, it would end a studio in which somebody works.
+  // Remembered here: on a disk that the download has filled, the pointer would end a studio in which somebody works.
   let hasDrawn = false;
   if (hasWindow && releases.isOnTrial(version)) {
     let isLate = false;

@@ -25,7 +25,7 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
   let running: Promise<void> | undefined;
   let downloaded: string | undefined;
 
-  /** One event for each whole percent. */
+  /** Tells the progress at each whole percent. */
   function progressOf(total: number) {
     const started = Date.now();
     let told = -1;
@@ -61,7 +61,7 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
     let isToGoOn = false;
     try {
       await feed.download(entry, archive, progressOf(entry.size)).catch(error => {
-        // What came in before the connection broke is still good. On a full disk others need the room more.
+        // The part that came before the connection broke is still good. On a full disk others need the room more.
         isToGoOn = existsSync(archive) && !isDiskFull(error);
         throw error;
       });
@@ -91,7 +91,7 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
   return {
     /** The version that is ready to be installed. */
     downloaded: () => downloaded,
-    /** Never rejects. Who asks while a download runs joins it. */
+    /** Downloads an update, and joins a download that runs. Never rejects. */
     download(feed: Feed): Promise<void> {
       running ??= update(feed)
         .catch(error => send({ type: 'error', message: describeUpdateFailure(error) }))

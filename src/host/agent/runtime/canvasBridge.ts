@@ -12,7 +12,7 @@ const commands = new Set([
   ...['snapshot', 'readNode', 'focus', 'models', 'generate'],
   ...['status', 'nodeAction', 'addText', 'addImage', 'thumbnail'],
 ]);
-/** They cost money: without an answer nobody knows whether they did. */
+/** Commands that cost money: without an answer, nobody knows whether they did. */
 const paidCommands = new Set(['generate', 'nodeAction']);
 
 /** The page itself waits up to 125 seconds. */
@@ -23,7 +23,7 @@ export interface CanvasBridgeOptions {
   child: ChildProcess;
   /** The page and the project in which the user talks to the agent; nothing while there is none. */
   canvasInUse(): { page: Caller; projectId?: string | null } | undefined;
-  /** Of the agent's chat. */
+  /** The folder with the attachments of the agent's chat. */
   attachmentsDir: string;
   /** The file behind a local address; nothing for any other. */
   resolveLocalPath(address: string): Promise<string | null | undefined>;
@@ -51,7 +51,7 @@ async function fileWithin(folder: string, path: unknown): Promise<string | undef
 export function createCanvasBridge(options: CanvasBridgeOptions) {
   const { child, canvasInUse, attachmentsDir, resolveLocalPath, log } = options;
   const pending = new Map<string, Pending>();
-  /** What was said of paid commands: asked again, they cost nothing again. */
+  /** The answers to paid commands: asked again, they cost nothing again. */
   const answered = new LruMap<string, CanvasCommandReply>(200);
   let isOver = false;
 
@@ -73,7 +73,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
       return refuse(id, 'INVALID_ARGS', 'timeoutMs 必须是数字');
     if (typeof name !== 'string' || !commands.has(name))
       return refuse(id, 'UNKNOWN_COMMAND', `未知画布命令：${name}`);
-    // Once more would pay once more.
+    // The command runs already: to run it twice would pay twice.
     if (pending.has(id)) return;
     const earlier = answered.get(id);
     if (earlier) return send(earlier);
@@ -154,7 +154,7 @@ export function createCanvasBridge(options: CanvasBridgeOptions) {
   return {
     dispose,
     pendingCount: () => pending.size,
-    /** Only the page that was asked may answer, and once. */
+    /** Takes an answer, once, and only from the page that was asked. */
     async reply(from: Pick<Caller, 'id'>, reply: unknown): Promise<void> {
       if (isOver || !isRecord(reply) || typeof reply.id !== 'string' || typeof reply.ok !== 'boolean') return;
       if (pending.get(reply.id)?.pageId !== from.id) return;

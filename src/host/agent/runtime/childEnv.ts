@@ -1,6 +1,6 @@
 import { delimiter } from 'node:path';
 
-/** What is the host's own: its settings may hold the secret that signs requests, and Node's would change the runtime. */
+/** Variables that stay with the host: its own may hold the secret that signs requests. */
 const ownNames = new Set(['node_options', 'node_channel_fd', 'node_channel_serialization_mode', 'node_path']);
 const isOwn = (name: string) => ownNames.has(name) || name.startsWith('tavrel_');
 

@@ -155,7 +155,7 @@ export async function cleanCredentialArchive(homeDir: string, usesGemini: boolea
   const removed = keys.filter(key => archive.hasIn(key) && archive.deleteIn(key));
   if (removed.length === 0) return [];
   try {
-    // Only the user reads it.
+    // Only the user may read the archive.
     await replaceFile(path, part => writeFile(part, archive.toString({ lineWidth: 0 }), { mode: 0o600 }));
     return removed.map(key => key.join('.'));
   } catch {

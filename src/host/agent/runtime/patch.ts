@@ -9,7 +9,7 @@ export interface BundledPlugin {
   entryId: string;
   packageName: string;
   label: string;
-  /** It brings a layout, a settings page or experts of its own. */
+  /** The plugin brings a layout, a settings page or experts of its own. */
   frame?: boolean;
   settings?: boolean;
   experts?: boolean;
@@ -76,7 +76,7 @@ function lockPreset(
   return { id, config: row.config };
 }
 
-/** What the host decides about the runtime, in the runtime's own words. */
+/** The host's decisions about the runtime, in the runtime's own words. */
 export function buildAppPatch(options: PatchOptions): AppPatch {
   const { gatewayBaseUrl, models, defaultModelId, shellEnabled, features = noAgentFeatures } = options;
   const { plugins, legacyHarness, presetSources } = options;

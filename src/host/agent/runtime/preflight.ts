@@ -9,7 +9,7 @@ export interface StartEntry {
 }
 
 const graphMark = 'id="qel-start-graph"';
-/** What the page itself provides. */
+/** Modules that the page itself provides. */
 const seedWords = new Set(['qel', 'react', 'react-dom', 'react/jsx-runtime']);
 const moduleRequest = /\bqelRequire\(\s*["']([^"']+)["']\s*\)/g;
 const isPlugin = ({ id }: StartEntry) => id.startsWith('plugin:');
@@ -112,7 +112,7 @@ export async function runPluginPreflight(options: PreflightOptions): Promise<Inc
         const bundle = await request(address, { signal, headers });
         if (bundle.ok) bundles.set(id, await bundle.text());
       } catch {
-        // What can't be loaded isn't examined.
+        // A plugin that can't be loaded isn't examined.
       }
     }),
   );

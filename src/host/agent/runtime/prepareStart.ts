@@ -119,7 +119,7 @@ export async function prepareStart(
   const { params, paths, plugins, homeDir, workspaceDir, log, signal } = options;
   for (const folder of [homeDir, join(homeDir, 'agents'), workspaceDir])
     await mkdir(folder, { recursive: true });
-  // It holds the user's conversations and credentials, whoever has made it.
+  // The folder holds the user's conversations and credentials, whoever has made it.
   await chmod(homeDir, 0o700);
   log.log(
     'host',

@@ -14,7 +14,7 @@ export function terminate(pid: number, { isForced = false, isGroup = true } = {}
   try {
     process.kill(isGroup ? -pid : pid, isForced ? 'SIGKILL' : 'SIGTERM');
   } catch {
-    // It has gone.
+    // The process has gone.
   }
 }
 
@@ -33,7 +33,7 @@ export function spawnGroup(program: string, args: readonly string[], options: Sp
     windowsHide: true,
     detached: process.platform !== 'win32',
   });
-  // Whoever needs to know hears it too. Unheard, it would end the host.
+  // Callers that need to know listen too. An error that nobody hears would end the host.
   child.on('error', () => {});
   const { pid } = child;
   if (pid !== undefined) {
@@ -49,7 +49,7 @@ export function spawnGroup(program: string, args: readonly string[], options: Sp
 export const hasExited = ({ pid, exitCode, signalCode }: ChildProcess): boolean =>
   pid === undefined || exitCode !== null || signalCode !== null;
 
-/** Its exit; at once for one that has ended. Not its "close", which waits for whoever else holds its output. */
+/** Waits for the process's exit. Its "close" would also wait for whoever else holds its output. */
 export const untilExit = (child: ChildProcess): Promise<void> =>
   new Promise(resolve => {
     if (hasExited(child)) resolve();
@@ -60,7 +60,7 @@ export interface CommandRunResult {
   /** Null when the program didn't end by itself. */
   code: number | null;
   stdout: string;
-  /** What went wrong with the run itself stands at its end. */
+  /** Ends with what went wrong with the run itself. */
   stderr: string;
   /** Why the program couldn't be run, or not to its end. */
   failure?: string;

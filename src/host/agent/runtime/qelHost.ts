@@ -43,7 +43,7 @@ const stopped = {
   configFingerprint: null,
 } satisfies Partial<QelState>;
 
-/** So long a start waits for new skills. */
+/** How long a start waits for new skills. */
 const longestSyncMs = 8000;
 const syncEveryMs = 30 * 60_000;
 
@@ -134,14 +134,14 @@ export function createQelHost(options: QelHostOptions) {
     return launched;
   }
 
-  /** What has died isn't ready, and another start helps. */
+  /** A runtime that has died isn't ready, and another start helps. */
   function watchExit(running: ChildProcess): void {
     running.once('exit', code => {
       if (child !== running || stopping) return;
       forget();
       const tell = () => fail(`TavrelAgent 进程退出（码 ${code}）\n${log.recent().slice(-20).join('\n')}`);
       const told = tell().error;
-      // Its last words may still be on their way.
+      // The runtime's last words may still be on their way.
       running.once('close', () => state.phase === 'failed' && state.error === told && tell());
     });
   }
@@ -182,7 +182,7 @@ export function createQelHost(options: QelHostOptions) {
         log,
         signal,
       });
-      // Only they read it.
+      // Only plugins read the content.
       const readsContent = plugins.length > 0;
       if (readsContent) await refreshContent(signal);
       signal.throwIfAborted();
@@ -213,7 +213,7 @@ export function createQelHost(options: QelHostOptions) {
 
   async function stopNow(): Promise<QelState> {
     log.log('host', '收到停止请求');
-    // Also one that is still being prepared.
+    // A start that is still being prepared stops too.
     starting?.cancel.abort();
     await starting?.promise;
     await endRuntime();
@@ -229,7 +229,7 @@ export function createQelHost(options: QelHostOptions) {
     return stopping;
   }
 
-  /** Never fails: the state says how it went. The parameters have been checked. */
+  /** Starts the runtime with checked parameters. Never fails: the state says how it went. */
   async function start(params: QelStartParams): Promise<QelState> {
     const seen = stops;
     await stopping;

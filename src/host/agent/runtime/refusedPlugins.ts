@@ -46,7 +46,7 @@ export async function parseDeniedRows(
   const found = new Map<string, IncompatiblePlugin>();
   for (const { entryId, reason } of rows) {
     const id = packages.get(entryId);
-    // One of the runtime's own can't be uninstalled.
+    // The runtime's own plugins can't be uninstalled.
     if (!id) continue;
     const version = /is incompatible with qel (\S+):/.exec(reason)?.[1];
     const told = version

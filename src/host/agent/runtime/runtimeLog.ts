@@ -11,12 +11,12 @@ const largestFile = 2 * 1024 * 1024;
 const keptBytes = 1024 * 1024;
 const longestLine = 8192;
 const mostWaiting = 1000;
-/** So many lines are read at a time. Then the host sees to everything else. */
+/** How many lines are read at a time. Then the host sees to everything else. */
 const linesAtOnce = 256;
 
 export type LogSource = 'host' | 'qel' | 'stdout' | 'stderr';
 
-/** What the runtime must not tell: its page's token, and the key in its environment. */
+/** Secrets that the runtime's lines may hold: its page's token, and the key in its environment. */
 const ownPatterns: readonly [RegExp, string][] = [
   [/([?&]token=)[^\s&)]+/g, '$1***'],
   [/\b((?:PARLO|GEMINI)_API_KEY=)\S+/g, '$1***'],
@@ -47,7 +47,7 @@ export function createRuntimeLog(path: string) {
 
   async function openFile(): Promise<WriteStream> {
     await mkdir(dirname(path), { recursive: true });
-    // Only the user reads it.
+    // Only the user may read the log.
     await (await open(path, 'a', 0o600)).close();
     if ((await stat(path)).size > largestFile) await trim(path);
     written = (await stat(path)).size;
@@ -80,7 +80,7 @@ export function createRuntimeLog(path: string) {
     }
   }
 
-  /** One line after the other, also while the file is opened or trimmed. */
+  /** Lines are written one after the other, also while the file is opened or trimmed. */
   let writing: Promise<void> = Promise.resolve();
   let waiting = 0;
 

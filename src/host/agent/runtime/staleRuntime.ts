@@ -10,7 +10,7 @@ import { terminate } from './processes';
 const run = promisify(execFile);
 const answerMs = 10_000;
 
-/** Of the runtime that is running, or was when the host ended. */
+/** The runtime that is running, or was when the host ended. */
 export interface QelPidFile {
   pid: number;
   nodeBin: string;
@@ -26,7 +26,7 @@ const isAlive = (pid: number) => {
   }
 };
 
-/** What the process runs, and whether it leads its group. */
+/** The command that the process runs, and whether it leads its group. */
 async function identify(pid: number): Promise<{ command: string; groupId: number } | undefined> {
   if (process.platform === 'win32') {
     const question = `(Get-CimInstance Win32_Process -Filter "ProcessId=${pid}").CommandLine`;
@@ -39,7 +39,7 @@ async function identify(pid: number): Promise<{ command: string; groupId: number
   return command ? { command, groupId: Number(groupId) } : undefined;
 }
 
-/** Until it has ended, or the time is over. */
+/** Waits until the process has ended, or the time is over. */
 async function untilGone(pid: number, ms: number): Promise<boolean> {
   for (const end = Date.now() + ms; Date.now() < end; await sleep(50)) if (!isAlive(pid)) return true;
   return !isAlive(pid);
@@ -92,7 +92,7 @@ export async function reclaimStalePid(
   log(`回收上次残留进程 pid=${pid}`);
   terminate(pid, { isGroup });
   const isGone = await untilGone(pid, graceMs);
-  // What it has started may outlive it.
+  // Programs that the runtime has started may outlive it.
   if (!isGone || isGroup) terminate(pid, { isGroup, isForced: true });
   if (!isGone) await untilGone(pid, 2000);
   return forget();

@@ -37,7 +37,7 @@ export function watchStart(
     [market.id, '插件市场'],
     ...plugins.map(({ entryId, label }): [string, string] => [entryId, label]),
   ]);
-  /** They come with the release, so the user can't remove them. */
+  /** Plugins that come with the release, so that the user can't remove them. */
   const builtIn = new Set([market, ...plugins].map(({ packageName }) => packageName));
 
   async function examine(line: ReadyLine): Promise<IncompatiblePlugin[]> {
@@ -78,7 +78,7 @@ export function watchStart(
         isExamined = true;
         clearTimeout(timer);
         const incompatiblePlugins = await examine(line);
-        // One that has ended meanwhile fails below.
+        // A runtime that has ended meanwhile fails below.
         if (!hasEnded) resolve({ line, incompatiblePlugins });
       },
       message => log.log('qel', `stdout 读取出错：${message}`),
@@ -102,7 +102,7 @@ export function watchStart(
     child.once('error', error => reject(new StartFailure(`TavrelAgent 进程启动失败：${error.message}`)));
     child.once('exit', async code => {
       hasEnded = true;
-      // Its last words are still on their way.
+      // The runtime's last words are still on their way.
       await Promise.race([new Promise(done => child.once('close', done)), sleep(1000)]);
       const plugin = findBreakingPlugin(log.recent().slice(-60), profileDir);
       const isRemovable = plugin && !builtIn.has(plugin.id);

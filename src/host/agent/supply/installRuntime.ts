@@ -29,7 +29,7 @@ export interface RuntimeInstallation extends ReleaseRequest {
   runningVersion(): string | null;
   /** Keeps the runtime from running while its files are replaced. */
   whileStopped(work: () => Promise<void>): Promise<void>;
-  /** So many releases remain. */
+  /** How many releases remain. */
   keep?: number;
 }
 
@@ -107,7 +107,7 @@ const trialParams: QelStartParams = {
 };
 
 /**
- * What speaks against a release; null when it works. It also has to pass the self-check of each start, in a home of its
+ * Says why a release doesn't work; null when it does. It also has to pass the self-check of each start, in a home of its
  * own: one that fails there would take the place of one that works.
  */
 async function tryRelease(

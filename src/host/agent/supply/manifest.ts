@@ -16,7 +16,7 @@ function isSafeAddress(url: string): boolean {
 const artifact = z.object({
   kind: z.enum(['node', 'harness']),
   url: z.url().refine(isSafeAddress),
-  /** Of the archive, in lower-case hexadecimal. */
+  /** The archive's hash, in lower-case hexadecimal. */
   sha256: z.string().regex(/^[0-9a-f]{64}$/),
   sizeBytes: z.number().nonnegative(),
 });

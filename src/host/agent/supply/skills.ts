@@ -15,7 +15,7 @@ import { type SyncOptions, type SyncOutcome, syncList } from './publishedList';
 const coverExtension = z.enum(['png', 'jpg', 'webp']);
 
 const facts = {
-  /** Also names its folder. */
+  /** The skill's name, which its folder has too. */
   name: z.string().regex(/^[a-z0-9][\w-]{0,63}$/i),
   version: z.int().nonnegative(),
   kind: z.enum(['inline', 'package']),
@@ -65,7 +65,7 @@ export async function readLocalSkillsManifest(path: string): Promise<LocalSkills
   return { etag: manifest.data.etag, skills };
 }
 
-/** What can be carried over from the last time, and what has to be loaded. */
+/** Parts the skills into those that are here already, and those that have to be loaded. */
 export function planSkillSync(entries: readonly SkillEntry[], local: readonly LocalSkill[]) {
   const known = new Map(local.map(skill => [skill.name, skill]));
   const isKept = ({ name, version, cover }: SkillEntry) => {
@@ -151,7 +151,7 @@ export async function syncSkills({ homeDir, baseUrl, appVersion, log }: SyncOpti
       const kept = new Set(keep);
       for (const entry of skills) {
         const known = kept.has(entry.name) && local?.skills.find(({ name }) => name === entry.name);
-        // What was deleted by hand is loaded again.
+        // A skill whose files were deleted by hand is loaded again.
         if (!known || !(await copyKeptSkill(folder, made, known))) await installSkill(entry, made);
       }
       const manifest = {

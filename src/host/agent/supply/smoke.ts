@@ -5,7 +5,7 @@ import { maskSecrets } from '@/common/redact';
 import { buildChildEnv } from '../runtime/childEnv';
 import { type CommandRunResult, runCommand } from '../runtime/processes';
 
-/** What speaks against a release that was just unpacked; null when it works. */
+/** Says why a release that was just unpacked doesn't work; null when it does. */
 export function evaluateSmokeRun({ code, stdout, stderr }: CommandRunResult): string | null {
   if (code === 0)
     return stdout.trim() ? null : '冒烟自检失败：进程正常退出但没有任何输出（疑似运行时已损坏）';

@@ -9,7 +9,7 @@ export async function* makeAhead<Item, Made>(
   const begun: Promise<Made>[] = [];
   for (const item of items) {
     const made = make(item);
-    // It is heard in its turn, if that comes.
+    // The failure is heard in the item's turn, if that comes.
     made.catch(() => {});
     begun.push(made);
     const first = begun.length >= atOnce && begun.shift();

@@ -31,7 +31,7 @@ const isDataUrl = (source: string) => /^data:/i.test(source);
 async function readFileWithin(path: string, checkSize: CheckSize): Promise<Buffer> {
   const pieces: Buffer[] = [];
   let size = 0;
-  // It may still grow.
+  // The file may still grow, so its size is counted while it is read.
   for await (const piece of createReadStream(path, { highWaterMark: mebibyte })) {
     size += piece.length;
     checkSize(size);

@@ -2,7 +2,7 @@ import type { ExportedComic, ExportedPage } from '@/common/bridge/comicApi';
 import { numberPages } from '@/common/numberPages';
 import { trimmedText } from '@/common/texts';
 
-/** What a file name can't hold on some system. */
+/** Characters that a file name can't hold on some system. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
 const unsafe = /[<>:"/\\|?*\x00-\x1f]/g;
 

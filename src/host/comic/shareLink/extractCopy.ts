@@ -11,7 +11,7 @@ import { extractWithYtDlp } from './ytDlp';
 
 interface CopySources {
   installation: Installation;
-  /** Nothing where the program isn't there. */
+  /** Undefined where the program isn't there. */
   ytDlpPath: string | undefined;
 }
 
@@ -55,7 +55,7 @@ export function registerShareLinkHandlers(
   const answer = (text: unknown) =>
     extractShareLinkCopy(text, {
       installation,
-      // It knows nothing of practice pages.
+      // yt-dlp knows nothing of practice pages.
       ytDlpPath: installation.sharePages ? undefined : getYtDlpPath(),
     });
   channels.handle('comicExtractVideoCopy', answer);

@@ -44,7 +44,7 @@ const unquote = (value: string) => {
 };
 
 /**
- * What a page may say about its film: in its head, and in the data that its script starts from. Any page has to be read
+ * The texts in which a page may speak of its film: in its head, and in its script's data. Any page has to be read
  * in no time, also one that was made to keep the host busy: no pattern here looks twice at the same characters.
  */
 export function collectPageTexts(page: string): string[] {

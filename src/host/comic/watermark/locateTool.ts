@@ -13,7 +13,7 @@ export interface ToolPlaces {
   userDataPath: string;
 }
 
-/** What came with the installation, else the user's own copy: in the user-data folder or on the PATH. */
+/** The program that came with the installation, else the user's own copy: in the user-data folder or on the PATH. */
 export function locateWatermarkTool(places: ToolPlaces): string | undefined {
   const file = places.platform === 'win32' ? `${program}.exe` : program;
   const folders = [

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 
 export const noWatermark = '未检测到水印';
 
-/** What the program says about a picture that has none. */
+/** How the program speaks of a picture without a watermark. */
 const saysNoWatermark =
   /no\s+(visible\s+)?watermark|watermark\s+(was\s+)?not\s+(found|detected)|未检测到水印/i;
 const keptOutput = 4096;
@@ -50,7 +50,7 @@ export function runWatermarkTool({
       else resolve();
     };
     child.on('error', settle);
-    // What it has started may keep its output open.
+    // Programs that the tool has started may keep its output open.
     child.on('exit', () => expired && settle());
     child.on('close', (code, signal) => {
       if (code === 0) return settle();

@@ -2,7 +2,7 @@ import { WebSocket } from 'ws';
 import type { SpeechAnswer } from '@/common/bridge/speechApi';
 import type { Log } from '@/common/log';
 
-/** What a protocol can do while its socket is open. */
+/** A protocol's means while its socket is open. */
 export interface SpeechSession {
   /** The pieces of sound so far. */
   audio: Buffer[];
@@ -18,7 +18,7 @@ export interface SpeechSession {
 interface SpeechProtocol {
   url: string;
   headers: Record<string, string>;
-  /** Of silence. A long speech may take as long as it likes. */
+  /** How long the socket may be silent. A long speech may take as long as it likes. */
   timeoutSeconds: number;
   log: Log;
   onOpen?(session: SpeechSession): void;
@@ -29,7 +29,7 @@ interface SpeechProtocol {
 export const audioDataUrl = (mimeType: string, sound: Buffer) =>
   `data:${mimeType};base64,${sound.toString('base64')}`;
 
-/** One synthesis on a socket of its own. Never rejects. */
+/** Makes one speech, on a socket of its own. Never rejects. */
 export function runSpeechSocket({
   url,
   headers,

@@ -22,7 +22,7 @@ interface Job {
   source: string;
   ffmpeg: Ffmpeg;
   info?: DepthVideoInfo;
-  /** Its frames wait for another try, until the page goes or another film begins. */
+  /** The film's frames wait for another try, until the page goes or another film begins. */
   hasFailed?: boolean;
   stop: AbortController;
   stopWatching(): void;

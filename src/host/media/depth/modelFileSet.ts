@@ -14,7 +14,7 @@ const log = createLog('aiModels');
 const readyMarker = '.ready';
 
 interface ModelFile extends Artifact {
-  /** Its name in the folder. */
+  /** The file's name in the folder. */
   path: string;
 }
 

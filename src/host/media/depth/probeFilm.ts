@@ -3,7 +3,7 @@ import { readRotation, readSeconds } from '@/common/mediaDescription';
 
 const usualFps = 30;
 
-/** What ffmpeg says of a film, with its size as it is shown. Nothing without a picture. */
+/** Reads ffmpeg's words about a film, with its size as it is shown. Nothing without a picture. */
 export function parseDepthProbe(text: string): Omit<DepthVideoInfo, 'frameCount'> | undefined {
   const line = /^.*Stream #.*: *Video:.*$/m.exec(text)?.[0] ?? '';
   const [, codedWidth, codedHeight] = /, (\d{2,5})x(\d{2,5})[ ,[]/.exec(`${line} `) ?? [];

@@ -5,11 +5,11 @@ import { subtitleStyleMetrics, subtitleStyleOf } from '@/common/subtitleStyles';
 /** Comes along: ffmpeg can't read the Chinese fonts of every system. Seen from the application's folder. */
 export const subtitleFontFile = 'node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf';
 
-/** Its name in the file, and how high its lines are: a style's size means lines. */
+/** The font's name in the file, and how high its lines are: a style's size means lines. */
 const font = { name: 'Noto Sans S Chinese Regular', lineHeight: 1.386 };
 
 const wide = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3000-\u303f\uff00-\uffef—…“”‘’]/u;
-/** Never begin a line. */
+/** Signs that never begin a line. */
 const closing = /[\p{Pe}\p{Pf}，。！？；：、,.!?;:…%]/u;
 
 /** In widths of a Chinese character. */

@@ -10,7 +10,7 @@ import { buildAssSubtitles, subtitleFontFile } from './assSubtitles';
 
 /** A file of fewer bytes holds no picture. */
 const smallestFile = 1024;
-/** Of a film in another shape: it fills the frame when no more than this is cut off, else it gets bars. */
+/** A film in another shape fills the frame when no more than this share is cut off, else it gets bars. */
 const mostCutOff = 0.1;
 
 /** The part of the film that is kept; nothing when that is all of it. */
@@ -83,7 +83,7 @@ function scaling(
 interface SourceFilm extends MediaSpec {
   durationSec?: number;
   hasSound: boolean;
-  /** Its sound is as the finished film's has to be. */
+  /** The film's sound is as the finished one's has to be. */
   isSoundReady?: boolean;
   /** How its colours are written. */
   matrix: 'bt709' | 'bt601';
@@ -93,13 +93,13 @@ interface SourceFilm extends MediaSpec {
 export const readColourMatrix = (description: string): SourceFilm['matrix'] =>
   /Video:.*?\((?:tv, |pc, )?(?:bt470bg|smpte170m)\b/.test(description) ? 'bt601' : 'bt709';
 
-/** What ffmpeg is told to draw, and how long the film becomes. */
+/** The filters that draw the film, and its length. */
 export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm) {
   const window = resolveTrimWindow(request, film.durationSec);
   const seconds = window ? window.end - window.start : (film.durationSec ?? Infinity);
   const range = window && `start=${window.start.toFixed(3)}:end=${window.end.toFixed(3)}`;
   const parts = range ? [`[0:v]trim=${range},setpts=PTS-STARTPTS[vtrim]`] : [];
-  // Another encoding takes time, and quality. Only a beginning can't be cut off without one.
+  // To encode the sound again costs time and quality. Only cutting off a beginning needs it.
   const isSoundKept = film.isSoundReady && !window?.start;
   const soundCut = range && film.hasSound && !isSoundKept ? 'atrim' : undefined;
   if (soundCut) parts.push(`[0:a]atrim=${range},asetpts=PTS-STARTPTS[${soundCut}]`);
@@ -191,7 +191,7 @@ async function composeKoubo(
   await inWorkFolder(tools, async folder => {
     if (subtitles.length > 0) {
       await writeFile(join(folder, 'sub.ass'), buildAssSubtitles({ ...request, subtitles }));
-      // Here its path needs no escapes, which differ between the systems.
+      // In this folder the font's path needs no escapes, which differ between the systems.
       await mkdir(join(folder, 'fonts'));
       await copyFile(join(installFolder, subtitleFontFile), join(folder, 'fonts', 'subtitles.otf'));
     }

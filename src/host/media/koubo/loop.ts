@@ -11,7 +11,7 @@ import { type MediaTools, makeWorkFolder, removeWorkFolder } from '../jobFiles';
 const longestSegment = 58;
 const longestCut = 59;
 const megabyte = 1024 * 1024;
-/** What the lip-sync service takes. */
+/** The largest file that the lip-sync service takes. */
 const largestFile = 100 * megabyte;
 /** A file of fewer bytes holds no picture. */
 const smallestFile = 1024;

@@ -13,7 +13,7 @@ const defaultWidth = 1280;
 const seekFromMs = 60_000;
 /** Pictures that lie further apart than this are found one by one: what lies between isn't decoded. */
 const longestTogetherMs = 120_000;
-/** So many are found at once. Each opens the film for itself, which takes memory. */
+/** How many frames are found at once. Each opens the film for itself, which takes memory. */
 const foundAtOnce = 4;
 
 /** Where the last picture is looked for when a time lies behind it. */

@@ -6,7 +6,7 @@ import { JobFailure, type MediaTools, outputPath, writeOutput } from '../jobFile
 
 const probeLimitMs = 30_000;
 const muxLimitMs = 300_000;
-/** What the video model makes at once, in seconds. */
+/** The longest film that the video model makes at once, in seconds. */
 const longestGeneration = 15;
 /** Seconds by which a generated film may be shorter: its pictures never end exactly with the sound. */
 const tolerance = 0.5;

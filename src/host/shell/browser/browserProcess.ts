@@ -11,7 +11,7 @@ import { developmentServer } from '../../folders';
 import { chineseTexts } from '../desktop/run';
 import { type BrowserPipe, openBrowserPipe } from './browserPipe';
 
-/** One of them is there on every Linux that reaches a graphics card, also from inside Windows. */
+/** Every Linux that reaches a graphics card has one of these, also from inside Windows. */
 const cardDevices = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg'];
 
 /**
@@ -33,7 +33,7 @@ const absentFeatures = () => [
   ...(process.platform === 'darwin' && process.arch === 'x64' ? ['SkiaGraphite'] : []),
 ];
 
-/** What the browser is told about how pages may run, over its own defaults. */
+/** Switches that say how pages may run, over the browser's own defaults. */
 export function pageSwitches(): string[] {
   return [
     '--enable-features=SharedArrayBuffer',
@@ -54,7 +54,7 @@ const quietSwitches = [
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-sync',
-  // It would talk to its maker behind the studio's back.
+  // The browser would talk to its maker behind the studio's back.
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-domain-reliability',
@@ -71,7 +71,7 @@ const quietSwitches = [
   '--lang=zh-CN',
 ];
 
-/** What this machine's browser needs beside, from a setting: words with blanks between. */
+/** Further switches that this machine's browser needs, from a setting: words with blanks between. */
 const extraSwitches = () => process.env.TAVREL_BROWSER_SWITCHES?.split(' ').filter(Boolean) ?? [];
 
 /** A browser that draws on no screen, for tests and measurements. */
@@ -87,14 +87,14 @@ export interface BrowserOptions {
 }
 
 export interface RunningBrowser {
-  /** Its process; 0 when it couldn't be started. */
+  /** The browser's process; 0 when it couldn't be started. */
   pid: number;
   pipe: BrowserPipe;
-  /** Its last window was closed. Answers what went wrong when it ended by itself. */
+  /** Settles when the last window was closed, or with what went wrong when the browser ended by itself. */
   ended: Promise<string | undefined>;
-  /** How it ended, once that went wrong. */
+  /** How the browser ended, once that went wrong. */
   departure(): Departure;
-  /** What it prints about itself. */
+  /** The lines that the browser prints about itself. */
   errorLines: Interface;
   crashDumpFolder: string;
   /** Lets it write its databases first. */
@@ -137,7 +137,7 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
     pipe,
     ended,
     departure: () => departureOf(browser),
-    // Its helpers share the stream, and may outlive it.
+    // The browser's helpers share the stream, and may outlive it.
     errorLines: createInterface((browser.stderr as Socket).unref()),
     crashDumpFolder,
     async stop() {

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-/** What a browser offers to people who browse, and nobody expects over a studio. */
+/** Switches off offers to people who browse, which nobody expects over a studio. */
 const firstPreferences = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   // Dark, so that no white window flashes before the studio has drawn itself. Pages don't see it.

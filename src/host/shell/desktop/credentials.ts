@@ -81,13 +81,13 @@ async function readEntries(file: string): Promise<FileEntries> {
     const { isComplete = false, ...entries } = JSON.parse(await readFile(file, 'utf8'));
     return { entries, isComplete };
   } catch (error) {
-    // What can't be read any more is lost; new entries must still find a place.
+    // Entries that can't be read any more are lost; new ones must still find a place.
     if (error instanceof SyntaxError || hasCode(error, 'ENOENT')) return { entries: {}, isComplete: false };
     throw error;
   }
 }
 
-/** One file that only its user can read. */
+/** Keeps credentials in a file that only its user can read. */
 export function fileStore(file: string): CredentialStore {
   const inTurn = createSerialQueue();
   const change = (name: CredentialName, value: string | null) =>
@@ -114,7 +114,7 @@ const ofOneLogin = [cookies, gatewayKey, loginToken, systemToken];
  */
 export async function takeOverFile(file: string, store: CredentialStore): Promise<void> {
   const { entries, isComplete } = await readEntries(file);
-  // What earlier versions left may be long out of date, or logged out.
+  // Entries that earlier versions left may be long out of date, or logged out.
   if (isComplete) {
     const names = new Set(Object.keys(entries) as CredentialName[]);
     if (names.has(cookies)) for (const name of ofOneLogin) names.add(name);

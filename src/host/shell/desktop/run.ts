@@ -9,7 +9,7 @@ const runFile = promisify(execFile);
  */
 export const chineseTexts = { LANGUAGE: 'zh_CN', LC_ALL: 'C.UTF-8' };
 
-/** What the program printed, without its last line break; nothing when it ended with a failure. */
+/** The program's output, without its last line break; nothing when it ended with a failure. */
 export async function readOutput(
   program: string,
   args: string[],

@@ -12,7 +12,7 @@ export function toLoadable(text: string): string {
 
 const [roadStart = '', roadEnd = ''] = tavrelFacts.gatewayRoad.split('*');
 
-/** The same text as the page wrote it. Pages store what they read back, so they must never see the other form. */
+/** The address as the page wrote it. Pages store what they read back, so they must never see the other form. */
 export function toWritten(text: string): string {
   const end = text.startsWith(roadStart) ? text.indexOf(roadEnd) : -1;
   if (end !== -1) return text.slice(end + roadEnd.length);

@@ -1,7 +1,7 @@
 import type { GatewayPlaces } from '@/common/bridge/roads';
 import type { InstallationAddresses } from '@/common/installation';
 
-/** What the host tells its scripts in the page. It writes them in front of each script. */
+/** Facts that the host writes in front of each of its scripts in the page. */
 export interface StartupFacts {
   platform: string;
   installation: InstallationAddresses;
@@ -10,7 +10,7 @@ export interface StartupFacts {
   gatewayRoad: string;
   /** The page stands in the studio's own window, not in a browser that the user opened. */
   hasWindow: boolean;
-  /** That window has no title bar but the page's. */
+  /** The window has no title bar but the page's. */
   isFrameless: boolean;
 }
 

@@ -27,7 +27,7 @@ export function listenToMenuKeys(host: HostConnection): void {
 }
 
 const commandKeys = [...'dfghjnopstu'];
-/** There "h" hides the window, as in every program. */
+/** On macOS "h" hides the window, as in every program. */
 const macCommandKeys = [...'dfgjnopstuy,'];
 const plainKeys = ['F1', 'F3', 'F7'];
 

@@ -3,7 +3,7 @@ import type { Frame } from '@/common/bridge/wire';
 /** A socket masks what it is given before it returns: some megabytes at once would hold the page for several frames. */
 const bytesPerTurn = 512 * 1024;
 
-/** What waits for the socket, in its order. Small messages leave at once, long runs of bytes a piece in each turn. */
+/** Sends messages in their order. Small ones leave at once, long runs of bytes a piece in each turn. */
 export function createOutgoing(currentSocket: () => WebSocket) {
   const queue: Frame[] = [];
   // Unlike a timer, it isn't slowed while the window is hidden.

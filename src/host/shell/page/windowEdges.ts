@@ -20,7 +20,7 @@ type SetBounds = (bounds: FrameBounds) => void;
 const edge = '4px';
 const corner = '12px';
 
-/** One direction of the window: its new place and length when a side has moved by `distance`. */
+/** The window's new place and length, in one direction, when a side has moved by `distance`. */
 function stretch(side: number, start: number, length: number, distance: number, least: number) {
   const wanted = Math.max(length + side * distance, Math.min(least, length));
   return { start: side < 0 ? start + length - wanted : start, length: wanted };

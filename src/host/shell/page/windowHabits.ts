@@ -45,9 +45,9 @@ function keepRoom() {
   });
 }
 
-/** What a desktop window does and a browser's doesn't. */
+/** Has the page behave as in a desktop window, where a browser's does otherwise. */
 export function behaveAsDesktopWindow(host: HostConnection): void {
-  // The system opens them in the user's browser.
+  // The system opens links in the user's browser.
   catchOutsideLinks(async address => {
     const answer = await host.call('open-external', [address]).catch(() => undefined);
     if (!(answer as HostResult | undefined)?.success) sendWindowEvent('orvex_link_not_opened', { address });

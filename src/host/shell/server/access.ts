@@ -33,7 +33,7 @@ function isSame(given: string | undefined, secret: string): boolean {
   return bytes.length === secret.length && timingSafeEqual(bytes, Buffer.from(secret));
 }
 
-/** Another page under the studio's name can add cookies of the same name, so any of them may be the right one. */
+/** Looks at all cookies of that name: another page under the studio's name can add some. */
 function hasCookie(request: IncomingMessage, secret: string): boolean {
   const pairs = request.headers.cookie?.split('; ') ?? [];
   return pairs.some(pair => isSame(pair, `${cookieName}=${secret}`));

@@ -8,7 +8,7 @@ import { cookieNameOf, createRuntimeLogin } from './runtimeLogin';
 
 const log = createLog('shell');
 
-/** Of this connection, or of the name under which the browser knows the page. The runtime gets its own in their place. */
+/** Headers about this connection, or the name under which the browser knows the page. The runtime gets its own. */
 const ownHeaders =
   /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|accept-encoding|sec-fetch-.*)$/;
 const ownAnswerHeaders =

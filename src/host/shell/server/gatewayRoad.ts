@@ -9,7 +9,7 @@ import { without } from './headers';
 
 const log = createLog('shell');
 
-/** What belongs to the page's connection with the host, or would tell the gateway about the host's own address. */
+/** Headers about the page's connection with the host, or that would tell the gateway the host's own address. */
 const ownHeaders =
   /^(host|connection|keep-alive|transfer-encoding|upgrade|te|trailer|origin|referer|cookie|sec-.*)$/;
 const ownAnswerHeaders =
@@ -27,7 +27,7 @@ function send(page: IncomingMessage, address: string, signal: AbortSignal): Prom
 }
 
 export interface GatewayRoad {
-  /** What pages put before an address of the gateway; a number stands for "*". */
+  /** The text that pages put before an address of the gateway; a number stands for "*". */
   readonly prefix: string;
   /** Takes the request when it came by this road. */
   accept(request: IncomingMessage, response: ServerResponse): boolean;

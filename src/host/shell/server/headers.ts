@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http';
 
-/** What may be passed on of a message's head. */
+/** The headers of a message that may be passed on. */
 export const without = (headers: IncomingHttpHeaders, own: RegExp): IncomingHttpHeaders =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !own.test(name)));

@@ -26,7 +26,7 @@ export function pageScripts(facts: StartupFacts): PageScripts {
   };
 }
 
-/** What runs first in the agent's page. It learns nothing of the studio but where that stands. */
+/** The script that runs first in the agent's page, which learns only the studio's address. */
 export function agentFrameScriptFor(facts: {
   platform: string;
   hasWindow: boolean;

@@ -12,7 +12,7 @@ import type { GatewayRoad } from './gatewayRoad';
 
 const log = createLog('shell');
 
-/** What the window shows first. It needs no secret: it waits until the browser has one, and leads to the studio. */
+/** The page that the window shows first. It waits until the browser has its secret, and leads to the studio. */
 export const windowStartPath = '/~open';
 
 /** No other member can be called by an address: a picture in a text from elsewhere could then quit the studio. */
@@ -62,7 +62,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     const value = await bridge.ask(blockingChannel);
     return void response.end(JSON.stringify(value ?? null));
   }
-  // Never for a GET: a picture in a text from elsewhere could ask for that.
+  // Only a POST clears: a picture in a text from elsewhere could send a GET.
   if (url === forgetStoragePath && request.method === 'POST') {
     return void response.writeHead(204, { 'Clear-Site-Data': '"storage"' }).end();
   }

@@ -25,7 +25,7 @@ function announcePageEvents({ on, send, targetId }: BrowserPage, events: Events)
   on('Page.frameStartedLoading', ({ frameId }: { frameId: string }) => {
     if (frameId === targetId) events.emit('loadStarted');
   });
-  // Not at the start of a navigation: one that ends as a download, or is refused, leaves the page as it is.
+  // Heard at the end of a navigation: one that becomes a download, or is refused, leaves the page as it is.
   on('Page.frameNavigated', ({ frame }: { frame: { id: string; unreachableUrl?: string } }) => {
     if (frame.id !== targetId) return;
     events.emit('navigated');
@@ -42,11 +42,11 @@ function announcePageEvents({ on, send, targetId }: BrowserPage, events: Events)
       events.emit('startupScriptFailed', source, text.slice(startupFailurePrefix.length));
     else events.emit('console', { level: consoleLevels[level] ?? 0, text, source, line: Number(line ?? 0) });
   });
-  // Only the texts: `Runtime.enable` would have the page describe every object that it logs.
+  // The console's texts are enough: `Runtime.enable` would have the page describe every object that it logs.
   send('Console.enable').catch(() => {});
 }
 
-/** What happens to the main window's page and to the browser's processes, told in the words of the diagnostics. */
+/** Tells the diagnostics what happens to the main window's page and to the browser's processes. */
 export function watchWindow(browser: RunningBrowser, page: Promise<BrowserPage>): WatchedWindow {
   const { pipe } = browser;
   const events = new EventEmitter<WindowEvents>();

@@ -71,7 +71,7 @@ export function registerWindowHandlers(
   });
   channels.handle('frame.setBounds', bounds => {
     const { left, top, width, height } = (bounds ?? {}) as FrameBounds;
-    // One that fills the screen refuses.
+    // A window that fills the screen refuses.
     getMainWindow()
       ?.main.setBounds({ left, top, width, height })
       .catch(() => {});

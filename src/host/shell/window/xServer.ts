@@ -13,7 +13,7 @@ export interface XServer {
   /** The property's numbers; none when the window has no such property. */
   readProperty(window: number, name: string): Promise<number[]>;
   writeProperty(window: number, name: string, values: readonly number[]): Promise<void>;
-  /** What the window shows until its program has drawn something. */
+  /** Makes a window black until its program has drawn something. */
   paintBlack(window: number): void;
   close(): void;
 }
@@ -94,7 +94,7 @@ export async function connectToXServer(name: string, signal: AbortSignal): Promi
   const place = host ? { host, port: 6000 + Number(display) } : { path: `/tmp/.X11-unix/X${display}` };
   const socket = new Socket({ signal }).connect(place);
   await once(socket, 'connect');
-  // Whoever waits for an answer hears of a later failure.
+  // A later failure reaches whoever waits for an answer.
   socket.on('error', () => {});
   const root = await greet(socket, display);
   const created: number[] = [];

@@ -9,7 +9,7 @@ export interface GcCandidate {
   abs: string;
   size: number;
   mtime: number;
-  /** Of a sidecar: its medium. */
+  /** For a sidecar, its medium. */
   parent?: string;
 }
 

@@ -16,7 +16,7 @@ export function whenMissing(error: unknown): undefined {
 
 export const readJson = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'));
 
-/** Nothing when there is no such file. Links aren't followed. */
+/** A file's facts; nothing when there is no such file. Links aren't followed. */
 export const examine = (path: string) => lstat(path).catch(whenMissing);
 
 /** A process that ends in between leaves no half of the file in its place. */
@@ -37,7 +37,7 @@ async function copyWhole(from: string, to: string): Promise<void> {
   }
 }
 
-/** Never replaces a file, as a rename would, and also reaches another disk. Fails with "EEXIST" when the place is taken. */
+/** Moves a file, also to another disk. Fails with "EEXIST" when the place is taken, where a rename would replace. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await mkdir(dirname(to), { recursive: true });
   try {

@@ -145,7 +145,7 @@ export function createMediaGc(options: MediaGcOptions) {
 
     const { isNamed, isUnused, isCacheClear } = await findReferences(at, refs, browser);
     const isInScope = Array.isArray(scope) ? namedBy(scope, at) : () => true;
-    // What something names, or has named until now, needs the list no longer.
+    // A file that something names, or has named until now, needs the list no longer.
     const isReleased = (home = '') => isNamed(home) || (scoped && isInScope(home));
     const kept = new Set<unknown>(
       await changeKeepList(at.rootPath, list => list.filter(rel => !isReleased(homeOf(rel, at)))),

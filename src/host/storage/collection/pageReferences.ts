@@ -27,7 +27,7 @@ interface Options {
 }
 
 /**
- * What the user's other browsers name. Each has databases of its own, while all share the media: so each leaves a list
+ * Media that the user's other browsers name. Each has databases of its own, and all share the media: so each leaves a list
  * here, and whatever was written while it was in use since then counts as named too.
  */
 export function createPageReferences({ paths, hasWindow, now }: Options) {

@@ -66,7 +66,7 @@ export async function scanFormerRoot(
   presence: RootPresence,
   found: Set<string>,
 ): Promise<boolean> {
-  // One that was deleted has none; with its disk, the folder around it would be away too.
+  // A root that was deleted has no files; with its disk, the folder around it would be away too.
   if (presence === 'away') return !(await pathExists(root)) && pathExists(dirname(root));
   return (
     presence === 'there' &&

@@ -7,7 +7,7 @@ import { comparablePath, isInsideFolder } from '../paths';
 import { writeTextFile } from '../textFiles';
 import { readJson, whenMissing } from './files';
 
-/** Whoever else uses a storage root holds references that can't be seen from here. */
+/** Other installations that use a storage root hold references that can't be seen from here. */
 
 const registryOf = (root: string) => join(root, '.installs');
 const profileNames = ['Tavrel', 'Tavrel Development'];

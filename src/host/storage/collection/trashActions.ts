@@ -132,7 +132,7 @@ export async function restoreBatches(
   return result;
 }
 
-/** What is named after all goes home; a batch with a file that can't stays whole. */
+/** Deletes batches. A file that something names after all goes home; a batch with a file that can't stays whole. */
 export async function purgeBatches(
   batches: readonly TrashBatch[],
   places: MediaPlaces,

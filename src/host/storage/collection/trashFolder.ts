@@ -41,7 +41,7 @@ const keepListOf = (rootPath: string) => join(rootPath, '.media-keep.json');
 export const totalSize = (files: readonly { size: number }[]) =>
   files.reduce((sum, { size }) => sum + size, 0);
 
-/** Nothing for an entry path that leads anywhere but to a file of a media folder. */
+/** Where an entry came from; nothing for a path that leads anywhere but to a file of a media folder. */
 export function homeOf(rel: unknown, { rootPath, cacheDir }: Places): string | undefined {
   const [folder, name = '', ...more] = typeof rel === 'string' ? rel.split('/') : [];
   if (more.length > 0 || !isPlainFileName(name)) return undefined;
@@ -121,7 +121,7 @@ export async function listTrashBatches(rootPath: string): Promise<TrashBatch[]> 
   return batches.sort((one, other) => other.createdAt - one.createdAt);
 }
 
-/** What came back from the trash isn't offered again until something has named it. Fails when the list is there and can't be read. */
+/** Files that came back from the trash, and aren't offered again until something has named them. Fails if unreadable. */
 export async function readKeepList(rootPath: string): Promise<string[]> {
   const list = (await readJson(keepListOf(rootPath)).catch(whenMissing)) ?? [];
   if (!Array.isArray(list)) throw new Error('it is no list');
