@@ -178,7 +178,7 @@ export function PromptLibraryPanel() {
           <EmptyState
             size="sm"
             title={prompts.length === 0 ? '还没有提示词' : '没有匹配的提示词'}
-            hint={prompts.length === 0 && '写下常用的提示词，以后一点就能填入。'}
+            hint={prompts.length === 0 && '写下常用的提示词，以后点击即可填入。'}
             actions={
               prompts.length === 0 && (
                 <Button size="sm" onClick={create}>

@@ -88,7 +88,7 @@ export function CloudProjectsModal({ open, onClose, decide, sync }: CloudProject
           hint="在项目卡上选择同步到云端，或在网页版新建项目"
           actions={
             <Button variant="secondary" onClick={onClose}>
-              去选项目
+              去选择项目
             </Button>
           }
         />
