@@ -46,7 +46,7 @@ type KeyPress = Pick<
   'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'target'
 >;
 
-/** Such as "ctrl+shift+z". Null for a key that can't be bound, and for one that types text where it was pressed. */
+/** The keys' name, such as "ctrl+shift+z". Null for a key that can't be bound, or types text where it was pressed. */
 export function getKeybindingString(event: KeyPress): string | null {
   const name = normalizeKeyEvent(event);
   const primary = isApplePlatform() ? event.metaKey : event.ctrlKey;

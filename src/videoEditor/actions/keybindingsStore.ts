@@ -17,7 +17,7 @@ export interface KeybindingConflict {
 type Keybindings = ReadonlyMap<string, EditorAction>;
 
 interface KeybindingsState {
-  /** By key string. */
+  /** The actions by key string. */
   keybindings: Keybindings;
   isCustomized: boolean;
   // While either of these holds, no key reaches an action.

@@ -3,7 +3,7 @@ import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settin
 
 const VERSION = 7;
 
-/** By key string. The actions are as they were stored, and need not exist. */
+/** Actions by key string, as they were stored. They need not exist. */
 type Bindings = Record<string, string>;
 
 const storedSchema = z.object({
@@ -21,7 +21,7 @@ function renameActions(names: Record<string, string>): (bindings: Bindings) => B
     Object.fromEntries(Object.entries(bindings).map(([key, action]) => [key, renamed.get(action) ?? action]));
 }
 
-/** By the version that they lead away from. */
+/** Migrations by the version that they lead away from. */
 const migrations: [from: number, migrate: (bindings: Bindings) => Bindings][] = [
   [
     2,

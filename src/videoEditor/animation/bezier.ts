@@ -11,9 +11,9 @@ export interface Segment {
 export type CubicBezier = [x1: number, y1: number, x2: number, y2: number];
 
 export interface SegmentHandles {
-  /** Of the left key. */
+  /** Belongs to the left key. */
   rightHandle: KeyframeHandle;
-  /** Of the right key. */
+  /** Belongs to the right key. */
   leftHandle: KeyframeHandle;
 }
 
@@ -90,7 +90,7 @@ export function keyframeSegmentToCubicBezier(segment: ScaledSegment): CubicBezie
   ];
 }
 
-/** Only x is limited: a curve may overshoot its values. */
+/** Limits x only: a curve may overshoot its values. */
 export function cubicBezierToKeyframeHandles({
   cubicBezier: [x1, y1, x2, y2],
   ...segment

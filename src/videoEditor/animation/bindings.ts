@@ -14,7 +14,7 @@ export interface PropertyBinding {
   param: ParamDefinition;
   channelLayout: ChannelLayout;
   defaultInterpolation: Interpolation;
-  /** By component, in the unit that the field shows. */
+  /** The ranges by component, in the unit that the field shows. */
   numericRanges: Record<string, { min: number; max?: number; step: number }>;
   coerceValue(input: { value: unknown }): ParamValue | null;
   /** The value without keyframes. */

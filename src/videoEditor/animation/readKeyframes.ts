@@ -56,7 +56,7 @@ function distinctKeys(property: PropertyAddress): AnyKey[] {
 }
 
 function describeKey(property: PropertyAddress, key: AnyKey): PropertyKeyframe {
-  // Its own values: another keyframe may stand at the same time.
+  // Only the key's own values count: another keyframe may stand at the same time.
   const data = mapChannels(propertyChannels(property), channel => {
     const own = channel.keys.filter(({ id }) => id === key.id);
     return own.length > 0 ? ({ keys: own } as typeof channel) : channel;
@@ -81,7 +81,7 @@ export function listPropertyKeyframes({
   });
 }
 
-/** Without those that a trim has left outside the element. */
+/** Lists keyframes without those that a trim has left outside the element. */
 export function listKeyframesWithin({
   animations,
   duration,

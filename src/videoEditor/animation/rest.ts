@@ -4,12 +4,12 @@ import { parseEffectParamPath } from './propertyPaths';
 import { sampleAnimatedProperty, samplePropertyData } from './sample';
 
 const SAMPLES = 101;
-/** What changes all the time has few neighbours that are nearly the same. */
+/** The fewest samples that make a rest. A value that changes all the time has few that are nearly alike. */
 const MIN_REST = SAMPLES / 10;
 
 /**
- * What an animated property shows at rest: the value that holds longest. Without its fades, a clip can be seen and heard.
- * Undefined for one that never rests.
+ * The value that an animated property holds longest: that of a clip with fades is the one between them.
+ * Undefined for a property that never rests.
  */
 export function valueAtRest({
   animations,
@@ -38,7 +38,7 @@ export function valueAtRest({
   return longest < MIN_REST ? undefined : held[held.length >> 1];
 }
 
-/** The element as it stands for most of its length, without its keyframes. What never rests is taken half-way. */
+/** The element as it is for most of its length, without keyframes. Properties that never rest are taken half-way. */
 export function elementAtRest<Element extends TimelineElement>(element: Element): Element {
   const { animations = {}, duration, params } = element;
   const atRest = { ...params };

@@ -108,7 +108,7 @@ function sampleColor(channels: ComponentChannels, time: MediaTime, base?: ColorC
   return formatColorComponents({ components: { r, g, b, a } });
 }
 
-/** What a property's keys alone make of it. */
+/** The value that a property's keys alone give it. */
 export function samplePropertyData({
   data,
   time,

@@ -25,7 +25,7 @@ export async function duringActivity<Result>(
   }
 }
 
-/** Nothing when the page may close. */
+/** Tells the user why the page must stay open; nothing when it may close. */
 export function reasonToStayOpen(): string | undefined {
   const [run] = running;
   return run && refusals[run.activity];

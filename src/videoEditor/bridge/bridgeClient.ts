@@ -18,7 +18,7 @@ export class BridgeError extends Error {
   }
 }
 
-/** What the studio said for the user about a failed call. The other codes are no words for them. */
+/** The studio's own words to the user about a failed call. Errors with other codes have none. */
 export function bridgeErrorMessage(failure: unknown): string | undefined {
   return failure instanceof BridgeError && failure.code === 'HOST_ERROR' ? failure.text : undefined;
 }

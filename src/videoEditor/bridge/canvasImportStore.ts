@@ -7,7 +7,7 @@ export interface CanvasImportEntry {
 }
 
 interface CanvasImportState {
-  /** They wait here until the media panel is there to fetch them. */
+  /** Nodes that wait until the media panel is there to fetch them. */
   pendingEntries: readonly CanvasImportEntry[];
   request(entries: readonly CanvasImportEntry[]): void;
   clear(): void;

@@ -27,7 +27,7 @@ export function blurSigmaForResolution({
   return (Math.max(0, intensity) / INTENSITY_PER_SIGMA) * (resolution / reference);
 }
 
-/** Pairs of a horizontal and a vertical pass. The variances of repeated blurs add up, so each has a sigma of 1/√count. */
+/** Pairs of a horizontal and a vertical pass. Variances of repeated blurs add up, so each has a sigma of 1/√count. */
 export function buildBlurPasses({ sigmaX, sigmaY }: { sigmaX: number; sigmaY: number }): EffectPass[] {
   const largest = Math.max(sigmaX, sigmaY);
   if (largest < 0.001) return [];
@@ -42,7 +42,7 @@ export function buildBlurPasses({ sigmaX, sigmaY }: { sigmaX: number; sigmaY: nu
   return Array.from({ length: count }, () => [pass(sigmaX, [1, 0]), pass(sigmaY, [0, 1])]).flat();
 }
 
-/** One sigma for both axes, or an upright picture would smear vertically. */
+/** Blurs both axes by one sigma, or an upright picture would smear vertically. */
 export function buildEvenBlurPasses({
   intensity,
   width,

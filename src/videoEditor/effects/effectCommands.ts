@@ -37,7 +37,7 @@ export class AddClipEffectCommand extends ElementCommand<ElementRef & { effectTy
   }
 }
 
-/** Its keyframes go with it; they would stay on the timeline with nothing to animate. */
+/** The effect's keyframes go with it: they would stay on the timeline with nothing to animate. */
 export class RemoveClipEffectCommand extends ElementCommand<EffectRef> {
   protected editElement(element: TimelineElement): TimelineElement {
     const { effectId } = this.input;

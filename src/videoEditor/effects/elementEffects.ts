@@ -1,6 +1,6 @@
 import { type ElementEffect, isVisualElement, type TimelineElement } from '../model/elements';
 
-/** In the order in which they apply. Only visual elements carry any. */
+/** The effects in the order in which they apply. Only visual elements carry any. */
 export function listEffects({ element }: { element: TimelineElement }): ElementEffect[] {
   return (isVisualElement(element) && element.effects) || [];
 }

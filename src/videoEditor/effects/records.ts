@@ -8,7 +8,7 @@ export type EffectScope = 'element' | 'track';
 
 export interface EffectContext {
   definition: EffectDefinition;
-  /** As they are at `localTime`. A missing one reads as its default. */
+  /** The params as they are at `localTime`. A missing one reads as its default. */
   effectParams: ElementParams;
   /** In pixels, of the layer that the effect acts on. */
   width: number;
@@ -25,7 +25,7 @@ export interface EffectOverlay {
   draw(ctx: Context2D): void;
   opacity: number;
   blendMode: BlendMode;
-  /** The same as long as `draw` would draw the same. */
+  /** Equal hashes mean that `draw` draws the same. */
   contentHash: string;
 }
 

@@ -21,7 +21,7 @@ export interface DeliveryMessage {
 const pickFailure = '无法选择保存位置，请重试';
 const downloadNotice: DeliveryMessage = { level: 'warning', text: '无法保存到所选位置，成片已改为下载' };
 
-/** Never fails. */
+/** Asks where to save the film. Never fails: a failure is one of the outcomes. */
 export async function pickExportSavePath(
   bridge: WorkbenchBridge | undefined,
   file: BridgeParams<'export.pickSavePath'>,

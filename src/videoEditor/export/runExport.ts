@@ -22,7 +22,7 @@ const { getState, setState } = useExportDialogStore;
 /** The engine may finish before it looks for a cancel again, and knows nothing of the save dialog. */
 let isCancelled = false;
 
-/** From the save dialog to the delivery. One at a time: the next export removes the file that this one delivers. */
+/** Exports a cut, from the save dialog to the delivery. One runs at a time: the next removes this one's file. */
 export async function runExport(order: ExportOrder): Promise<void> {
   const { editor, bridge, options, destinations } = order;
   const project = editor.project.getActiveOrNull();

@@ -33,7 +33,7 @@ export function toNormalizedAspect({
   return pixelAspect / sourceAspect;
 }
 
-/** In whole pixels, at least one, and never outside the source. */
+/** The crop in whole pixels, at least one, and never outside the source. */
 export function cropPixelRect({
   rect,
   sourceWidth,

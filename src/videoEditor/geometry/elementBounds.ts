@@ -54,7 +54,7 @@ function sourceSize(
   }
 }
 
-/** Around the origin, as large as the canvas holds it. */
+/** The source around the origin, as large as the canvas holds it. */
 function fittedRect(source: Size, canvasSize: Size): Rect {
   const factor = Math.min(canvasSize.width / source.width, canvasSize.height / source.height);
   const [width, height] = [source.width * factor, source.height * factor];
@@ -70,13 +70,13 @@ function textRect(element: TextElement, canvasHeight: number, localTime: MediaTi
   }
 }
 
-/** From a text's anchor. A text is turned first and scaled afterwards, along the canvas's axes. */
+/** Places an offset from a text's anchor. A text is turned first, and then scaled along the canvas's axes. */
 export function placeTextOffset(offset: Point, { scaleX, scaleY, rotate }: ElementTransform): Point {
   const { x, y } = rotatePoint(offset, toRadians(rotate));
   return { x: x * scaleX, y: y * scaleY };
 }
 
-/** So a mirror reverses a text's turn, and unequal scales slant it: its box follows the lines and encloses them. */
+/** Encloses a text's lines. As turning comes first, a mirror reverses it, and unequal scales slant the lines. */
 function textBox({ width, height }: Size, transform: ElementTransform): Omit<ElementBounds, 'cx' | 'cy'> {
   const { scaleX, scaleY, rotate } = transform;
   const turn = (degrees: number) => (scaleX * scaleY < 0 ? 0 - degrees : degrees);

@@ -51,7 +51,7 @@ function halfExtents({ width, height }: Size, rotation: number): Point {
   return { x: (width * cos + height * sin) / 2, y: (width * sin + height * cos) / 2 };
 }
 
-/** Of equally near ones, the first. */
+/** The nearest candidate; of equally near ones, the first. */
 function nearest<Candidate extends { distance: number }>(candidates: Candidate[]): Candidate | undefined {
   return candidates.toSorted((a, b) => a.distance - b.distance)[0];
 }

@@ -30,7 +30,7 @@ function withStops(fill: CanvasGradient, colorStops: ColorStop[], gradientLength
   return fill;
 }
 
-/** In radians, clockwise from "to top". */
+/** The angle in radians, clockwise from "to top". */
 function linearAngle({ width, height }: Size, orientation: LinearOrientation | undefined): number {
   if (!orientation) return Math.PI;
   if (orientation.type === 'angular') return Number(orientation.value) * RADIANS_PER_UNIT[orientation.unit];
@@ -79,7 +79,7 @@ export function paintRadialGradient({
   ctx.restore();
 }
 
-/** Paints linear and radial gradients, the first of a list on top. What can't be read is logged and left out. */
+/** Paints linear and radial gradients, the first of a list on top. Unreadable ones are logged and left out. */
 export function paintCssGradient({ css, ...surface }: Surface & { css: string }): void {
   try {
     for (const gradient of parse(css).reverse()) {

@@ -5,7 +5,7 @@ import type { MediaTime } from '../model/time';
 import { readParamValue } from '../params/definitions';
 import { getGraphicDefinition } from './graphicRegistry';
 
-/** Only the shape's own params: its picture is cached by them, and moving it must not redraw it. */
+/** Reads only the shape's own params: its picture is cached by them, and a move must not redraw it. */
 export function resolveGraphicParams({
   element: { definitionId, params, animations },
   localTime,

@@ -10,7 +10,7 @@ import { strokeGraphicPath } from './strokeGraphicPath';
 
 const DEFAULT_FILL = '#ffffff';
 const DEFAULT_STROKE = '#000000';
-/** Of a stroke that is switched on for the first time. */
+/** The width of a stroke that is switched on for the first time. */
 export const DEFAULT_GRAPHIC_STROKE_WIDTH = 12;
 
 function wholeNumber(key: string, label: string, value: number, min: number, max: number) {

@@ -40,7 +40,7 @@ export function registerMask(registration: MaskRegistration): void {
   if (!maskRegistry.has(registration.definition.type)) maskRegistry.registerMask(registration);
 }
 
-/** In the order of the menu that adds a mask. */
+/** Registers the masks in the order of the menu that adds one. */
 export function registerMasks(): void {
   registerMask({ definition: splitMask, icon: { icon: Columns2, strokeWidth: 1 } });
   registerMask({ definition: cinematicBarsMask, icon: { icon: Rows3 } });

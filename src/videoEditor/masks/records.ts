@@ -147,7 +147,7 @@ export interface MaskBehaviour<Params = MaskParams> {
   renderer: { body: MaskBody<Params>; stroke?: MaskStroke<Params> };
 }
 
-/** As the registry holds it: with its icon, and the shared params after its own. */
+/** A mask as the registry holds it: with its icon, and the shared params after its own. */
 export interface MaskDefinition extends MaskBehaviour {
   icon: MaskIcon;
 }

@@ -33,9 +33,9 @@ interface Shape {
   name: string;
   sizeMode?: 'width-height' | 'height-only';
   buildPath(box: OutlineBox, canvas: Size): Path2D;
-  /** Without it the box itself is the outline. */
+  /** Shapes without this function have the box itself as their outline. */
   buildOverlayPath?(size: Size): string;
-  /** For an element of that aspect. */
+  /** The size of a new mask on an element of that aspect. */
   defaultSize?(aspect: number): Size;
   /** The box whose outline lies `offset` pixels outside this one's. */
   grow?(box: OutlineBox, offset: number): Pick<OutlineBox, 'halfWidth' | 'halfHeight'>;

@@ -12,7 +12,7 @@ import type { ElementParams } from './params';
 import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from './time';
 
 const { visualParams, volume } = EDITOR_DEFAULTS.element;
-/** Of a new sticker or shape. At 1 it would fill the picture. */
+/** The scale of a new sticker or shape, which would fill the picture at 1. */
 const addedScale = { 'transform.scaleX': 1 / 3, 'transform.scaleY': 1 / 3 };
 const soundParams = { volume, muted: false };
 

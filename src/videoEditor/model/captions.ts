@@ -5,6 +5,6 @@ export const captionName = (index: number) => `Caption ${index + 1}`;
 
 export const isCaption = ({ type, name }: TimelineElement) => type === 'text' && /^Caption \d+$/.test(name);
 
-/** One that says what is heard, and so belongs to those words. What was written by hand stays without them. */
+/** Whether a caption repeats words that are heard, and goes with them. One written by hand stays without them. */
 export const isSpokenCaption = (element: TimelineElement) =>
   isCaption(element) && !(element.type === 'text' && element.isHandwritten);

@@ -19,7 +19,7 @@ export interface ElementEffect {
   enabled: boolean;
 }
 
-/** What a clip played before it was pointed at a reversed copy. */
+/** The film that a clip played before it was pointed at a reversed copy. */
 export interface ReversedFrom {
   mediaId: string;
   /** The time of that film at which the copy begins. It holds however the clip is trimmed or split. */
@@ -90,7 +90,7 @@ export type AudioElement = UploadAudioElement | LibraryAudioElement;
 
 export interface TextElement extends BaseElement, Drawn {
   type: 'text';
-  /** On a caption that nobody has spoken. */
+  /** Set on a caption that nobody has spoken. */
   isHandwritten?: boolean;
 }
 
@@ -122,7 +122,7 @@ export type ElementType = TimelineElement['type'];
 export type MediaBackedElement = VideoElement | ImageElement | UploadAudioElement;
 export type MaskableElement = VideoElement | ImageElement | GraphicElement;
 export type CroppableElement = VideoElement | ImageElement;
-/** These also have a speed, fades and a source of limited length. */
+/** Audible elements also have a speed, fades and a source of limited length. */
 export type AudibleElement = VideoElement | AudioElement;
 export type HideableElement = VisualElement | EffectElement;
 

@@ -1,6 +1,6 @@
 import type { CanvasSize } from './project';
 
-/** What H.264 takes up to the level that players and encoders know, whichever way the picture is turned. */
+/** The limits of H.264 up to the level that players and encoders know, whichever way the picture is turned. */
 const MAX_SIDE = 4096;
 const MAX_PIXELS = 4096 * 2304;
 

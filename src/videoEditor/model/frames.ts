@@ -17,7 +17,7 @@ export function frameRateFromNumber(fps: number): FrameRate {
   return broadcast ?? { numerator: Math.round(fps * 1000), denominator: 1000 };
 }
 
-/** What a film was made with, from what was measured of it: whole, or one of the broadcast rates. */
+/** The rate that a film was made with, by its measured one: a whole number, or one of the broadcast rates. */
 export function nearestFrameRate(measured: number): number {
   const known = [Math.max(1, Math.round(measured)), ...broadcastRates.map(frameRateToNumber)];
   return known.sort((a, b) => Math.abs(a - measured) - Math.abs(b - measured))[0] ?? measured;

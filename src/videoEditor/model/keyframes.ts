@@ -10,7 +10,7 @@ export interface KeyframeHandle {
 }
 
 export interface Keyframe {
-  /** The same in all component channels of one property. */
+  /** A keyframe has the same id in all component channels of its property. */
   id: string;
   /** Counted from the element's start. */
   time: MediaTime;

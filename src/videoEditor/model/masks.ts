@@ -9,7 +9,7 @@ export type SharedMaskParams = {
   strokeAlign: StrokeAlign;
 };
 
-/** What every mask has. The centre is an offset from the element's centre, in element widths and heights. */
+/** The params of every mask. The centre is an offset from the element's centre, in element widths and heights. */
 export type BaseMaskParams = SharedMaskParams & { centerX: number; centerY: number; rotation: number };
 
 export type SplitMaskParams = BaseMaskParams;

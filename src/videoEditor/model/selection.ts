@@ -16,7 +16,7 @@ export interface SelectionSnapshot {
   selectedKeyframes: KeyframeRef[];
   /** The keyframe from which a range selection extends. */
   keyframeSelectionAnchor: KeyframeRef | null;
-  /** Never without points. */
+  /** Null when no point is selected, and never an empty list. */
   selectedMaskPoints: MaskPointSelection | null;
   selectedTransition: TransitionRef | null;
 }
@@ -26,7 +26,7 @@ export type SelectionPatch = Partial<SelectionSnapshot>;
 
 export type SelectionKind = 'mask-points' | 'keyframes' | 'transition' | 'elements';
 
-/** These elements, and nothing else. */
+/** A selection of these elements, and nothing else. */
 export function selectOnly(elements: readonly ElementRef[]): SelectionSnapshot {
   return {
     // Callers pass richer records as references, too.

@@ -4,7 +4,7 @@ import { useEditor } from '../core/hooks/useEditor';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
 import { guardAgainstUnload } from './leaving';
 
-/** What holds for as long as a project is open. */
+/** Keeps actions, shortcuts, the magnet and the guard of the page's exit at work while a project is open. */
 export function EditorSessionGuards() {
   const { command, save } = useEditor();
   const mainTrackMagnetEnabled = useTimelineSettingsStore(state => state.mainTrackMagnetEnabled);

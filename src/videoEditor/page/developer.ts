@@ -15,7 +15,7 @@ async function addMedia(id: string, file: File): Promise<void> {
 }
 
 declare global {
-  /** For developers, in the console of the editor's frame on practice services. */
+  /** Tools for developers, in the console of the editor's frame on practice services. */
   var TavrelCut: { editor: EditorCore; storage: typeof editorStorage; addMedia: typeof addMedia } | undefined;
 }
 

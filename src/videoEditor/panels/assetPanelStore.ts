@@ -29,7 +29,7 @@ interface AssetPanelState {
   setMediaSort(sort: { key: MediaSortKey; order: MediaSortOrder }): void;
 }
 
-/** What outlives a switch of tabs, which unmounts a tab's panel. */
+/** State that outlives a switch of tabs, which unmounts a tab's panel. */
 export const useAssetPanelStore = create<AssetPanelState>(set => ({
   activeTab: 'media',
   highlightMediaId: null,

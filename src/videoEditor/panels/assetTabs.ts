@@ -30,7 +30,7 @@ export interface AssetTab {
   Panel: ComponentType<{ bridge?: WorkbenchBridge }>;
 }
 
-/** In the rail's order. */
+/** The tabs in the rail's order. */
 export const assetTabs: readonly AssetTab[] = [
   { key: 'media', label: '素材', icon: FolderOpen, Panel: MediaPanel },
   { key: 'sounds', label: '音效', icon: Music, Panel: SoundsPanel },

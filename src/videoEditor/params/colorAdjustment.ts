@@ -5,7 +5,7 @@ import { formatNumber } from './formatNumber';
 /** CSS drops the whole filter for one negative factor, which an overshooting keyframe curve can reach. */
 const factor = (percent: number) => formatNumber({ value: Math.max(0, percent / 100) });
 
-/** In the order in which they are applied. */
+/** The adjustments in the order in which they are applied. */
 const adjustments = [
   {
     key: 'color.brightness',

@@ -73,7 +73,7 @@ function AssetViewer({ asset }: { asset: MediaAsset }) {
     const stops = [
       playback.subscribe(() => playback.getIsPlaying() && close()),
       playback.onSeek(close),
-      // What is added to the cut would stay hidden behind the asset.
+      // A clip that is added to the cut would stay hidden behind the asset.
       timeline.subscribe(() => timeline.getTracks() !== tracks && close()),
     ];
     return () => {

@@ -12,7 +12,7 @@ import { resolveRenderTree } from './tree/resolveRenderTree';
 
 export interface CanvasRendererOptions extends CanvasSize {
   fps: FrameRate;
-  /** The preview's decoders unless given. What renders beside the preview brings its own. */
+  /** The preview's decoders unless given. Renderers beside the preview bring their own. */
   frames?: FrameSource;
   /** The preview's unless given. With another one, the preview's canvas is left alone. */
   compositor?: Compositor;
@@ -39,7 +39,7 @@ export class CanvasRenderer {
     this.compositor = compositor;
   }
 
-  /** Always the same canvas. It holds a picture until the next render on the same compositor. */
+  /** Answers always the same canvas. It holds a picture until the next render on the same compositor. */
   getOutputCanvas(): HTMLCanvasElement {
     this.compositor.ensureInitialized(this);
     return this.compositor.getCanvas();

@@ -1,4 +1,4 @@
-/** Of a blur background that names none. */
+/** The intensity of a blur background that names none. */
 export const DEFAULT_BLUR_INTENSITY = 10;
 
 export const BLUR_INTENSITY_PRESETS = [

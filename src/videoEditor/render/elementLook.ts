@@ -6,7 +6,7 @@ import { type ElementParams, readNumberParam } from '../model/params';
 import type { MediaTime } from '../model/time';
 
 export interface ElementTransform {
-  /** Of the element's centre, in canvas pixels from the canvas's centre. */
+  /** The place of the element's centre, or of a text's anchor, in canvas pixels from the canvas's centre. */
   position: { x: number; y: number };
   /** At 1 a picture just fits into the canvas and a text has its font's size. A negative scale mirrors. */
   scaleX: number;

@@ -8,7 +8,7 @@ import { toShaderPasses } from './compositor/passes';
 let start: Promise<void> | undefined;
 let available = false;
 
-/** Never rejects, and never tries twice. */
+/** Starts the GPU renderer. Never rejects, and never tries twice. */
 export function initGpuRenderer(): Promise<void> {
   start ??= initCompositorModule().then(
     () => {

@@ -3,15 +3,15 @@ import type { CanvasSize } from '../model/project';
 
 export interface LoadedPicture extends CanvasSize {
   source: CanvasImageSource;
-  /** Of a video frame, in seconds of its film. */
+  /** The time of a video frame, in seconds of its film. */
   timestamp?: number;
-  /** Also of a video frame: something may show through. */
+  /** Whether something may show through a video frame. */
   hasAlpha?: boolean;
 }
 
 const MAX_IMAGES = 128;
 const MAX_PIXELS = 100_000_000;
-/** Whatever their size, so that loading ahead can't push out what it has just loaded. */
+/** So many images stay whatever their size, or loading ahead would push out those that it has just loaded. */
 const MIN_IMAGES = 8;
 
 const images = new LruMap<string, { loading: Promise<LoadedPicture>; pixels: number }>(MAX_IMAGES);

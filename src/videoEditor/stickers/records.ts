@@ -1,4 +1,4 @@
-/** In the order of their tabs. Each but the first is the id of a provider. */
+/** The categories in the order of their tabs. Each but the first is the id of a provider. */
 export const STICKER_CATEGORIES = { all: '全部', custom: '我的', flags: '旗帜', shapes: '形状' } as const;
 
 export type StickerCategory = keyof typeof STICKER_CATEGORIES;
@@ -24,7 +24,7 @@ export interface StickerItem {
 
 export interface StickerSearchResult {
   items: StickerItem[];
-  /** Of the matches, before the limit. */
+  /** The number of matches, before the limit. */
   total: number;
   hasMore: boolean;
 }

@@ -6,7 +6,7 @@ import { shapesProvider } from './providers/shapes';
 import type { StickerProvider } from './records';
 import { parseStickerId, readStickerId } from './stickerId';
 
-/** Its order is that of the sections in the panel. */
+/** The providers, in the order of their sections in the panel. */
 export const stickerProviderRegistry = new DefinitionRegistry<StickerProvider>('sticker provider');
 
 export function registerStickerProviders({
@@ -22,7 +22,7 @@ export function registerStickerProviders({
 
 registerStickerProviders();
 
-/** None for a text that is no sticker id, or names a provider that this editor doesn't have. */
+/** The sticker's provider; none when the text is no sticker id, or names a provider that this editor doesn't have. */
 export function findStickerProvider({ stickerId }: { stickerId: string }): StickerProvider | undefined {
   const { providerId = '' } = readStickerId({ stickerId }) ?? {};
   return stickerProviderRegistry.has(providerId) ? stickerProviderRegistry.get(providerId) : undefined;

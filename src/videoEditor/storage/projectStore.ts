@@ -64,7 +64,7 @@ export function createProjectStore() {
       await records.set({ key: project.metadata.id, value: toStoredProject(project) });
     },
 
-    /** What can't be read of a cut is left out, and the record as it was stays beside the one that is saved next. */
+    /** Leaves out damaged clips, and keeps the record as it was beside the one that is saved next. */
     async loadProject({
       id,
     }: {

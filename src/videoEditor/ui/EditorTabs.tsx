@@ -16,7 +16,7 @@ interface EditorTabsProps<Value extends string> {
   tabs: readonly EditorTab<Value>[];
   value: Value;
   onChange: (value: Value) => void;
-  /** For the strip. */
+  /** The class of the strip. */
   className?: string;
   'aria-label'?: string;
 }

@@ -4,7 +4,7 @@ import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
 import styles from './section.module.css';
 
-/** For the page's life, so that choosing another element doesn't reopen what the user closed. */
+/** Whether the user left a section open, for the page's life: choosing another element doesn't change that. */
 const openByKey = new Map<string, boolean>();
 
 const SectionContext = createContext({ isOpen: true, collapsible: false, toggle: () => {} });

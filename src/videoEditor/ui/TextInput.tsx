@@ -10,7 +10,7 @@ export interface TextInputProps extends Omit<ComponentProps<'input'>, 'size'> {
   /** A "ghost" has no well until it is pointed at. */
   variant?: 'default' | 'ghost';
   containerClassName?: string;
-  /** Before the text. */
+  /** Stands before the text. */
   icon?: ReactNode;
   showPassword?: boolean;
   onShowPasswordChange?: (isShown: boolean) => void;

@@ -1,4 +1,4 @@
-// For the `ref` of what takes the keyboard or the eye as soon as it is shown.
+// For the `ref` of elements that take the keyboard or the eye as soon as they are shown.
 
 export function focusOnMount(element: HTMLElement | null): void {
   element?.focus({ preventScroll: true });

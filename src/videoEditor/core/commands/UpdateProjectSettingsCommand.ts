@@ -11,7 +11,7 @@ interface SettingsState {
 /** Undo takes back its own fields only: imports and the first clip set the rate and the size outside the history. */
 export class UpdateProjectSettingsCommand extends Command {
   private previous?: SettingsState;
-  /** As they were: scaling back would round. */
+  /** The tracks as they were: scaling back would round. */
   private tracksBefore?: SceneTracks;
 
   constructor(private readonly updates: Partial<ProjectSettings>) {

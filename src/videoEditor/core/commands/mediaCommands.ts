@@ -63,7 +63,7 @@ export class AddMediaAssetCommand extends Command {
     return this.assetId;
   }
 
-  /** Until the asset is stored, or taken out again because it couldn't be. */
+  /** Answers once the asset is stored, or taken out again because it couldn't be. */
   whenSettled(): Promise<void> {
     return this.storing;
   }

@@ -4,7 +4,7 @@ import type { EditorCore } from '../EditorCore';
 import type { SelectionManager } from '../managers/SelectionManager';
 import { useEditor } from './useEditor';
 
-/** These read the selection when they are called, so a gesture that began some renders ago can keep them. */
+/** The actions read the selection when they are called, so a gesture that began some renders ago can keep them. */
 function elementSelectionActions(selection: SelectionManager) {
   const select = (elements: readonly ElementRef[]) => selection.setSelectedElements({ elements });
   const others = (refs: readonly ElementRef[]) =>

@@ -12,7 +12,7 @@ function followPlayhead(listener: () => void): () => void {
   };
 }
 
-/** What depends on the scene and the playhead, also while the cut plays: `useEditor` doesn't hear the clock. */
+/** A value that depends on the scene and the playhead, also while the cut plays: `useEditor` doesn't hear the clock. */
 export function usePlayheadValue<Value extends boolean | number | string>(
   select: (editor: EditorCore) => Value,
 ): Value {

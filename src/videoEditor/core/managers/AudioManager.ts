@@ -11,7 +11,7 @@ export class AudioManager {
   private output: SoundOutput | null = null;
   private run: SoundRun | null = null;
   private readonly sources = new SoundSources();
-  /** Of the clips that are being played. */
+  /** The `soundSignature` of the clips that are being played. */
   private signature = '';
   private playbackSessionId = 0;
   private wasPlaying = false;

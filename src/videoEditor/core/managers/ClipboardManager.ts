@@ -9,7 +9,7 @@ import {
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
-/** What was copied within the editor. It never reaches the system's clipboard, but empties it. */
+/** Keeps what was copied within the editor. A copy never reaches the system's clipboard, but empties it. */
 export class ClipboardManager extends Notifier {
   private entry: ClipboardEntry | null = null;
 

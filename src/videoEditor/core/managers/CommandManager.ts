@@ -40,7 +40,7 @@ export class CommandManager extends Notifier {
   private redoStack: CommandHistoryEntry[] = [];
   private readonly reactors: (() => void)[] = [];
   private magnet?: Magnet;
-  /** There while a command runs: what the commands that it executes in turn have asked for. */
+  /** Given while a command runs: the results of the commands that it executes in turn. */
   private innerResult?: CommandResult;
 
   constructor(private readonly editor: EditorCore) {
@@ -109,7 +109,7 @@ export class CommandManager extends Notifier {
     this.redoStack.pop();
   }
 
-  /** Brings back exactly what the step left: later steps name the ids that it made, and the magnet may be set otherwise by now. */
+  /** Brings back exactly what the step left: later steps name its new ids, and the magnet may be set otherwise now. */
   redo(): void {
     const entry = this.redoStack.pop();
     if (!entry) return;

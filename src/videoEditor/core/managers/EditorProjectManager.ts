@@ -95,7 +95,7 @@ export class EditorProjectManager extends Notifier {
         if (isDamaged) toast.warning('剪辑里有损坏的片段，已略去', { description: '其余内容可以照常编辑。' });
       } catch (error) {
         editorLog.error('Failed to load project:', error);
-        // What is half open must never be saved over the stored record.
+        // A half-open project must never be saved over its stored record.
         this.closeProject();
         throw error;
       }
@@ -132,7 +132,7 @@ export class EditorProjectManager extends Notifier {
   async renameProject({ id, name }: { id: string; name: string }): Promise<void> {
     try {
       if (this.active?.metadata.id === id) {
-        // Its stored record, read and written back, could overwrite a save that came between.
+        // The open project's stored record, read and written back, could overwrite a save that came between.
         this.setActiveProject({ project: touched(this.active, { name }) });
         return await this.editor.save.flush();
       }
@@ -185,7 +185,7 @@ export class EditorProjectManager extends Notifier {
     return this.migrationState;
   }
 
-  /** One run for the page's life, whose outcome every caller gets. */
+  /** Migrates once in the page's life. Every caller gets the outcome of that run. */
   async ensureStorageMigrations(): Promise<void> {
     const onProgress = (state: MigrationState) => {
       this.migrationState = state;

@@ -76,7 +76,7 @@ export class MediaManager extends Notifier {
     const file = await editorStorage.saveMediaAsset(input);
     const listed = this.getAsset(input.mediaAsset);
     if (!listed) return;
-    // It would keep reading the original. Its viewers ask again for the new file.
+    // The filmstrip would keep reading the original. Its viewers ask again for the new file.
     filmstripStore.clear({ mediaId: listed.id });
     const stored = { ...listed, file, url: URL.createObjectURL(file) };
     this.setAssets({ assets: this.assets.map(asset => (asset === listed ? stored : asset)) });
@@ -94,13 +94,13 @@ export class MediaManager extends Notifier {
     this.removeMediaAssets({ projectId, ids: [id] });
   }
 
-  /** One step of the history, with the clips that use them. */
+  /** Removes the assets and the clips that use them in one step of the history. */
   removeMediaAssets({ projectId, ids }: InProject & { ids: readonly string[] }): void {
     const commands = [...new Set(ids)].map(assetId => new DeleteMediaAssetCommand({ projectId, assetId }));
     if (commands.length > 0) this.editor.command.execute({ command: new BatchCommand(commands) });
   }
 
-  /** Out of memory only. Answers the asset, whose address is dead from now on. */
+  /** Takes an asset out of memory only, and answers it. Its address is dead from now on. */
   dropAsset({ id }: { id: string }): MediaAsset | undefined {
     const asset = this.getAsset({ id });
     if (!asset) return undefined;
@@ -138,7 +138,7 @@ export class MediaManager extends Notifier {
     return new Set(elements.flatMap(({ element }) => (isMediaBacked(element) ? element.mediaId : [])));
   }
 
-  /** Out of memory and out of storage. */
+  /** Takes assets out of memory and out of storage. */
   async clearProjectMedia({ projectId }: InProject): Promise<void> {
     const deletions = this.assets.map(({ id }) => editorStorage.deleteMediaAsset({ projectId, id }));
     this.clearAllAssets();
@@ -147,7 +147,7 @@ export class MediaManager extends Notifier {
     );
   }
 
-  /** Out of memory only. */
+  /** Takes all assets out of memory only. */
   clearAllAssets(): void {
     videoFrameCache.clearAll();
     waveformSummaryCache.clearAll();

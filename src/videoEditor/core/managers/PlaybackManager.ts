@@ -40,7 +40,7 @@ export class PlaybackManager extends Notifier {
     super();
   }
 
-  /** From now on the playhead stays within the timeline, however that changes. */
+  /** Keeps the playhead within the timeline from now on, however that changes. */
   bindTimelineScope(): void {
     if (this.isScopeBound) return;
     this.isScopeBound = true;

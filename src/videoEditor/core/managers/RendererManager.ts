@@ -34,7 +34,7 @@ export class RendererManager extends Notifier {
     this.notify();
   }
 
-  /** Without WebGL2. Frames are then composed in 2D, and the cards of effects are drawn without their passes. */
+  /** Whether the page lacks WebGL2: frames are composed in 2D then. */
   get isDegraded(): boolean {
     return this.degraded;
   }

@@ -112,7 +112,7 @@ export class SelectionManager extends Notifier {
     this.apply(snapshot);
   }
 
-  /** For what comes long after it was asked for: it must not take the keys from what the user works on by then. */
+  /** For an addition that comes long after its request: it mustn't take the keys from what the user works on now. */
   keepIf<Result>(isInUse: boolean, add: () => Result): Result {
     const snapshot = this.getSnapshot();
     const result = add();

@@ -131,7 +131,7 @@ export class TimelineManager extends Notifier {
     return tracks ? resolveElementRefs({ tracks, elements }) : [];
   }
 
-  /** As it plays; none as soon as its clips no longer touch. */
+  /** The transition as it plays; none as soon as its clips no longer touch. */
   getTransition({
     trackId,
     transitionId,
@@ -159,13 +159,13 @@ export class TimelineManager extends Notifier {
     if (this.preview.merge(updates) && this.getTracks()) this.notify();
   }
 
-  /** Always on top of the newest committed tracks; null while nothing is previewed. */
+  /** The previewed tracks, always on top of the newest committed ones; null while nothing is previewed. */
   getPreviewTracks(): SceneTracks | null {
     const tracks = this.getTracks();
     return tracks && this.isPreviewActive() ? this.preview.apply(tracks) : null;
   }
 
-  /** What the views show: the cut with whatever a running gesture previews. */
+  /** The tracks as the views show them: the cut with whatever a running gesture previews. */
   getShownTracks(): SceneTracks | undefined {
     return this.getPreviewTracks() ?? this.getTracks();
   }
@@ -278,7 +278,7 @@ export class TimelineManager extends Notifier {
   }
 
   /**
-   * A property that loses its last keyframe keeps the value that it showed at the playhead. When several go at once, that
+   * A property that loses its last keyframe keeps the value that it had at the playhead. When several go at once, that
    * is where the last of them was clicked, and may be the end of a fade: the value that held longest stays.
    */
   removeKeyframes({ keyframes }: { keyframes: readonly KeyframeRef[] }): void {

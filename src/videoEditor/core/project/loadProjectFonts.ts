@@ -1,7 +1,7 @@
 import type { Scene } from '../../model/project';
 import { listElements } from '../../model/tracks';
 
-/** So that the first frame is drawn with the right fonts. One that is missing falls back, and fails nothing. */
+/** Loads the fonts that the first frame needs. A missing one is replaced by another, and fails nothing. */
 export async function loadProjectFonts({ scenes }: { scenes: readonly Scene[] }): Promise<void> {
   const families = scenes
     .flatMap(scene => listElements(scene))

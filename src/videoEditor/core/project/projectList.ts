@@ -19,7 +19,7 @@ export function filterAndSortProjects(
     .sort((a, b) => sign * (Number(a[field] > b[field]) - Number(a[field] < b[field])));
 }
 
-/** In place of its old entry, else first. */
+/** Lists the project in place of its old entry, else first. */
 export function withProjectEntry(
   projects: readonly ProjectMetadata[],
   entry: ProjectMetadata,

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 interface TimelineSettings {
   snappingEnabled: boolean;
   mainTrackMagnetEnabled: boolean;
-  /** What starts within a main clip moves with it. */
+  /** Whether elements move with the main clip that carries them. */
   linkageEnabled: boolean;
   /** The elements whose keyframe rows are unfolded. */
   expandedElementIds: ReadonlySet<string>;

@@ -46,7 +46,7 @@ export function useExportCover() {
     coverTime,
     setCoverTime,
     setCoverToPlayhead: () => setCoverTime(timeline.getShownFrameTime()),
-    /** One that was chosen for another source waits until the user returns to that. */
+    /** A picture that was chosen for another source waits until the user returns to that source. */
     image: image?.from === source ? image : undefined,
     setImage,
     fps,

@@ -9,7 +9,7 @@ import styles from './exportDialog.module.css';
 interface ExportErrorPanelProps {
   error: string;
   onRetry: () => void;
-  /** To the choices as they were: many errors ask for another cover or format. */
+  /** Returns to the choices as they were: many errors ask for another cover or format. */
   onBack: () => void;
   closeButton: ReactNode;
 }

@@ -23,7 +23,7 @@ export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'co
   fps: FrameRate;
   coverFrame?: OffscreenCanvas;
   mix: TimelineMix | null;
-  /** Called before every frame, and at the end. What it throws ends the export. */
+  /** Called before every frame, and at the end. An error that it throws ends the export. */
   checkpoint(progress: number): void;
 }
 
@@ -68,7 +68,7 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
   });
 }
 
-/** The most frames of a transition that are coded as differences: each changes too little for the encoder to take it up. */
+/** How many frames of a transition are coded as differences: each changes too little for the encoder to take it up. */
 const FADED_FRAMES = 3;
 
 /**

@@ -9,7 +9,7 @@ export const EXPORTS_DIRECTORY = 'video-editor-exports';
 
 export interface ExportFile {
   writable: WritableStream<StreamTargetChunk>;
-  /** What was written. It stays readable until it is discarded. */
+  /** Answers the written file, which stays readable until it is discarded. */
   finish(type: string): Promise<Blob>;
   discard(): Promise<void>;
 }
@@ -29,7 +29,7 @@ function holdLock(fileName: string): Promise<() => void> {
   });
 }
 
-/** Its maker discards it. */
+/** Makes a file that the caller has to discard. */
 export async function createScratchFile(): Promise<ExportFile> {
   const name = generateUUID();
   const unlock = await holdLock(name);
@@ -52,7 +52,7 @@ export async function createScratchFile(): Promise<ExportFile> {
   };
 }
 
-/** Once finished, it stays until the page's next export. */
+/** Makes the file of an export. Once finished, it stays until the page's next export. */
 export async function createExportFile(): Promise<ExportFile> {
   await lastFinished?.discard();
   lastFinished = null;

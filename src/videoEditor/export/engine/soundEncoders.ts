@@ -1,6 +1,6 @@
 import { canEncodeAudio } from 'mediabunny';
 
-/** For codecs that some browsers read but don't write. Each is large, and loads only there. */
+/** Encoders for codecs that some browsers read but don't write. Each is large, and loads only there. */
 const encoders = {
   aac: async () => (await import('@mediabunny/aac-encoder')).registerAacEncoder(),
   mp3: async () => (await import('@mediabunny/mp3-encoder')).registerMp3Encoder(),

@@ -55,14 +55,14 @@ export interface JianyingDraftInput extends DraftPlace {
   canvas: CanvasSize;
   background: ProjectBackground;
   fps: number;
-  /** Of the host's paths. */
+  /** The separator in the host's paths. */
   sep: string;
 }
 
 export interface JianyingDraftResult {
   draftContent: DraftContent;
   draftMeta: DraftMeta;
-  /** To be copied into the draft's folder. */
+  /** The files to copy into the draft's folder. */
   files: { mediaId: string; relPath: string }[];
   dropped: DroppedFeature[];
 }
@@ -109,7 +109,7 @@ class JianyingDraftBuilder {
   private readonly input: JianyingDraftInput;
   private readonly dropped = new DroppedFeatureList();
   private readonly tracks: DraftTrack[] = [];
-  /** By media id, as are the audios; the videos by media id and crop. */
+  /** Kept by media id, as are the audios; the videos by media id and crop. */
   private readonly files = new Map<string, DraftFile & { fileName: string }>();
   private readonly audios = new Map<string, UsedMaterials['audios'][number]>();
   private readonly videos = new Map<string, UsedMaterials['videos'][number]>();
@@ -226,7 +226,7 @@ class JianyingDraftBuilder {
     };
   }
 
-  /** What a film and a sound have in common. */
+  /** The facts that the segments of films and sounds have in common. */
   private played(element: AudibleElement) {
     const rate = retimeRate(element);
     if (rate !== 1 && !element.retime?.maintainPitch && !isSilent(element)) {
@@ -244,7 +244,7 @@ class JianyingDraftBuilder {
     };
   }
 
-  /** Both ends are rounded, not the length: neighbours would overlap by a microsecond, or leave a gap. */
+  /** Rounds the element's ends, not its length: neighbours would overlap by a microsecond, or leave a gap. */
   private target(element: TimelineElement): TimeRange {
     const [start, end] = [toMicroseconds(element.startTime), toMicroseconds(elementEnd(element))];
     this.length = Math.max(this.length, end);

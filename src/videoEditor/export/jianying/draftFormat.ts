@@ -103,7 +103,7 @@ export interface DraftPlace {
   nowMs: number;
 }
 
-/** What Jianying's own list of imports knows of a file. Without its entry, some versions call the file lost. */
+/** A file's entry in Jianying's own list of imports. Some versions call a file without one lost. */
 export interface DraftFile {
   id: string;
   name: string;

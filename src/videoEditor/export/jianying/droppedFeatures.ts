@@ -5,7 +5,7 @@ import { isMaskableElement, isVisualElement, type TimelineElement } from '../../
 import { resolveBlendMode } from '../../model/params';
 import { readTextBackground, readTextParams } from '../../text/readText';
 
-/** In the order in which they are listed: whole clips before what is missing of a clip. */
+/** In the order in which the user reads them: whole clips before the features that a clip loses. */
 const labels = {
   missingMedia: '素材丢失的片段',
   libraryAudio: '音效库的音频',
@@ -43,7 +43,7 @@ export class DroppedFeatureList {
     this.names.set(kind, names);
   }
 
-  /** What stays behind of an element that is carried. */
+  /** Notes the features that an exported element leaves behind. */
   addFeaturesOf(element: TimelineElement): void {
     const note = (kind: DroppedKind, holds: unknown) => holds && this.add(kind, element.name);
     note('animations', listAnimatedPropertyRows({ animations: element.animations }).length);
@@ -76,7 +76,7 @@ export class DroppedFeatureList {
 
 const namesShown = 3;
 
-/** Such as "调色：海边、浪、船 等 12 处": every caption of a film stands under one kind. */
+/** Names a few elements and tells how many there are, such as "调色：海边、浪、船 等 12 处". */
 export function describeDropped({ kind, names }: DroppedFeature): string {
   const shown = [...new Set(names)].slice(0, namesShown);
   const rest = names.length > shown.length ? ` 等 ${names.length} 处` : '';

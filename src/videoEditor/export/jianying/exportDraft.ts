@@ -8,7 +8,7 @@ const log = createLog('jianying');
 
 export const DRAFT_FAILURE = '导出剪映草稿失败，请稍后重试。';
 
-/** Its message can be shown as it is. */
+/** A failure whose message can be shown as it is. */
 export class JianyingExportError extends Error {
   override name = 'JianyingExportError';
 }
@@ -28,7 +28,7 @@ export async function callJianying<Method extends BridgeMethod & `jianying.${str
   }
 }
 
-/** Never fails. */
+/** Never fails: a studio that doesn't answer counts as one without drafts. */
 export async function findDraftRoot(bridge?: WorkbenchBridge): Promise<BridgeResult<'jianying.getRoot'>> {
   const found = await bridge?.call('jianying.getRoot', {}).catch(error => log.warn('getRoot failed', error));
   return found ?? { supported: false, root: null };

@@ -1,4 +1,4 @@
-/** What Linux and many shared drives allow a name. A Chinese character takes three. */
+/** The longest name that Linux and many shared drives allow. A Chinese character takes three bytes. */
 const LONGEST_NAME_BYTES = 255;
 
 function splitExtension(name: string): [stem: string[], extension: string] {

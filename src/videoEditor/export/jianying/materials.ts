@@ -127,7 +127,7 @@ interface JianyingTransition {
   isOverlap: boolean;
 }
 
-/** By the editor's type. */
+/** Jianying's transitions, by the editor's type. */
 export const JIANYING_TRANSITIONS = new Map<string, JianyingTransition>([
   ['dissolve', { name: '叠化', resourceId: '6724845717472416269', effectId: '322577', isOverlap: true }],
   ['dip-black', { name: '闪黑', resourceId: '6724239388189921806', effectId: '321493', isOverlap: false }],

@@ -10,7 +10,7 @@ export interface TimeRange {
   duration: number;
 }
 
-/** As the clip is at rest: keyframes aren't carried over. Jianying counts offsets in halves of the canvas, and upwards. */
+/** The clip as it is at rest: keyframes aren't exported. Jianying counts offsets in halves of the canvas, upwards. */
 export function clipOf(element: VisualElement, canvas: CanvasSize) {
   const atRest = elementAtRest(element);
   const { position, scaleX, scaleY, rotate } = resolveTransform(atRest);
@@ -31,7 +31,7 @@ export interface SegmentFacts {
   rate?: number;
   volume?: number;
   references: string[];
-  /** Of what is seen. */
+  /** Given for elements that are seen. */
   clip?: ReturnType<typeof clipOf>;
 }
 

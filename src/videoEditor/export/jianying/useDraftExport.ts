@@ -38,7 +38,7 @@ function gatherSource({ project, scenes, media }: EditorCore): JianyingExportSou
   };
 }
 
-/** Nothing when the user cancelled, or was told why there is no dialog. */
+/** The folder that the user picks. Nothing when they cancelled, or were told why there is no dialog. */
 async function pickDraftFolder(bridge: WorkbenchBridge, purpose: DraftTarget): Promise<string | null> {
   try {
     const { root } = await callJianying(bridge, 'jianying.pickRoot', { purpose });

@@ -88,7 +88,7 @@ export function splitFreeformSegment({
     .toSpliced(endIndex, 0, buildPoint(pointId, before.end, before.endIn, after.startOut));
 }
 
-/** At the place of the segment that is nearest to the press; null when there is no such segment. */
+/** Inserts a point where the segment is nearest to the press; null when there is no such segment. */
 export function insertFreeformPointAt({
   params,
   segmentIndex,

@@ -20,7 +20,7 @@ export type MediaImportItem = MediaAssetDraft;
 
 type MediaFacts = Partial<MediaImportItem>;
 
-/** Nothing when that many bytes fit. */
+/** Tells the user how much room is missing; nothing when that many bytes fit. */
 async function describeShortage(size: number): Promise<string | undefined> {
   const { canStore, availableBytes } = await editorStorage.canStoreFile({ size });
   return canStore ? undefined : `需要 ${formatBytes(size)}，可用 ${formatBytes(availableBytes ?? 0)}。`;
@@ -75,7 +75,7 @@ async function importFile(chosen: File): Promise<MediaImportItem | undefined> {
   }
 }
 
-/** In the order given, without the files that were refused. Storing them is up to the caller. */
+/** Answers the files in the order given, without refused ones. Storing them is up to the caller. */
 export async function importMediaFiles({
   files,
   onProgress,

@@ -10,7 +10,7 @@ const THUMBNAIL_MAX_SIDE = 480;
 const THUMBNAIL_SECONDS = 1;
 const mediaTypes: readonly MediaType[] = ['image', 'video', 'audio'];
 
-/** By its media type, and where the system knows none by its extension. */
+/** Judges a file by its media type, and where the system knows none by its extension. */
 export function detectMediaKind({ type, name }: File): MediaType | null {
   const byExtension = mediaKindForExtension(name.slice(name.lastIndexOf('.') + 1));
   return (
@@ -71,7 +71,7 @@ async function readMediaFile<Result>(file: Blob, read: (input: Input) => Promise
   }
 }
 
-/** What is shorter is how encoders begin, and is neither seen nor heard. */
+/** A shorter delay comes from the encoder, and is neither seen nor heard. */
 const LATE_START_SECONDS = 0.2;
 
 /**
@@ -89,12 +89,12 @@ export async function prepareMediaFile(file: File, type: 'video' | 'audio') {
       return { file: copy || file, type: isVoice ? ('audio' as const) : type };
     });
   } catch {
-    // Whoever looks into it next tells the user.
+    // The next probe of the file tells the user.
     return { file, type };
   }
 }
 
-/** Says nothing of a picture whose kind the browser can't look into. */
+/** Answers false also for a picture whose kind the browser can't look into. */
 export async function isAnimatedPicture(file: File): Promise<boolean> {
   if (!/gif|webp|png|avif/.test(file.type) || !('ImageDecoder' in globalThis)) return false;
   const decoder = new ImageDecoder({ type: file.type, data: file.stream() });
@@ -112,7 +112,7 @@ const RATED_FRAMES = 300;
 /** WebM rounds the times of its frames to milliseconds. */
 const SAME_DISTANCE_SECONDS = 0.0015;
 
-/** By the most frequent distance between frames: a recorded screen has few of them while nothing moves. */
+/** Goes by the most frequent distance between frames: a recorded screen has few frames while nothing moves. */
 async function measureFrameRate(track: InputVideoTrack): Promise<number | undefined> {
   const { EncodedPacketSink } = await loadMediaLibrary();
   const times: number[] = [];

@@ -2,7 +2,7 @@ import { LruMap } from '@/common/lruMap';
 import type { PlaybackClip } from './soundClips';
 import { bufferSoundSource, openSoundSource, type SoundSource } from './soundSource';
 
-/** By address. An edit, a seek or an export doesn't fetch a sound again. */
+/** Fetched sounds by address. An edit, a seek or an export doesn't fetch them again. */
 const librarySounds = new LruMap<string, Blob>(64);
 
 async function fetchLibraryAudio(url: string): Promise<Blob> {

@@ -16,13 +16,13 @@ export function blockPeaks([left, right]: Stereo, sampleRate: number): number[] 
   });
 }
 
-/** Turns a sound down around its peaks only, and so gently that nobody hears it. It needs to know them all beforehand. */
+/** Turns a sound down around its peaks, so gently that nobody hears it. The peaks have to be known beforehand. */
 export function createLimiter(peaks: readonly number[], ceiling: number, sampleRate: number) {
   const needed = peaks.map(peak => Math.min(1, ceiling / peak));
   if (needed.every(gain => gain === 1)) return (sound: Stereo) => sound;
   const around = (gains: readonly number[], from: number, to: number) => gains.slice(Math.max(0, from), to);
   const held = needed.map((_, at) => Math.min(...around(needed, at - REACH, at + REACH + 1)));
-  // At the edges of the blocks. Each mean takes in no block whose own need reaches beyond it.
+  // The gains at the edges of the blocks. Each mean takes in no block whose own need reaches beyond it.
   const gains = [...held, 1].map((_, edge) => {
     const near = around(held, edge - REACH, edge + REACH);
     return near.reduce((sum, gain) => sum + gain, 0) / near.length;

@@ -12,7 +12,7 @@ export const MIX_MAX_PEAK = 0.98;
 export interface MixRequest extends SoundingTimeline {
   duration: MediaTime;
   sampleRate?: number;
-  /** Called after each second of the search for the peaks. What it throws ends the work. */
+  /** Called after each second of the search for the peaks. An error that it throws ends the work. */
   checkpoint?: (progress: number) => void;
   /** Hears, perhaps more than once, of a clip that stays silent because its sound can't be decoded. */
   onFailedClip?: (clip: PlaybackClip) => void;
@@ -100,7 +100,7 @@ async function* mixWindows({
   onFailure(clip: PlaybackClip, error: unknown): void;
 }): AsyncGenerator<Stereo, void> {
   const sources = new SoundSources();
-  // Both ends are rounded alike, so clips that touch neither share a frame nor leave one out.
+  // A clip's start and end are rounded alike, so clips that touch neither share a frame nor leave one out.
   const frameAt = (time: MediaTime) => Math.round((time * sampleRate) / TICKS_PER_SECOND);
   let voices = clips.map((clip): Voice => {
     const { startTime, duration } = clip.timelineElement;

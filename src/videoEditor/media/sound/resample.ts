@@ -36,7 +36,7 @@ export function resampleSound({
     return true;
   }
 
-  /** What lies before `first` is forgotten. */
+  /** Reads the frames from `first` to `end`, and forgets those before them. */
   async function slice(first: number, end: number): Promise<Stereo> {
     const endOf = (chunk?: SoundChunk) =>
       chunk ? chunk.firstFrame + chunk.length : Number.NEGATIVE_INFINITY;

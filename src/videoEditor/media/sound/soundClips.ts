@@ -6,7 +6,7 @@ import { mediaTimeToSeconds } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { needsPitchPreservation } from './timeStretch';
 
-/** In ticks: both times were rounded when the clip was split. */
+/** How far two pieces may be apart, in ticks: both times were rounded when the clip was split. */
 const SPLIT_TOLERANCE = 4;
 
 /** An element that is heard, for playback and for the mix alike. Times are in seconds. */
@@ -91,7 +91,7 @@ function sourceOf(element: AudibleElement, mediaAssets: readonly MediaAsset[]) {
   return asset && { sourceKey: `media:${asset.id}`, origin: asset.file };
 }
 
-/** The same for two lists that sound the same, whatever else was edited. */
+/** Equal for lists of clips that sound the same, whatever else was edited. */
 export function soundSignature(clips: readonly PlaybackClip[]): string {
   return JSON.stringify(
     clips.map(({ sourceKey, startTime, duration, trimStart, timelineElement: { retime }, pieces }) => [

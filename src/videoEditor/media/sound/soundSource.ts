@@ -7,13 +7,13 @@ export interface SoundChunk {
   firstFrame: number;
   length: number;
   sampleRate: number;
-  /** One or two. */
+  /** One channel or two. */
   channels: Float32Array[];
 }
 
 /** Sound that is decoded while it is read, so that an hour of it never lies in memory. */
 export interface SoundSource {
-  /** In order, beginning at or somewhat before that second. Several readers may run at once. */
+  /** Reads the chunks in order, beginning at or somewhat before that second. Several readers may run at once. */
   chunks(fromSeconds: number): AsyncGenerator<SoundChunk, void>;
   close(): void;
 }

@@ -69,7 +69,7 @@ export class FrameDecoder {
     return this.run !== null;
   }
 
-  /** Before the film's first frame that one shows, and after its last frame the last. */
+  /** The film's frame at that time. The first also shows before its own time, and the last after the film's end. */
   async resolveFrame(sourceTime: number): Promise<DecodedFrame | null> {
     const time = Math.max(0, sourceTime) + TIMESTAMP_TOLERANCE;
     try {
@@ -84,7 +84,7 @@ export class FrameDecoder {
   }
 
   /**
-   * The same frame as it was decoded, unpainted. It stays the decoder's, and is closed by a later request. The last
+   * The frame as it was decoded, unpainted. The decoder keeps it, and closes it at a later request. The last
    * frame doesn't stand in for those that a file has lost.
    */
   async resolveSample(sourceTime: number): Promise<VideoSample | null> {

@@ -1,6 +1,6 @@
 import type { VideoSample } from 'mediabunny';
 
-/** What the processor decodes, as opposed to a frame that lies on the GPU. */
+/** Whether the processor has decoded a frame, which else lies on the GPU. */
 export const isPlanar = (sample: VideoSample) => sample.format === 'I420';
 
 /** `alpha` counts for the first call only. All frames of a film agree on it. */

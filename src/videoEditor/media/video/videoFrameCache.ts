@@ -19,19 +19,19 @@ interface Entry {
   tail: Promise<unknown>;
   waiting: number;
   usedAt: number;
-  /** Of the last request. */
+  /** The time of the last request. */
   time: number;
   isReleased: boolean;
 }
 
-/** So many decoders stay open beside those in use, and for so long: whoever goes over a cut often comes back. */
+/** How many decoders rest beside those in use, and for how long: whoever goes over a cut often comes back. */
 const MAX_RESTING = 3;
 const REST_MS = 8000;
 
 /** The second decoder of a key, which waits where the first would have to jump to. */
 const standbyKey = (key: string) => `${key}#standby`;
 
-/** How many seconds of film an entry has to decode to get there. Infinite where it would seek. */
+/** How many seconds of film an entry has to decode to get to a time. Infinite where it would seek. */
 function wayTo(time: number, entry: Entry | undefined): number {
   const way = entry ? time - entry.time : -1;
   return way >= 0 && way < MAX_ADVANCE_SECONDS ? way : Number.POSITIVE_INFINITY;
@@ -169,7 +169,7 @@ export class VideoFrameCache {
       },
       error => {
         editorLog.error(`Failed to initialize video sink for ${key}:`, error);
-        // It may have changed places with its standby since.
+        // The entry may have changed places with its standby since.
         for (const [held, other] of this.entries) if (other === entry) this.entries.delete(held);
       },
     );

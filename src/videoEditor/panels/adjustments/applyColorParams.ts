@@ -3,7 +3,7 @@ import type { ElementRef } from '../../model/elements';
 import type { ElementParams } from '../../model/params';
 import { applyValuesAtPlayhead } from '../../timeline/edits/applyValuesAtPlayhead';
 
-/** One step for all clips. A param that has keyframes gets one at the playhead too, or nothing would show. */
+/** Changes all clips in one step. A param that has keyframes gets one at the playhead too, or nothing would show. */
 export function applyColorParams(
   { timeline, playback, project }: EditorCore,
   elements: readonly ElementRef[],

@@ -6,7 +6,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 
 interface MenuButtonProps {
-  /** Its name and its tooltip. */
+  /** The button's name and its tooltip. */
   label: string;
   items: readonly MenuItem[];
   active?: boolean;

@@ -16,12 +16,12 @@ import { readTextParams } from '../../text/readText';
 import type { Caption, CaptionPlacement, CaptionStyle } from './records';
 import { wrapCaptionText } from './wrapCaptionText';
 
-/** Smaller in an upright picture, where a line would hold only eight characters. */
+/** The font size is smaller in an upright picture, where a line would hold only eight characters. */
 export const usualFontSize = ({ width, height }: CanvasSize) =>
   Math.max(3, Math.round(5 * Math.min(1, width / height)));
-/** Of the picture, on each side. */
+/** The share of the picture that a caption leaves free on each side. */
 export const usualMargin = 0.06;
-/** Files are often this far off; the caption before is shortened then. */
+/** Captions in files often overlap by this much. The earlier one is shortened then. */
 const overlapTolerance = mediaTimeFromSeconds({ seconds: 0.2 });
 
 /** White, bold and centred, unless the style says otherwise. */

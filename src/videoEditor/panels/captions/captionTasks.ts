@@ -39,7 +39,7 @@ function showFailure(task: CaptionTask, logLine: string, error: unknown) {
   show(task, { error: errorMessage(error, '操作失败，请重试') });
 }
 
-/** One at a time. The work answers its warnings. */
+/** Runs one task at a time. Its work answers the warnings to show. */
 async function runTask(task: CaptionTask, firstStep: string, work: () => Promise<string[]>) {
   if (isAnyTaskBusy()) return;
   show(task, { step: firstStep });

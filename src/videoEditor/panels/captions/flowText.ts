@@ -27,13 +27,13 @@ export function retype({ shown, words }: { shown: string; words: string }, typed
   return unwrap(typed, index => index >= head && index < typed.length - tail);
 }
 
-/** What follows is typed next to them. */
+/** Breaking a line drops its last blanks, but the next word is typed after them. */
 const blanksAfter = (text: string) => /\s*$/.exec(text)?.[0] ?? '';
 
 interface Flow {
-  /** What the text says, without the line feeds that its width needed. */
+  /** The text without the line feeds that its width needed. */
   words: string;
-  /** Where a caption was put, and by how many lines it stands clear of others there. Not for one that a hand has moved. */
+  /** Where a caption was put, and how many lines it stands clear of others. Not for one that a hand has moved. */
   place?: { verticalAlign: CaptionPlacement['verticalAlign']; lines: number };
 }
 
@@ -96,7 +96,7 @@ function excessOf(params: ElementParams, canvasSize: CanvasSize): number {
   return Math.min(0, y + edge) || Math.max(0, y + height * scale - edge);
 }
 
-/** One more line makes a title go down or up, where it would leave the picture. */
+/** Moves a title down or up that one more line has made leave the picture. */
 function keepInside(before: ElementParams, next: ElementParams, canvasSize: CanvasSize): ElementParams {
   const excess = excessOf(next, canvasSize);
   if (excess === 0 || excessOf(before, canvasSize) !== 0) return next;

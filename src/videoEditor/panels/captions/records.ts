@@ -2,14 +2,14 @@ import type { TextParams } from '../../text/readText';
 
 export interface CaptionPlacement {
   verticalAlign: 'bottom' | 'middle' | 'top';
-  /** Of the picture's width. */
+  /** In fractions of the picture's width. */
   marginLeftRatio?: number;
   marginRightRatio?: number;
-  /** Of its height. */
+  /** In fractions of the picture's height. */
   marginVerticalRatio?: number;
 }
 
-/** What the editor can show of an ASS style. */
+/** The part of an ASS style that the editor can show. */
 export interface CaptionStyle extends Partial<Omit<TextParams, 'content' | 'fontSize' | 'lineHeight'>> {
   fontSizeRatioOfPlayHeight?: number;
   color?: string;

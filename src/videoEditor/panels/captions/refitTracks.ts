@@ -50,7 +50,7 @@ function move<Element extends VisualElement>(element: Element, how: Move): Eleme
   return { ...element, params, animations };
 }
 
-/** What an element covers for most of its length, turned or not. */
+/** The upright box that an element covers for most of its length, turned or not. */
 function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: readonly MediaAsset[]) {
   const mediaAsset = 'mediaId' in element ? mediaAssets.find(({ id }) => id === element.mediaId) : undefined;
   const bounds = getElementCanvasBounds({
@@ -66,7 +66,7 @@ function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: rea
   return { ...bounds, width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
-/** An element at the same place of another format. What lay within the picture does so again. */
+/** An element at the same place of another format. One that lay within the picture does so again. */
 function refitElement<Element extends VisualElement>(
   element: Element,
   from: CanvasSize,

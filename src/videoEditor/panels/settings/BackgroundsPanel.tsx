@@ -12,7 +12,7 @@ import { BlurPreview } from './BlurPreview';
 import { BACKGROUND_SETS, COLOR_PRESETS } from './backgroundSets';
 import styles from './backgrounds.module.css';
 
-/** What shows behind the clips: a colour, a gradient, or the main track's own picture, blurred. */
+/** Chooses what shows behind the clips: a colour, a gradient, or the main track's own picture, blurred. */
 export function BackgroundsPanel() {
   const { project } = useEditor();
   const current = useEditor(editor => editor.project.getActive().settings.background);

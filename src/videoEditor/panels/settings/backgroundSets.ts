@@ -4,7 +4,7 @@ export const COLOR_PRESETS: readonly string[] = [
   ...['#22c55e', '#06b6d4', '#3b82f6', '#8b5cf6', '#ec4899', '#00b140', '#0047bb'],
 ];
 
-/** Only linear and radial gradients, which the picture can paint. */
+/** Patterns are made of linear and radial gradients: the picture can't paint others. */
 const patterns = [
   'radial-gradient(circle at 50% 50%, #3f3f46 0%, #09090b 100%)',
   'radial-gradient(ellipse at 50% 0%, #1e40af 0%, #020617 75%)',

@@ -51,7 +51,7 @@ export function useCanvasSizeSettings() {
     if (Object.keys(settings).length > 0) project.updateSettings({ settings });
   }
 
-  /** What no MP4 can hold is told now, and not when the finished cut is exported. */
+  /** Tells the user at once of a size that no MP4 can hold, and not when the finished cut is exported. */
   function chooseTyped(typed: CanvasSize, fitted: CanvasSize) {
     choose('custom', fitted);
     if (!sameCanvasSize(typed, fitted))

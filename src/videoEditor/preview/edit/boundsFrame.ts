@@ -32,7 +32,7 @@ export const EDGE_NAMES = Object.keys(EDGES) as Edge[];
 
 export const centerOf = ({ cx, cy }: Pick<ElementBounds, 'cx' | 'cy'>): Point => ({ x: cx, y: cy });
 
-/** From the canvas's centre. It is the element's position too, except for a text that stands beside its anchor. */
+/** The box's centre, from the canvas's. This is the element's position too, but not for a text beside its anchor. */
 export const centerPosition = (bounds: ElementBounds, canvasSize: Size): Point =>
   subtractPoints(centerOf(bounds), canvasCenter(canvasSize));
 

@@ -8,7 +8,7 @@ import { elementLocalTime, type MediaTime } from '../../model/time';
 import { type ElementTransform, resolveAnimatedTransform, resolveTransform } from '../../render/elementLook';
 import { getDisplayedTracks } from '../frame/displayedTracks';
 
-/** What is seen and may be changed, the bottom one first. At the very end of the cut that is its last frame. */
+/** The elements that are seen and may be changed, the bottom one first. The cut's very end shows its last frame. */
 export function listEditableElements(editor: EditorCore): ElementWithBounds[] {
   const { project, timeline, media } = editor;
   const tracks = getDisplayedTracks(editor);
@@ -29,7 +29,7 @@ const shownInputs = (editor: EditorCore) => [
   editor.project.getActiveOrNull()?.settings,
 ];
 
-/** Those of the named elements that can be edited now. Follows the cut and the playhead. */
+/** The elements of `refs` that can be edited now. Follows the cut and the playhead. */
 export function useEditableElements(refs: readonly ElementRef[]): ElementWithBounds[] {
   const editor = useEditor();
   useEditor(shownInputs);

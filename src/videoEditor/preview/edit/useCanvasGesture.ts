@@ -19,7 +19,7 @@ export interface GestureMove {
   origin: Point;
   pointer: Point;
   canvasSize: Size;
-  /** None while Shift is held. */
+  /** Null while Shift is held. */
   snapping: Snapping | null;
 }
 

@@ -10,7 +10,7 @@ import { type SnapLineReporter, useCanvasGesture } from './useCanvasGesture';
 const PREVIEW_HIT_SLOP_PX = 4;
 
 export interface EditedText extends ElementRef {
-  /** As it was when the edit began. */
+  /** The element as it was when the edit began. */
   element: TextElement;
 }
 

@@ -5,7 +5,7 @@ import { sourceTimeAt } from '../../render/tree/pictures';
 
 export const PREFETCH_LOOKAHEAD: MediaTime = 3 * TICKS_PER_SECOND;
 
-/** As after a split: the decoder gets to the later clip by playing the earlier one. */
+/** Whether two clips run on as after a split: the decoder gets to the later one by playing the earlier one. */
 function runsInto(earlier: VideoParams, later: VideoParams): boolean {
   const end = earlier.timeOffset + earlier.duration;
   return end === later.timeOffset && Math.abs(sourceTimeAt(earlier, end) - later.trimStart) <= 1;

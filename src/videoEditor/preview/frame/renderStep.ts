@@ -55,7 +55,7 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
     const since = performance.now();
     try {
       await renderer.render({ node, time });
-      // Not before: a clip that begins with this frame had yet to take the decoder that waited for it.
+      // Films are warmed up after the frame: a clip that begins with it takes the decoder that waited for it.
       if (editor.playback.getIsPlaying()) warmUpcomingFilms(node, time);
       videoFrameCache.releaseIdleSoon({ since });
     } catch (error) {

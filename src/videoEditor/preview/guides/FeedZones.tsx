@@ -3,7 +3,7 @@ import styles from './guides.module.css';
 
 const PHONE = { width: 1080, height: 1920 };
 
-/** What a feed's tabs, buttons and caption leave free of an upright film. */
+/** The part of an upright film that a feed's tabs, buttons and caption leave free. */
 const FREE_AREA = 'M60 160H1020V760H920V1500H60Z';
 
 /** Shades what a short-video feed covers. On a wider picture the phone stands in the middle. */

@@ -12,7 +12,7 @@ interface CanvasPathProps extends Pressable {
   strokeWidth?: number;
   strokeOpacity?: number;
   dashed?: boolean;
-  /** What catches the pointer. */
+  /** The parts of the path that catch the pointer. */
   hitArea?: CSSProperties['pointerEvents'];
 }
 

@@ -12,7 +12,7 @@ import { hasSameSize, prepareSurface, stageTextureSource } from './surfaces';
 
 interface CacheEntry {
   texture: CompositorTexture;
-  /** What it was drawn or copied into; null where the source itself was uploaded. */
+  /** The canvas that the texture was drawn or copied into; null where the source itself was uploaded. */
   staging: OffscreenCanvas | null;
 }
 
@@ -49,7 +49,7 @@ export class Compositor {
     return this.started().getCompositorCanvas();
   }
 
-  /** Afterwards the back end holds exactly these. */
+  /** Afterwards the back end holds exactly these textures. */
   syncTextures(textures: readonly CompositorTexture[]): void {
     const backend = this.started();
     const wanted = new Set(textures.map(({ id }) => id));
@@ -68,7 +68,7 @@ export class Compositor {
         const isBorrowed = texture.kind === 'external' && source === texture.source;
         this.cache.set(id, { texture, staging: isBorrowed ? null : (source as OffscreenCanvas) });
       } catch (error) {
-        // Its canvas is half painted, and must not pass for the texture that it held before.
+        // The staging canvas is half painted, and must not pass for the texture that it held before.
         this.release(id);
         throw error;
       }
@@ -110,5 +110,5 @@ export class Compositor {
   }
 }
 
-/** Its canvas is the one that the preview shows. */
+/** The preview's compositor: its canvas is the one that the user sees. */
 export const compositor = new Compositor();

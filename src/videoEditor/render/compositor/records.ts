@@ -29,7 +29,7 @@ export interface CompositorLayer {
   transform: LayerTransform;
   opacity: number;
   blendMode: BlendMode;
-  /** Their lengths are output pixels. They act on the picture before it is placed. */
+  /** Effects on the picture before it is placed. Their lengths are output pixels. */
   effectPassGroups: EffectPass[][];
   mask: LayerMask | null;
   /** The texture has no transparent pixel, so what it covers needn't be drawn. */
@@ -55,7 +55,7 @@ export interface ExternalTexture extends CanvasSize {
   id: string;
   kind: 'external';
   source: CanvasImageSource;
-  /** Of a video frame. Decoders reuse their canvases, so the object alone doesn't tell which picture it holds. */
+  /** Given for video frames: decoders reuse their canvases, so `source` alone doesn't tell the picture. */
   timestamp?: number;
 }
 
@@ -80,11 +80,11 @@ export interface BackendOptions extends CanvasSize {
   isTransparent?: boolean;
 }
 
-/** What composes frames. Both kinds draw the same picture. */
+/** A back end that composes frames. Both kinds draw the same picture. */
 export interface CompositorBackend {
   getCompositorCanvas(): HTMLCanvasElement;
   resizeCompositor(size: CanvasSize): void;
-  /** A back end may keep the source instead of a copy: one whose pixels changed is uploaded again before it is drawn. */
+  /** A back end may keep the source itself. One whose pixels have changed is uploaded again before it is drawn. */
   uploadCompositorTexture(texture: { id: string; source: TextureSource }): void;
   releaseCompositorTexture(id: string): void;
   renderCompositorFrame(frame: CompositorFrame): void;

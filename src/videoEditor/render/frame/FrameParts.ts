@@ -23,7 +23,7 @@ export class FrameParts {
     return id;
   }
 
-  /** What isn't given is that of a plain layer over the whole output. */
+  /** Fields that aren't given are those of a plain layer over the whole output. */
   addLayer(layer: Pick<CompositorLayer, 'textureId'> & Partial<CompositorLayer>): void {
     const transform = fullOutputTransform(this.size);
     this.items.push({

@@ -5,7 +5,7 @@ import type { LoadedPicture } from '../imageSource';
 const sourceNumbers = new WeakMap<object, number>();
 let sourceCount = 0;
 
-/** The same for the same picture. A decoder's canvas holds one frame after another, so its timestamp counts too. */
+/** Equal for equal pictures. A decoder's canvas holds one frame after another, so the timestamp counts too. */
 export function textureSourceKey({ source, timestamp }: LoadedPicture): string {
   if (!sourceNumbers.has(source)) sourceNumbers.set(source, ++sourceCount);
   return `@${sourceNumbers.get(source)}${timestamp === undefined ? '' : `/${timestamp}`}`;

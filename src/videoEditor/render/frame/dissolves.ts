@@ -5,7 +5,7 @@ import { placeVisual } from './visualLayer';
 
 /** How a clip gives way where the other one of its dissolve doesn't cover it. */
 export interface Uncovered {
-  /** Of the clip, outside the area that the other one covers. */
+  /** The clip's opacity outside the area that the other one covers. */
   opacity: number;
   coveredArea: Wipe;
   /** The clip once more, over itself, so that it is whole again in that area. */

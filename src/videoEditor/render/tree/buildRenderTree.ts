@@ -47,13 +47,13 @@ export interface RenderTreeInput {
   knownNodes?: KnownNodes;
 }
 
-/** By element. Good for as long as the assets and the canvas size stay, and for trees that never render at once. */
+/** Nodes by element, good while the assets and the canvas size stay, and for trees that never render at once. */
 export type KnownNodes = WeakMap<HideableElement, RenderNode>;
 
 /** The videos and images that can be drawn, by element id. */
 type Clips = Map<string, TransitionSide>;
 
-/** One node for each thing that is ever drawn, the bottom one first. What can't be drawn is left out. */
+/** Makes a node of each background, element and transition that can be drawn, the bottom one first. */
 export function buildRenderTree(input: RenderTreeInput): RootNode {
   const { canvasSize, tracks, duration, background, isPreview, knownNodes } = input;
   const shownTracks = [...tracks.overlay, tracks.main].filter(track => !track.hidden).reverse();

@@ -36,7 +36,7 @@ export interface TimeSpan {
   duration: MediaTime;
 }
 
-/** What every drawn element has, before its keyframes are applied. */
+/** The look of a drawn element, before its keyframes are applied. */
 export interface LookParams {
   params: ElementParams;
   animations?: ElementAnimations;
@@ -159,7 +159,7 @@ export class GraphicNode extends VisualMediaNode<{ definitionId: string }, Resol
   }
 
   /**
-   * The same canvas as long as the shape is the same, and a new one otherwise. It is a square that the frame stretches: a
+   * Draws a changed shape on a new canvas. The canvas is a square that the frame stretches: a
    * shape that fills its frame is drawn in the shown proportions, and pressed into the square.
    */
   getSource({ resolvedParams, transform: { scaleX, scaleY } }: ResolvedGraphic): OffscreenCanvas {

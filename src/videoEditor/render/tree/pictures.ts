@@ -76,7 +76,7 @@ export function createPictures({ frames, isPreview }: { frames: FrameSource; isP
   };
 }
 
-/** For what is fetched ahead: its failure shows when it is needed. */
+/** For pictures that are fetched ahead: their failure shows when they are needed. */
 export function inBackground(loading: Promise<unknown>): void {
   loading.catch(() => {});
 }

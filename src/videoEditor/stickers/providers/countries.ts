@@ -31,7 +31,7 @@ const codesByRegion: Record<RegionId, string> = {
 
 const organisations = 'un eu asean arab cefta eac pc';
 
-/** Of the flags that aren't those of a region that the browser can name. */
+/** Names for flags whose region the browser can't name. */
 const ownNames: Record<string, string> = {
   arab: '阿拉伯国家联盟',
   asean: '东盟',

@@ -1,4 +1,4 @@
-/** With the lower-case words that find each. */
+/** The regions of flags, with the lower-case words that find each. */
 export const REGIONS = [
   { id: 'Western Europe', aliases: ['west europe'] },
   { id: 'Eastern Europe', aliases: ['east europe'] },

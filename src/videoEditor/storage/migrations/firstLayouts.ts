@@ -9,7 +9,7 @@ import {
 } from './legacyTimelines';
 import { asList, asNumber, asRecord, asText, type Plain, type ProjectMigration, recordsIn } from './records';
 
-// What the old program assumed. They don't follow today's defaults.
+// The values that the old program assumed. They don't follow today's defaults.
 const LEGACY_DEFAULT_FPS = 30;
 const LEGACY_DEFAULT_CANVAS_SIZE = { width: 1920, height: 1080 };
 const LEGACY_DEFAULT_BLUR_INTENSITY = 8;

@@ -50,7 +50,7 @@ const groupTracks: Rewrite = scene => {
   return { ...scene, tracks };
 };
 
-/** By the version that each one writes. The versions between them changed nothing that is stored. */
+/** Migrations by the version that each writes. The versions between them changed nothing that is stored. */
 const rewrites: Record<number, Rewrite> = {
   14: inElements(splitScale),
   15: inElements(joinPositionChannels),

@@ -33,7 +33,7 @@ const inTicks =
     return converted;
   };
 
-/** Both edges are rounded, and not the length: clips that touched must neither part nor overlap. */
+/** Rounds a clip's edges, and not its length: clips that touched must neither part nor overlap. */
 const spanInTicks: Rewrite = element => {
   const [start = 0, length = 0] = [asNumber(element.startTime), asNumber(element.duration)];
   return { ...element, startTime: ticks(start), duration: ticks(start + length) - ticks(start) };

@@ -67,7 +67,7 @@ export function moveBookmarkInList({
   return replaceBookmark({ bookmarks, time: fromTime, fps }, bookmark => [{ ...bookmark, time }]);
 }
 
-/** Those whose span holds the time, its end included; one without a span applies at its own time only. */
+/** The bookmarks whose span holds the time, its end included. One without a span applies at its own time only. */
 export function bookmarksAtTime({
   bookmarks,
   time,

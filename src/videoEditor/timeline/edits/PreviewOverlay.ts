@@ -6,7 +6,7 @@ export interface PreviewPatch extends ElementRef {
   updates: ElementPatch;
 }
 
-/** What a live gesture shows on top of the committed tracks, by element id. */
+/** The changes that a live gesture shows on top of the committed tracks, by element id. */
 export class PreviewOverlay {
   private readonly patches = new Map<string, ElementPatch>();
   /** Views compare by identity, so the same tracks under the same patches give the same result. */

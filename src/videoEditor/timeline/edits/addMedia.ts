@@ -12,8 +12,8 @@ let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
 /**
  * Adds a medium at the playhead, in one step with the commands that come `first`. Shots that are added one after the
  * other keep their order: while the playhead stays, each goes behind the last, since the magnet would put it before the
- * one that begins there. So does what follows a shot that was dragged there, and is still chosen. The rest of one that
- * was cut there is chosen too, but what is added belongs into the cut.
+ * one that begins there. A shot also goes behind one that was dragged there, and is still chosen. The rest of one that
+ * was cut there is chosen too, but a new shot belongs into the cut.
  */
 export function addMedia(
   { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,

@@ -41,7 +41,7 @@ export function applyValuesAtPlayhead({
   element: TimelineElement;
   playheadTime: MediaTime;
   fps: FrameRate;
-  /** By property path. */
+  /** The values by property path. */
   values: Record<string, ParamValue | undefined>;
 }): Pick<TimelineElement, 'params' | 'animations'> {
   const time = playheadTime - element.startTime;

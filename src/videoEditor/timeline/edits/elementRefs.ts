@@ -19,7 +19,7 @@ export function elementsById({ tracks }: { tracks: SceneTracks }): ReadonlyMap<s
   return index;
 }
 
-/** In the order of the references, each element once. Those that name nothing are left out. */
+/** The elements in the order of their references, each once. References that name nothing are left out. */
 export function resolveElementRefs({ tracks, elements }: ListedElements): ElementWithTrack[] {
   const index = elementsById({ tracks });
   const resolved = elements.flatMap(({ trackId, elementId }) => {

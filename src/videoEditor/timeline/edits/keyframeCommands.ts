@@ -63,7 +63,7 @@ export function upsertElementKeyframe(
   );
 }
 
-/** What a property shows at a time of the timeline; null when the element has no such property. */
+/** A property's value at a time of the timeline; null when the element has no such property. */
 export function propertyValueAt({
   element,
   propertyPath,

@@ -74,7 +74,7 @@ export function buildExtractedAudioElement({
   };
 }
 
-/** What plays in step with the film goes. Sound that was moved is the user's own and stays, as does a locked track's. */
+/** Removes sound in step with its film. Sound that was moved is the user's own and stays, as does a locked track's. */
 export function removeExtractedAudioElement({
   tracks,
   sourceElement,

@@ -23,7 +23,7 @@ export interface SplitRequest {
   retainSide?: RetainSide;
 }
 
-/** By the id of each element that was cut, the pieces that were kept. */
+/** The kept pieces, by the id of the element that was cut. */
 type PiecesById = Map<string, TimelineElement[]>;
 
 /** A transition goes with the piece that touches its seam, and is never longer than it. */
@@ -86,7 +86,7 @@ export class SplitElementsCommand extends TracksCommand {
     return { tracks: next, selection: kept.length < selected.length ? selectOnly(kept) : undefined };
   }
 
-  /** The main track has closed over the left side of its clip. What was cut along with that clip stays with it. */
+  /** The main track has closed over the left side of its clip. Elements that were cut with the clip stay with it. */
   private closeWithMain(after: SceneTracks): SceneTracks {
     const { splitTime, retainSide } = this.input;
     const piece = after.main.elements.find(({ id }) =>

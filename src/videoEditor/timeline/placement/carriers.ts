@@ -8,7 +8,7 @@ import type { Stretch } from './stretches';
 export interface Hold {
   element: TimelineElement;
   main: TimelineTrack;
-  /** Under a caption, all that it lies on. None under what lies on several clips, or beside the film. */
+  /** All clips under a caption. Another element has its one carrier; none on several clips, or beside the film. */
   clips: readonly TimelineElement[];
   /** The track of a caption that has gone with its words. It comes back with them. */
   goneFrom?: TimelineTrack;
@@ -16,11 +16,11 @@ export interface Hold {
 
 type Holds = ReadonlyMap<TimelineElement, Hold>;
 
-// A trim that is taken back brings back what it has moved. Where that was, neither the clips nor the elements tell any
-// more, so it is remembered for each state of the main track. Undo returns to that very state.
+// A trim that is taken back brings back the elements that it has moved. The tracks no longer tell where those were, so
+// their holds are remembered for each state of the main track. Undo returns to that very state.
 const holdsByMain = new WeakMap<TimelineTrack, Holds>();
 
-/** Those of the latest state that has any. */
+/** The holds of the first of these states that has any. */
 export const holdsOn = (...states: TimelineTrack[]): Holds =>
   states.map(main => holdsByMain.get(main)).find(holds => holds !== undefined) ?? new Map();
 export const rememberHolds = (main: TimelineTrack, holds: Holds): void => void holdsByMain.set(main, holds);
@@ -87,7 +87,7 @@ export function startOn(
   }
   const { startTime, endTime, newStart, factor, clip } =
     stretches.find(stretch => stretch.endTime > element.startTime) ?? stretches.at(-1) ?? first;
-  // What began where the clip has lost its end keeps its distance from there.
+  // An element that began where the clip has lost its end keeps its distance from there.
   const within = Math.min(element.startTime, endTime) - startTime;
   const beyond = Math.max(0, element.startTime - endTime);
   return Math.max(clip.startTime, Math.round(newStart + within * factor) + beyond);

@@ -12,7 +12,7 @@ const byId = (elements: readonly TimelineElement[]) =>
 const startAt = (element: TimelineElement, startTime: MediaTime) =>
   startTime === element.startTime ? element : { ...element, startTime };
 
-/** What an edit moves or makes together with main clips is packed along with them. */
+/** Elements that an edit moves or makes together with main clips are packed along with them. */
 export function followBlock(before: TimelineTrack, edited: TimelineTrack, packed: TimelineTrack) {
   const [clipsBefore, packedClips] = [byId(before.elements), byId(packed.elements)];
   const moved = edited.elements.filter(({ id, startTime }) => clipsBefore.get(id)?.startTime !== startTime);
@@ -24,8 +24,8 @@ export function followBlock(before: TimelineTrack, edited: TimelineTrack, packed
 }
 
 /**
- * Lets what the edit has not touched follow the main clips. A spoken caption stays on its words, and goes with them.
- * With linkage, anything else stays on the one clip that carries it; what lies on several or on none keeps its time.
+ * Lets elements outside the edit follow the main clips. A spoken caption stays on its words, and goes with them.
+ * With linkage, another element stays on the one clip that carries it; on several clips or none it keeps its time.
  */
 export function followMain(
   before: SceneTracks,
@@ -44,7 +44,7 @@ export function followMain(
     const isSpoken = isSpokenCaption(element);
     const clips = isSpoken ? elements.filter(clip => touches(clip, element)) : carriers;
     const hold = known.get(element);
-    // A caption's lasts. Another ends when the element lies on others, unless the edit may be bringing its clip back.
+    // A caption's hold lasts. Another ends when its element lies on other clips, unless its clip may be coming back.
     const isHeld = ({ id }: TimelineElement) => {
       const clip = clipsBefore.get(id);
       const isTrimmed = clip?.duration !== clipsNow.get(id)?.duration;
@@ -56,7 +56,7 @@ export function followMain(
   const stretchesOf = (clips: readonly TimelineElement[], trace: typeof traceMain) =>
     clips.flatMap(clip => trace(spanOf(clip)).flatMap(part => (part.clip === clip ? part.kept : [])));
 
-  /** The pieces of each clip that this edit has split. Later ones can't tell them from other clips. */
+  /** The pieces of each clip that this edit has split. Later edits can't tell them from other clips. */
   const split = new Map(
     before.main.elements.flatMap(clip => {
       const pieces = stretchesOf([clip], traceMain).map(piece => piece.clip);
@@ -64,14 +64,14 @@ export function followMain(
     }),
   );
 
-  /** What has become of the clips of a hold since it began. */
+  /** Tells what has become of a hold's clips since it began. */
   const traceHold = ({ clips }: Hold) =>
     traceClips(
       clips,
       clips.flatMap(({ id }) => clipsNow.get(id) ?? []),
     );
 
-  /** For the next edit, unless the clips have gone. */
+  /** Remembers a hold for the next edit, unless its clips have gone. */
   function keepHold(element: TimelineElement, hold: Hold): void {
     if (hold.clips.length === 0 || hold.clips.some(({ id }) => clipsNow.has(id))) holds.set(element, hold);
   }
@@ -87,7 +87,7 @@ export function followMain(
     return caption ? [caption] : [];
   }
 
-  /** What lay beside the film belongs to the clip that is put under it, but to none that is only pushed there. */
+  /** An element beside the film belongs to a clip that is put under it, but to none that is only pushed there. */
   function isGivenClip(element: TimelineElement): boolean {
     const clip = findCarrier(after.main.elements, element);
     return (

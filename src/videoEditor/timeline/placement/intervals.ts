@@ -17,7 +17,7 @@ export function normalizeIntervals(intervals: readonly Interval[]): Interval[] {
   return merged;
 }
 
-/** What none of `removed` covers. Both lists are normalised. */
+/** The parts of `intervals` that none of `removed` covers. Both lists are normalised. */
 export function subtractIntervals(intervals: readonly Interval[], removed: readonly Interval[]): Interval[] {
   return intervals.flatMap(({ startTime, endTime }) => {
     const holes = removed.slice(

@@ -18,16 +18,16 @@ import { findVoices } from './voices';
 
 export interface MagnetRules {
   linkageEnabled: boolean;
-  /** On unless it says otherwise. Without it the clips stay where the edit left them, also with gaps. */
+  /** The magnet is on unless this says false. Without it the clips stay where the edit left them, also with gaps. */
   mainTrackMagnetEnabled?: boolean;
-  /** They tell which films can be heard. */
+  /** The assets tell which films can be heard. */
   mediaAssets?: readonly MediaAsset[];
 }
 
 const byId = ({ elements }: TimelineTrack) => new Map(elements.map(element => [element.id, element]));
 const elementsOf = (tracks: readonly TimelineTrack[]) => tracks.flatMap(track => track.elements);
 
-/** By main clip, the overlay elements that it carries. Captions follow their voice instead, if they have one. */
+/** The overlay elements that each main clip carries. Captions follow their voice instead, if they have one. */
 export function collectLinkedAttachments({
   tracks,
   mediaAssets = [],
@@ -45,7 +45,7 @@ export function collectLinkedAttachments({
   return attachments;
 }
 
-/** A trimmed clip is packed from where it stood: a left edge pulled past its neighbour's start must not swap the two. */
+/** A trimmed clip is packed from where it stood: a left edge pulled past its neighbour's start mustn't swap the two. */
 function packMain(beforeMain: TimelineTrack, afterMain: TimelineTrack): TimelineTrack {
   const clipsBefore = byId(beforeMain);
   const main = mapTrackElements({
@@ -107,7 +107,7 @@ export function normalizeMainTrackMagnet({
   options: MagnetRules;
 }): SceneTracks {
   const { linkageEnabled, mainTrackMagnetEnabled = true, mediaAssets = [] } = options;
-  // A locked one may have gaps from a time without the magnet. They close once it is unlocked.
+  // A locked main track may have gaps from a time without the magnet. They close once it is unlocked.
   const isPacked = mainTrackMagnetEnabled && !afterTracks.main.locked;
   const main = isPacked ? packMain(beforeTracks.main, afterTracks.main) : afterTracks.main;
   if (main === beforeTracks.main && main === afterTracks.main)

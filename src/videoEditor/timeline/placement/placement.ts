@@ -99,8 +99,8 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
 }
 
 /**
- * From the top down, but with the magnet films and pictures go to the main track, which keeps their order. What is added
- * must be seen and heard, so hidden and muted tracks don't count.
+ * Tries tracks from the top down. With the magnet, films and pictures go to the main track, which keeps their order.
+ * A new element must be seen and heard, so hidden and muted tracks don't count.
  */
 function placeOnFirstAvailable(request: Request): PlacementResult | null {
   const { main, overlay } = request.tracks;

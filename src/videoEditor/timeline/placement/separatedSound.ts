@@ -112,7 +112,7 @@ function carry(
   const kept = parts
     .flatMap(part => part.kept)
     .filter(({ clip }) => {
-      // One that was there before is no new piece of these, though it may show the same.
+      // A film that was there before is no new piece of these, though it may show the same.
       const earlier = before.find(({ id }) => id === clip.id);
       return !earlier || isInSync(sound, earlier);
     });
@@ -162,7 +162,7 @@ function carry(
   return pieces.filter(({ duration }) => duration > 0);
 }
 
-/** What an edit, and the packing after it, make of a sound that was separated from its film. */
+/** Lets a sound that was separated from its film follow it through an edit, and the packing after that. */
 export function followFilms({
   before,
   edited,
@@ -171,7 +171,7 @@ export function followFilms({
   const [oldFilms, editedFilms, films] = [before, edited, packed].map(separatedFilms);
   const oldSounds = new Set(before.flatMap(track => track.elements));
   return (sound: TimelineElement): TimelineElement[] | undefined => {
-    // One that the edit itself has made or changed is only packed with its film.
+    // A sound that the edit itself has made or changed is only packed with its film.
     const carried = carry(sound, (oldSounds.has(sound) ? oldFilms : editedFilms) ?? [], films ?? []);
     const [only] = carried ?? [];
     const isSame = (['startTime', 'duration', 'trimStart'] as const).every(key => only?.[key] === sound[key]);

@@ -3,7 +3,7 @@ import type { SceneTracks } from '../../model/tracks';
 import type { Interval } from './intervals';
 import { SLIVER, type TracedPart, traceClips } from './stretches';
 
-/** What has become of the main track's clips. One that was moved to another track is still there. */
+/** Tells what has become of the main track's clips. One that was moved to another track is still there. */
 export function traceMainClips(before: SceneTracks, after: Pick<SceneTracks, 'main' | 'overlay'>) {
   const picturesOf = ({ main, overlay }: typeof after) =>
     [main, ...overlay].flatMap(track => track.elements).filter(isCroppableElement);

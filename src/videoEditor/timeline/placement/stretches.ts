@@ -10,7 +10,7 @@ import { retimeRate } from '../../model/retime';
 import { type MediaTime, TICKS_PER_SECOND, toMediaTime } from '../../model/time';
 import type { Interval } from './intervals';
 
-/** What is shorter can't be read or heard. */
+/** A shorter piece can't be read or heard. */
 export const SLIVER: MediaTime = TICKS_PER_SECOND / 20;
 /** Less than a frame: the rounding of a cut. A clip may be trimmed to one frame, and drawn out again. */
 const ROUNDING: MediaTime = TICKS_PER_SECOND / 200;
@@ -39,7 +39,7 @@ const sourceEnd = (clip: TimelineElement) => clip.trimStart + clip.duration * ra
 
 function commonStretch(before: TimelineElement, after: TimelineElement): Stretch[] {
   const whole = { startTime: before.startTime, endTime: elementEnd(before), newStart: after.startTime };
-  // What was set on another film, a reversed one for example, keeps its place in the clip.
+  // Elements keep their place over a clip that now plays another film, a reversed one for example.
   if (mediaOf(before) !== mediaOf(after))
     return [{ ...whole, clip: after, factor: after.duration / before.duration }];
   const [from, to] = [

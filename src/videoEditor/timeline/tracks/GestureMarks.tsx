@@ -38,7 +38,7 @@ function TimelineDropIndicator() {
   );
 }
 
-/** What a running gesture draws over the rows. */
+/** The marks that a running gesture draws over the rows. */
 export function GestureMarks() {
   const newTrackIndex = useGestureState(state => state.newTrackIndex);
   const bounds = useGestureState(state => state.marquee);

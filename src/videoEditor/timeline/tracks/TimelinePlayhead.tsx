@@ -15,7 +15,7 @@ function stepByArrow(event: KeyboardEvent) {
   invokeAction(event.key === 'ArrowLeft' ? 'frame-step-backward' : 'frame-step-forward');
 }
 
-/** Its place is written to its style, so playing and scrubbing draw nothing else anew. */
+/** The playhead's place is written to its style, so playing and scrubbing draw nothing else anew. */
 export function TimelinePlayhead() {
   const view = useTimelineView();
   const playhead = useRef<HTMLDivElement>(null);

@@ -80,7 +80,7 @@ export function listSeams({ track }: { track: TimelineTrack }): TrackSeam[] {
   });
 }
 
-/** Of two that are equally near, the earlier. */
+/** The nearest seam; of two that are equally near, the earlier. */
 export function findSeamNearTime({
   track,
   time,

@@ -65,7 +65,7 @@ export function removeTrackTransition({ track, transitionId }: TransitionOfTrack
   return { ...track, transitions: track.transitions?.filter(({ id }) => id !== transitionId) };
 }
 
-/** Drops and shortens what no longer fits its clips. Edits leave that alone, so a clip that is moved back finds its transition again. */
+/** Drops or shortens transitions that no longer fit. Edits don't, so a clip that is moved back finds its own again. */
 export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack }): TimelineTrack {
   const stored = track.transitions;
   if (!stored) return track;
@@ -85,7 +85,7 @@ export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack })
   return isSame ? track : { ...track, transitions: kept };
 }
 
-/** As they play: the same now as after the cut is opened again, whatever a trim or a change of speed has left stored. */
+/** Transitions as they play: the same after the cut is opened again, whatever a trim or a new speed has left stored. */
 export function listPlayedTransitions({ track }: { track: TimelineTrack }): TrackTransition[] {
   return normalizeTransitionsOfTrack({ track }).transitions ?? [];
 }

@@ -20,9 +20,9 @@ import {
 import type { SnapPoint } from './snapping';
 
 const SAVE_DELAY_MS = 300;
-/** Counted in frames too: on a slow machine one frame takes that long, and every step would draw everything. */
+/** Counts frames too: a slow machine needs that long for a single one, and every step would draw everything. */
 const ZOOM_REST = { ms: 150, frames: 3 };
-/** What is mounted changes in steps of this size, so most frames of a scroll draw nothing anew. */
+/** The mounted part changes in steps of this size, so most frames of a scroll draw nothing anew. */
 export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
 const TAIL_SHARE_OF_VIEW = 0.75;
@@ -41,7 +41,7 @@ export interface ViewState {
   minZoom: number;
   maxZoom: number;
   contentWidth: number;
-  /** With the edits that are being previewed. */
+  /** The rows with the edits that are being previewed. */
   rows: Row[];
   /** The part of the content that is in view or near it. `top` and `bottom` count from the first row. */
   mounted: PixelSpan & { top: number; bottom: number };
@@ -51,7 +51,7 @@ export interface ViewState {
   snapPoint: SnapPoint | null;
 }
 
-/** Zoom, scroll and rows of one timeline panel. Everything in the panel draws from its store and asks it for positions. */
+/** Zoom, scroll and rows of a timeline panel. All parts of the panel draw from its store and ask it for positions. */
 export class TimelineView {
   readonly store = createStore<ViewState>(() => ({
     zoomLevel: 1,
@@ -160,7 +160,7 @@ export class TimelineView {
     this.followScroll();
   }
 
-  /** For a wheel that turns beside the viewport, or over what covers it. */
+  /** Scrolls by a wheel that turns beside the viewport, or over a cover. */
   readonly scrollByWheel = ({ deltaX, deltaY, shiftKey }: Wheel): void => {
     this.viewport?.scrollBy(shiftKey ? { left: deltaX || deltaY } : { left: deltaX, top: deltaY });
   };
@@ -202,7 +202,7 @@ export class TimelineView {
     this.store.setState({ isZooming: false });
   }
 
-  /** For the layout phase, so that no frame shows the new zoom with the old scroll. */
+  /** Runs in the layout phase, so that no frame shows the new zoom with the old scroll. */
   applyZoomLayout(): void {
     if (!this.isScrollPending || !this.viewport) return;
     this.isScrollPending = false;

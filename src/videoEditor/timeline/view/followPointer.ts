@@ -27,7 +27,7 @@ interface Gesture {
   autoScroll?: boolean;
   /** The pointer's look for as long as it drags, wherever it goes. */
   cursor?: string;
-  /** Without it the first pixel counts as a drag. */
+  /** Whether a drag begins only after some travel, and not at the first pixel. */
   threshold?: boolean;
   /** Also called when the content scrolls under a pointer that rests. */
   onMove(pointer: Pointer): void;
@@ -42,7 +42,7 @@ let cancelRunning: (() => void) | undefined;
 /** Ends the gesture that is running, if any, without effect. */
 export const cancelGesture = () => cancelRunning?.();
 
-/** Covers the page, so that nothing under a drag lights up or sets its own cursor. The wheel still reaches other tracks. */
+/** Covers the page, so that nothing under a drag lights up or sets a cursor. The wheel still reaches other tracks. */
 function createShield(view: TimelineView, cursor = 'default'): HTMLElement {
   const shield = document.createElement('div');
   shield.style.cssText = `position:fixed;inset:0;z-index:100;cursor:${cursor}`;
@@ -105,7 +105,7 @@ export function followPointer(gesture: Gesture): void {
   const stops = [
     registerInteractionCancel({ fn: cancel }),
     view.onScroll(() => dragged && gesture.onMove(dragged)),
-    // A key may delete or undo in mid-gesture. What was planned on the old tracks must not reach the new ones.
+    // A key may delete or undo in mid-gesture. An edit that was planned on the old tracks must not reach the new ones.
     timeline.subscribe(() => timeline.getTracks() !== tracks && cancel()),
   ];
   cancelRunning = cancel;

@@ -19,7 +19,7 @@ export interface Row {
   track: TimelineTrack;
   /** From the top of the first row. */
   top: number;
-  /** With its lanes. */
+  /** The height with the row's lanes. */
   height: number;
   /** The property path of each keyframe lane. All unfolded elements of the track share these. */
   lanes: string[];

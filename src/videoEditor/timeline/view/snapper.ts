@@ -4,7 +4,7 @@ import type { Pointer } from './followPointer';
 import { type SnapPoint, snapDistanceForZoom, snapEdges } from './snapping';
 import type { TimelineView } from './TimelineView';
 
-/** As the toolbar's switch says, unless Shift is held. */
+/** Whether a drag snaps: as the toolbar's switch says, unless Shift is held. */
 export const wantsSnapping = ({ shiftKey }: Pointer): boolean =>
   !shiftKey && useTimelineSettingsStore.getState().snappingEnabled;
 

@@ -62,7 +62,7 @@ export function bookmarkSnapPoints({
 
 export const seamSnapPoint = (time: MediaTime): SnapPoint => ({ time, type: 'element-start', seam: true });
 
-/** In the order of time, as `findNearestSnap` needs them. A gesture collects them once. */
+/** The snap points in the order of time, as `findNearestSnap` needs them. A gesture collects them once. */
 export function collectSnapPoints({ sources }: { sources: readonly (() => SnapPoint[])[] }): SnapPoint[] {
   return sources.flatMap(source => source()).sort((a, b) => a.time - b.time);
 }
@@ -97,7 +97,7 @@ export function findNearestSnap({
   return best;
 }
 
-/** Edges that move together by `delta`: the one nearest to a point decides for all, the first of two that are as near. */
+/** Snaps edges that move together by `delta`: the one nearest to a point decides, the first of equally near ones. */
 export function snapEdges({
   edges,
   delta,

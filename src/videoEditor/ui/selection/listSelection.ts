@@ -38,7 +38,7 @@ export function selectByMarquee(change: MarqueeChange<string>): ListSelection {
   };
 }
 
-/** The same selection when all of it is still listed. */
+/** The part of a selection that is still listed; the same object when that is all of it. */
 export function keepListed(selection: ListSelection, orderedIds: readonly string[]): ListSelection {
   const listed = new Set(orderedIds);
   const selectedIds = selection.selectedIds.filter(id => listed.has(id));

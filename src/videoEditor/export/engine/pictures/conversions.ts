@@ -21,7 +21,7 @@ function toPixel(luma: number, red: number, green: number, blue: number): number
   return clampByte(r) | (clampByte(g) << 8) | (clampByte(b) << 16) | (255 << 24);
 }
 
-/** Both are of one size. */
+/** `pixels` has room for the whole picture. */
 export function yuvToRgb({ width, height, luma, blue, red }: YuvPicture, pixels: Int32Array): void {
   for (let y = 0, cell = 0; y < height; y += 2) {
     const down = y + 1 < height ? width : 0;
@@ -40,7 +40,7 @@ export function yuvToRgb({ width, height, luma, blue, red }: YuvPicture, pixels:
   }
 }
 
-/** In place, for a picture that was filled from a film in Rec. 601. */
+/** Converts in place a picture that was filled from a film in Rec. 601. */
 export function fromRec601({ width, height, luma, blue, red }: YuvPicture): void {
   for (let y = 0, cell = 0; y < height; y += 2) {
     const hasSecondRow = y + 1 < height;
@@ -62,13 +62,13 @@ const lumaOf = (pixel: number) =>
   (11966 * (pixel & 255) + 40254 * ((pixel >> 8) & 255) + 4064 * ((pixel >> 16) & 255) + 16 * ONE + HALF) >>
   16;
 
-/** These two take the sums over a cell's four pixels. */
+/** `blueOf` and `redOf` take the sums over a cell's four pixels. */
 const blueOf = (r: number, g: number, b: number) =>
   (28784 * b - 6596 * r - 22188 * g + 4 * (128 * ONE + HALF)) >> 18;
 const redOf = (r: number, g: number, b: number) =>
   (28784 * r - 26145 * g - 2639 * b + 4 * (128 * ONE + HALF)) >> 18;
 
-/** The source is taken for opaque. What it has beyond the target's size is left out. */
+/** The source is taken for opaque. Its pixels beyond the target's size are left out. */
 export function rgbToYuv({ pixels, width: stride }: RgbPicture, target: YuvPicture): void {
   const { width, height, luma, blue, red } = target;
   for (let y = 0, cell = 0; y < height; y += 2) {
@@ -110,7 +110,7 @@ export function toSheet({ pixels, width }: RgbPicture): Sheet {
   return { pixels, width, spans };
 }
 
-/** Both are of one size. Where the sheet is transparent, the picture keeps its very bytes. */
+/** Sheet and picture are of one size. Where the sheet is transparent, the picture keeps its very bytes. */
 export function laySheet({ pixels, spans }: Sheet, target: YuvPicture): void {
   const { width, height, luma, blue, red, cellsAcross } = target;
   for (let y = 0; y < height; y += 2) {

@@ -15,7 +15,7 @@ export function openExportPictures(cut: Cut, size: CanvasSize) {
   const painter = openPainter(cut);
   const [picture, spare] = [createYuvPicture(size), createYuvPicture(size)];
   const pixels = new Int32Array(width * height);
-  /** Of the scene that the picture holds, if that was painted. */
+  /** The key of the scene in `picture`; null when it wasn't painted whole. */
   let paintedKey: string | null = null;
   let sheet: (Sheet & { key: string }) | undefined;
 
@@ -60,7 +60,7 @@ export function openExportPictures(cut: Cut, size: CanvasSize) {
       await (layers ? stack(layers) : paintWhole(scene));
       return toSample(picture);
     },
-    /** Of the cut's size. */
+    /** Takes a canvas of the cut's size. */
     async ofCanvas(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<VideoSample> {
       await readCanvas(canvas);
       return toSample(picture);

@@ -10,7 +10,7 @@ import { createYuvPicture } from './yuv';
 
 type PaintSample = (sample: VideoSample) => Promise<void>;
 
-/** With the conversion whose reverse takes painted frames to the encoder. */
+/** Paints films by the conversion whose reverse takes painted frames to the encoder. */
 function createExactPainter(canvas: OffscreenCanvas): PaintSample {
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Error('无法获取视频画面的 2D 上下文');

@@ -6,14 +6,14 @@ import { layerTransformKey, textureSourceKey } from '../../../render/frame/conte
 import type { Film } from './films';
 import { isYuvSample } from './samples';
 
-/** What is to be composed, with the films that it may show. */
+/** A frame to compose, with the films that it may show. */
 export interface Scene {
   frame: CompositorFrame;
   textures: CompositorTexture[];
   films: Film[];
 }
 
-/** A scene taken apart into what needn't be painted, and what lies over that. */
+/** A scene taken apart into films that needn't be painted, and the rest that lies over them. */
 export interface Layers {
   /** Untouched films that fill the picture. The first is opaque. */
   base: VideoSample;

@@ -41,7 +41,7 @@ export function openPainter({ settings: { canvasSize, background }, ...timeline 
       return { ...buildCompositorFrame({ node, renderer: canvasSize }), films: await films.read(time) };
     },
     paint: (scene: Scene) => compose(opaque, scene),
-    /** On a 2D canvas without a background. */
+    /** Paints on a 2D canvas without a background. */
     paintSheet: (scene: Scene) => compose(transparent, scene),
     close() {
       films.close();

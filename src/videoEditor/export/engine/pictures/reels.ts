@@ -69,7 +69,7 @@ export function createReels() {
     return reel;
   }
 
-  /** Nothing where one of the shown films is about to get there. */
+  /** The decoder that waits at a place; none where that of a shown film is about to get there. */
   function prepare({ file, time }: FilmPlace, shown: readonly FilmPlace[]): Reel[] {
     const waiting = reels.find(reel => reel.file === file && reel.time === time);
     if (waiting) return [waiting];

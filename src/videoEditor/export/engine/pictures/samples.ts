@@ -18,7 +18,7 @@ export function isYuvSample(sample: VideoSample, size: CanvasSize): boolean {
     !sample.flip &&
     !fullRange &&
     ((matrix ?? 'bt709') === 'bt709' || isRec601(sample)) &&
-    // These two hardly differ, and players don't tell them apart.
+    // Rec. 709 and SMPTE 170M hardly differ in these, and players don't tell them apart.
     [primaries, transfer].every(name => ['bt709', 'smpte170m'].includes(name ?? 'bt709'))
   );
 }

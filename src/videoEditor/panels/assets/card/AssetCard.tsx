@@ -53,7 +53,7 @@ export function AssetCard({
 }: AssetCardProps) {
   const { timeline, playback } = useEditor();
   const [dragStart, setDragStart] = useState<Pointer | null>(null);
-  // Also ends the drag of a card that leaves its list meanwhile, and so never hears of the end.
+  // A card that leaves its list while it is dragged never hears of the end, so it ends the drag itself.
   useEffect(() => (dragStart ? timeline.dragSource.end : undefined), [dragStart, timeline]);
 
   const dragProps = isDraggable && {

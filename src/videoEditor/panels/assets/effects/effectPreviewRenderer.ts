@@ -55,7 +55,7 @@ export class EffectPreviewRenderer {
     photo.src = photoUrl;
   }
 
-  /** What was rendered before the photo came is blank. Answers how to stop listening. */
+  /** Previews that were rendered before the photo came are blank. Answers how to stop listening. */
   onPreviewImageReady({ callback }: { callback: () => void }): () => void {
     return this.ready.add(callback);
   }

@@ -7,7 +7,7 @@ import styles from './hostImport.module.css';
 interface HostMediaRowProps {
   item: HostMediaItem & { durationMs?: number };
   isSelected: boolean;
-  /** One of the rows at most can be chosen. */
+  /** Whether one row at most can be chosen. */
   single: boolean;
   onToggle: () => void;
 }

@@ -23,7 +23,7 @@ type NameOf = (id: string) => string | undefined;
 
 export type FetchFiles = (bridge: Bridge, ids: readonly string[], nameOf?: NameOf) => Promise<FetchOutcome>;
 
-/** One after another; an item that fails doesn't stop the others. */
+/** Fetches one item after another; one that fails doesn't stop the others. */
 export async function fetchBridgeFiles<Method extends 'assets.fetch' | 'canvas.fetch'>({
   bridge,
   method,

@@ -19,7 +19,7 @@ async function isAmong(file: Blob, others: readonly Blob[]): Promise<boolean> {
 }
 
 /**
- * Imports the nodes that were selected when the editor opened. What the cut holds already is told by its bytes:
+ * Imports the nodes that were selected when the editor opened. Files that the cut holds are told by their bytes:
  * the asset may have been renamed since, and the node may show a new take under its old name.
  */
 export async function processCanvasImportEntries({

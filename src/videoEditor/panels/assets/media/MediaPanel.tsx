@@ -75,7 +75,7 @@ export function MediaPanel({ bridge }: { bridge?: WorkbenchBridge }) {
         onOpenChange={setPicking}
         onFilesSelected={importFiles}
       />
-      {/* Only hidden meanwhile: a card that left the page under the dragged files would never report their leaving. */}
+      {/* The list is only hidden: a card that left the page under dragged files would never report their leaving. */}
       <SelectableList
         ariaLabel="素材"
         className={showsDropZone ? styles.hidden : styles.list}

@@ -17,7 +17,7 @@ export function MediaScrubOverlay({ assetId }: { assetId: string }) {
     <div
       role="none"
       className={styles.scrub}
-      // So that the drag starts here, where it is refused, and not at the card.
+      // The browser's drag starts here, where it is refused, and not at the card.
       draggable
       onDragStart={event => event.preventDefault()}
       onPointerDown={event => {
@@ -25,7 +25,7 @@ export function MediaScrubOverlay({ assetId }: { assetId: string }) {
         event.currentTarget.setPointerCapture(event.pointerId);
         seekToPointer(event);
       }}
-      // Not by the pressed button alone: a rubber band passes over the card that way too.
+      // A pressed button alone isn't enough: a rubber band passes over the card that way too.
       onPointerMove={event => event.currentTarget.hasPointerCapture(event.pointerId) && seekToPointer(event)}
     >
       <div className={styles.playhead} style={{ left: `${progress * 100}%` }} />

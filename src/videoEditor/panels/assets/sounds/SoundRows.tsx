@@ -67,7 +67,7 @@ function SoundRow({ sound, isPlaying, onPlayingChange }: SoundRowProps) {
   );
 }
 
-/** One of them at most plays, and only while its row is there. */
+/** One sound at most plays, and only while its row is there. */
 export function SoundRows({ sounds }: { sounds: readonly SoundEffect[] }) {
   const [playingId, setPlayingId] = useState<number | null>(null);
   if (playingId !== null && !sounds.some(({ id }) => id === playingId)) setPlayingId(null);

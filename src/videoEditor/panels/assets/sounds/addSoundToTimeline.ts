@@ -17,7 +17,7 @@ async function fetchSound(url: string): Promise<AudioBuffer> {
     .catch(failAs('音效文件不可用'));
 }
 
-/** At the playhead. Answers whether it was added. */
+/** Adds a sound at the playhead. Answers whether that worked. */
 export async function addSoundToTimeline({ sound }: { sound: SoundEffect }): Promise<boolean> {
   const { id, name, previewUrl: sourceUrl, duration: seconds } = sound;
   if (!sourceUrl) {

@@ -9,7 +9,7 @@ import type { SoundEffect } from './soundsStore';
 interface SavedSoundsState {
   savedSounds: readonly SavedSound[];
   isSavedSoundsLoaded: boolean;
-  /** Of the last operation, when it failed. */
+  /** The message of the last operation, when it failed. */
   savedSoundsError: string | null;
   loadSavedSounds(): Promise<void>;
   isSoundSaved(soundId: number): boolean;

@@ -8,7 +8,7 @@ export const SOUNDS_UNAVAILABLE_NOTICE = '音效搜索暂时不可用，请稍�
 
 export type SoundEffect = HostSound;
 
-/** Never fails: the page is then empty, and its notice says why. */
+/** Never fails: instead, the page is empty and its notice says why. */
 export async function fetchSoundsPage({
   bridge,
   ...request
@@ -29,7 +29,7 @@ export async function fetchSoundsPage({
 export interface SoundList {
   query: string;
   sounds: readonly SoundEffect[];
-  /** The last that came; 0 before the first. */
+  /** The number of the last page that came; 0 before the first. */
   currentPage: number;
   hasNextPage: boolean;
   isLoading: boolean;
@@ -49,11 +49,11 @@ const unloadedList = (query: string): SoundList => ({
 });
 
 interface SoundsState extends Record<SoundListName, SoundList> {
-  /** As typed; it filters the saved sounds too. */
+  /** The query as typed; it filters the saved sounds too. */
   searchQuery: string;
   setSearchQuery(query: string): void;
   setScrollPosition(name: SoundListName, scrollPosition: number): void;
-  /** Nothing while a page is on its way, or after the last. A page that failed is asked for again. */
+  /** Does nothing while a page is on its way, or after the last one. A page that failed is asked for again. */
   loadNextPage(name: SoundListName, bridge: WorkbenchBridge | undefined): Promise<void>;
 }
 

@@ -28,7 +28,7 @@ export function sanitizeRecentStickers({ recentStickers }: { recentStickers: unk
 
 interface Listing {
   searchResults: StickerSearchResult | null;
-  /** Also what a search in all categories found. */
+  /** The sections of a category, or those of a search in all categories. */
   browseContent: StickerBrowseResult | null;
 }
 

@@ -12,7 +12,7 @@ export interface TextPreset {
 
 export const DEFAULT_PRESET_CANVAS_SIZE: CanvasSize = { width: 1920, height: 1080 };
 
-/** Of a preset that names none. */
+/** The font size of a preset that names none. */
 const usualFontSize = 15;
 
 const centred = { textAlign: 'center' };
@@ -128,7 +128,7 @@ export function resolveTextPreset({
   preset: TextPreset;
   canvasSize: CanvasSize;
 }): { name: string; params: ElementParams } {
-  // The sizes of the table suit the cards. In a picture they would leave the frame, and the more the narrower it is. Small
+  // The sizes in the table suit the cards. In a picture they would leave the frame, a narrow one above all. Small
   // ones stay as readable as captions.
   const aspect = canvasSize.width / canvasSize.height;
   const size = Number(params.fontSize ?? usualFontSize) / 3;

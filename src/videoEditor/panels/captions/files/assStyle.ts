@@ -54,7 +54,7 @@ export function convertAssStyle({
   const either = <Word extends string>(name: string, yes: Word, no: Word) =>
     number(name) === undefined ? undefined : number(name) ? yes : no;
 
-  // As on a number pad: 1 is bottom left, 9 top right.
+  // Places are numbered as on a number pad: 1 is bottom left, 9 top right.
   const key = Math.round(number('alignment') ?? 2);
   const place = (key >= 1 && key <= 9 ? key : 2) - 1;
   const border = Math.round(number('borderstyle') ?? 0);

@@ -12,7 +12,7 @@ function fieldsOf(names: string[], text: string): AssFields | undefined {
   );
 }
 
-/** What follows a "\p1" tag is no text but the outline of a drawing. */
+/** Letters after a "\p1" tag are no text but the outline of a drawing. */
 const overrideTags = /\{[^{}]*\\p[1-9][^{}]*\}[^{]*|\{[^{}]*\}/g;
 
 export function parseAss({ input }: { input: string }): SubtitleParseResult {

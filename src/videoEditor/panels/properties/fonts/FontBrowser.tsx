@@ -20,7 +20,7 @@ interface Choice {
   onChoose(family: string): void;
 }
 
-/** What the picker opens: a search over the families of one group. */
+/** Opens from the font picker: a search over the families of one group. */
 export function FontBrowser({ catalogue, ...choice }: Choice & { catalogue: FontCatalogue }) {
   const [search, setSearch] = useState('');
   const [group, setGroup] = useState<FontGroupKey>('all');

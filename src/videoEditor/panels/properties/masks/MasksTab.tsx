@@ -25,7 +25,7 @@ import { TabHeader } from '../TabHeader';
 import { MaskItemSection } from './MaskItemSection';
 import styles from './masks.module.css';
 
-/** As it is drawn at the playhead, or at its own nearest moment. None for one that isn't drawn. */
+/** The element's size as drawn at the playhead, or at its own nearest moment. None for one that isn't drawn. */
 function displayedSize(editor: EditorCore, element: MaskableElement): Size | undefined {
   const tracks = editor.timeline.getShownTracks();
   if (!tracks) return undefined;
@@ -81,7 +81,7 @@ export function MasksTab({ element, trackId }: ElementProps<MaskableElement>) {
     label: name,
     icon: <Icon strokeWidth={strokeWidth} />,
     onHover: () => edit.previewUpdates(withNew(type)),
-    // Not by committing the preview: the keys may choose another entry than the one under the pointer.
+    // The preview isn't committed instead: the keys may choose another entry than the one under the pointer.
     onSelect: () => editor.timeline.updateElements({ updates: [{ ...ref, patch: withNew(type) }] }),
   }));
 

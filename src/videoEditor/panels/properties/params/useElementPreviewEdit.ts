@@ -4,13 +4,13 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementPatch, ElementRef, TimelineElement } from '../../../model/elements';
 import { findElement } from '../../../model/tracks';
 
-/** What the sections of a tab are given: the element as it is displayed. */
+/** The props of a tab's sections: the element as it is displayed. */
 export interface ElementProps<Element extends TimelineElement = TimelineElement> {
   element: Element;
   trackId: string;
 }
 
-/** With whatever a running gesture previews. */
+/** The element with whatever a running gesture previews. */
 export function displayedElement(editor: EditorCore, ref: ElementRef): TimelineElement | undefined {
   const tracks = editor.timeline.getShownTracks();
   return tracks && findElement({ tracks, ...ref });

@@ -15,7 +15,7 @@ import { useElementLocalTime } from './useElementLocalTime';
 import { type ElementProps, useElementPreviewEdit } from './useElementPreviewEdit';
 
 export interface ParamBinding {
-  /** What the param is at the playhead. */
+  /** The param's value at the playhead. */
   resolvedValue: ParamValue;
   isPlayheadWithinElementRange: boolean;
   isKeyframedAtTime: boolean;
@@ -56,7 +56,7 @@ export function useParamKeyframeBinding({
     : undefined;
 
   return {
-    // Typed without the line feeds that the width needs: these come anew with each letter.
+    // Words are typed without the line feeds that the width needs: these come anew with each letter.
     resolvedValue:
       element.type === 'text' && param.key === 'content' ? readWords(element, canvasSize) : resolvedValue,
     isPlayheadWithinElementRange,

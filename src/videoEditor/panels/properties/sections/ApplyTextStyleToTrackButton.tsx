@@ -9,12 +9,12 @@ import { flowText } from '../../captions/flowText';
 import type { ElementProps } from '../params/useElementPreviewEdit';
 import styles from './sections.module.css';
 
-/** What a text says, where it stands and how it was drawn up belong to it alone. */
+/** The words, place and scale of a text belong to it alone. Its font size is worked out from the scale. */
 const ownParams = /^(content|fontSize|transform\.(position|scale)[XY])$/;
 
 const scaleOf = (element: TextElement) => Math.abs(resolveTransform(element).scaleY) || 1;
 
-/** For captions, which stand by the hundred on one track and are styled as one. Titles among them keep their own style. */
+/** Styles the captions of a track, which are many, as one. Titles among them keep their own style. */
 export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<TextElement>) {
   const { project, timeline } = useEditor();
   const others = useEditor(editor => {
@@ -31,7 +31,7 @@ export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<T
     const style = Object.fromEntries(
       Object.entries(element.params).filter(([name]) => !ownParams.test(name)),
     );
-    // As large as it is seen: a size that was pulled with the mouse is handed on as one of the font.
+    // The size that is seen: one that was pulled with the mouse is handed on as one of the font.
     const size = readTextParams({ element }).fontSize * scaleOf(element);
     const updates = (others ?? []).map(other => {
       const params = { ...other.params, ...style, fontSize: size / scaleOf(other) };

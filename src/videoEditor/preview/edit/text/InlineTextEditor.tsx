@@ -27,7 +27,7 @@ function caretAfter(typed: string, shown: string): number {
   return index;
 }
 
-/** Only its caret and selection are seen: the letters are those of the frame beneath. All typing is one step. */
+/** Shows only a caret and a selection: the letters are those of the frame beneath. All typing is one step. */
 export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedText & { onEnd(): void }) {
   const { command, timeline, playback } = useEditor();
   const canvasSize = useEditor(({ project }) => project.getActive().settings.canvasSize);

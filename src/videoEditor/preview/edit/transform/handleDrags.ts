@@ -39,7 +39,7 @@ const dragTextEdge =
 const dragTextRotation: TransformDrag = (start, move) =>
   dragRotation(start.bounds.width * start.bounds.height < 0 ? -1 : 1)(start, move);
 
-/** Moves the anchor of a left- or right-aligned text so that its centre stays, or its handles would leave the pointer. */
+/** Moves the anchor of a left- or right-aligned text. Its centre stays, or its handles would leave the pointer. */
 const aboutCenter =
   (drag: TransformDrag): TransformDrag =>
   (start, move) => {
@@ -61,8 +61,8 @@ const aboutCenter =
   };
 
 /**
- * The same text with its anchor left in place, about which it then turns and grows. The drag is told where the pointer
- * would be for that about the centre. The box's guides would be wrong, so only the angle snaps.
+ * Leaves the text's anchor in place, and lets the text turn and grow about it. Since `drag` works about the centre, it
+ * is told where the pointer would do the same there. The box's guides would be wrong, so only the angle snaps.
  */
 const aboutAnchor =
   (drag: TransformDrag, handle: TransformHandle): TransformDrag =>

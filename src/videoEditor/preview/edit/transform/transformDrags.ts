@@ -22,7 +22,7 @@ export type TransformDrag = (
   move: GestureMove,
 ) => { values: Record<string, number>; lines: SnapLine[] };
 
-/** Never so small that the element is lost. An edge that is dragged past the centre mirrors it. */
+/** Keeps an element from getting so small that it is lost. An edge that is dragged past the centre mirrors it. */
 export function normalizeScale(scale: number): number {
   return Math.abs(scale) >= MIN_SNAP_SCALE ? scale : MIN_SNAP_SCALE * (scale < 0 ? -1 : 1);
 }

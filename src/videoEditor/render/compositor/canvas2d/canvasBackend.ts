@@ -28,7 +28,7 @@ export function createCanvasBackend({
   canvas.addEventListener('contextrestored', onRestored);
 
   const textures = new Map<string, TextureSource>();
-  /** By texture id. A mask mostly stands still while its film plays. */
+  /** Masks by texture id. A mask mostly stands still while its film plays. */
   const featheredMasks = new Map<string, { feather: number; shape: TextureSource }>();
   const clock = createStageClock();
   const blurPicture = createBlur();

@@ -9,7 +9,7 @@ void main() {
   gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4.0 - 1.0, 0.0, 1.0);
 }`;
 
-/** With a sigma of 0 it only resizes. */
+/** With a sigma of 0 the blur only resizes. */
 export const BLUR_FRAGMENT_SHADER = `#version 300 es
 precision highp float;
 uniform sampler2D u_source;

@@ -22,7 +22,7 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
   const { command, scenes, timeline } = useEditor();
   const id = useId();
   const [pickedColor, setPickedColor] = useState<string | null>(null);
-  /** One step of the history for each visit to the field. */
+  /** The command of this visit to the field: all its typing is one step of the history. */
   const typing = useRef<Command>(undefined);
   const [typedSpan, setTypedSpan] = useState<string | null>(null);
   const { time, note = '', color, duration = 0 } = bookmark;

@@ -18,7 +18,7 @@ const BOOKMARK_SPAN_MIN_PX = 4;
 /** React hands a popover's events on to the ruler and the rows around its marker. */
 function BookmarkMarker({ bookmark, zoomLevel }: { bookmark: Bookmark; zoomLevel: number }) {
   const view = useTimelineView();
-  // Not the button: Escape gives the anchor the focus, and the space bar would no longer play.
+  // The anchor isn't the button: Escape gives it the focus, and the space bar would no longer play.
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [draggedTo, showAt] = useState<MediaTime | null>(null);
   const [isOpen, setOpen] = useState(false);

@@ -29,7 +29,7 @@ function CurvePresetPreview({ value: [x1, y1, x2, y2] }: { value: CubicBezier })
 }
 
 interface CurvePresetTabsProps {
-  /** None while no segment is selected. */
+  /** The selected segment's curve, if there is one. */
   value: CubicBezier | undefined;
   onChoose: (value: CubicBezier) => void;
   isExpanded: boolean;

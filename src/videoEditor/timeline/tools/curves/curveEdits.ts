@@ -49,7 +49,7 @@ export function buildCurveUpdates(
   );
 }
 
-/** What committing the curve would make of the element's animations. */
+/** The element's animations as committing the curve would leave them. */
 export function applyCurveToAnimations(state: ReadyCurve, curve: CubicBezier): ElementAnimations | undefined {
   return buildCurveUpdates(state, curve).reduce(
     (animations, update) => patchKeyframeCurve({ ...update, animations }),

@@ -88,7 +88,7 @@ export function pressKeyframe(
 
   function click() {
     const time = element.startTime + mark.time;
-    // Not the frame before, which may still show the clip before.
+    // The playhead goes to the keyframe's own frame: the one before may still show another clip.
     playback.seek({ time: shownFrameTime({ time, duration: timeline.getTotalDuration(), fps: view.fps }) });
     const orderedKeyframes = keyframes.map(({ ref }) => ref);
     if (event.shiftKey)

@@ -30,7 +30,7 @@ export function toggleKeyframeSelection(
   setKeyframeSelection(selection, next, keyframes[0]);
 }
 
-/** From the anchor, which stays, to the targets. */
+/** Selects from the anchor, which stays, to the targets. */
 export function selectKeyframeRange(
   selection: SelectionManager,
   {

@@ -46,7 +46,7 @@ async function writeBackwards(
 ) {
   const { startSeconds, endSeconds, onProgress } = reversal;
   const pictures = new VideoSampleSource({ codec: 'avc', quality: BITRATE_BY_QUALITY.high });
-  // Without a frame rate: the muxer would round every time to it, and frames of other lengths would collide.
+  // The track gets no frame rate: the muxer would round every time to it, and frames of other lengths would collide.
   output.addVideoTrack(pictures);
   const addSoundUntil = sound && (await addSoundTrack(output, sound, reversal));
   await output.start();

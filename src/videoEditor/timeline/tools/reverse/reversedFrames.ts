@@ -5,7 +5,7 @@ import { type Stretch, stopIfCancelled } from './stretch';
 
 const REVERSE_FRAME_MEMORY_BUDGET = 256 * 1024 * 1024;
 const REVERSE_MAX_CHUNK_SECONDS = 2;
-/** What is left of a frame at the edge of the stretch is only the rounding of its time when it is shorter. */
+/** A shorter rest of a frame at the edge of the stretch is only the rounding of its time. */
 const MIN_FRAME_SECONDS = 0.001;
 
 /** H.264 takes even sizes only. */

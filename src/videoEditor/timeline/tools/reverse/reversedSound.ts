@@ -8,7 +8,7 @@ export const SAMPLE_RATE = 48_000;
 /** Decoders only go forwards, so this much is held at a time. */
 const BLOCK_FRAMES = 20 * SAMPLE_RATE;
 
-/** In pieces of a second: resampling more at once would hold up the page. */
+/** Sound is resampled in pieces of a second: more at once would hold up the page. */
 async function readBlock(source: SoundSource, fromSeconds: number, frames: number): Promise<Stereo[]> {
   const chunks = source.chunks(fromSeconds);
   const read = resampleSound({ chunks, fromSeconds, speed: 1, sampleRate: SAMPLE_RATE });
@@ -22,7 +22,7 @@ async function readBlock(source: SoundSource, fromSeconds: number, frames: numbe
   }
 }
 
-/** A stretch of sound backwards. Where the source has none there is silence, so that the rest stays with its pictures. */
+/** A stretch of sound backwards. Gaps of the source become silence, so that the rest stays with its pictures. */
 export async function* reverseAudioRange(
   source: SoundSource,
   { startSeconds, endSeconds }: Stretch,

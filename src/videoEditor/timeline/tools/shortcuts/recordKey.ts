@@ -20,7 +20,7 @@ function rebind(action: EditorAction, key: string): void {
 export function recordKey(action: EditorAction, onDone: () => void): () => void {
   const { setIsRecording, getKeybindingString } = useKeybindingsStore.getState();
   const listening = new AbortController();
-  // Before all others, or Escape would close the dialog.
+  // Listens before all others, or Escape would close the dialog.
   const options = { capture: true, signal: listening.signal };
 
   function takeKey(event: KeyboardEvent) {

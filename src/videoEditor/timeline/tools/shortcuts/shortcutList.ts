@@ -12,7 +12,7 @@ export interface Shortcut {
   action: EditorAction;
   description: string;
   category: ActionCategory;
-  /** As the user reads them. */
+  /** The keys as the user reads them. */
   keys: string[];
 }
 

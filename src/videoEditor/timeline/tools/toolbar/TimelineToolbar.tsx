@@ -66,7 +66,7 @@ function BookmarkButton() {
   );
 }
 
-/** What can be done to the selection, or without one to the clips under the playhead. */
+/** Offers what can be done to the selection, or without one to the clips under the playhead. */
 export function TimelineToolbar() {
   const editor = useEditor();
   const facts = useEditor(factsOf);

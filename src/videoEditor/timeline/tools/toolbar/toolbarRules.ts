@@ -37,7 +37,7 @@ export function getToolbarActionRules({
   hasEditableElements: boolean;
   isElementAtPlayhead: boolean;
   canEditSelection: boolean;
-  /** Of the single target, like the source. */
+  /** The type of the single target, which also has the source. */
   targetType: ElementType | undefined;
   hasTrimmableSource: boolean;
 }) {

@@ -63,7 +63,7 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
     showLabel(read(event).text, event);
   }
 
-  // Both count the pointer's travel, so that a press beside a grip's middle changes nothing.
+  // Both drags count the pointer's travel, so that a press beside a grip's middle changes nothing.
   const dragVolume = (event: MouseEvent) =>
     drag(event, 'ns-resize', ({ clientY }) => {
       const travel = ((clientY - event.clientY) / getTrackHeight('audio')) * 100;

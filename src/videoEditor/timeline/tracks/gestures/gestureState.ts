@@ -4,11 +4,11 @@ import type { TrackType } from '../../../model/tracks';
 import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
 import type { DropTarget } from './dropTarget';
 
-/** What the running gesture shows beside the cut itself. */
+/** The marks that a running gesture shows beside the cut itself. */
 interface GestureState {
   /** The clips that are being dragged, and the tracks that they come from. */
   dragged: { ids: ReadonlySet<string>; trackIds: ReadonlySet<string> } | null;
-  /** How far they have moved sideways, in the coarse steps by which blocks are mounted. */
+  /** How far the dragged clips have moved sideways, in the coarse steps by which blocks are mounted. */
   coarseShift: number;
   trimmedIds: ReadonlySet<string> | null;
   /** The display index at which a track would open. */
