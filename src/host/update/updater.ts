@@ -72,7 +72,8 @@ export function createUpdater({ releases, runningVersion, send, updateLog }: Upd
         throw error;
       });
     } finally {
-      if (!isToGoOn) await remove(work);
+      // A virus scanner may hold the archive still. The next download removes it.
+      if (!isToGoOn) await remove(work).catch(() => {});
     }
   }
 
