@@ -56,9 +56,10 @@ function afterFirstFrame(onDrawn: () => void): () => void {
         () => import('@/models/errors/waysOut'),
         ({ wordFailure }) => connectKitNeighbours({ wordFailure }),
       );
-      // Where it fails now, it is tried again when the screen is needed.
+      // Where it fails now, it is tried again when the screen is needed. On a slow line the login would wait for the editor.
       timer = setTimeout(() => {
-        void Promise.all([loadEditor(), loadLogin()])
+        void loadLogin()
+          .then(loadEditor)
           .then(() => import('@/workbenches/startPages'))
           .then(({ startPages }) => whenIdle(startPages, 5000))
           .catch(() => {});
