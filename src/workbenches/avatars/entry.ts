@@ -11,7 +11,7 @@ export const avatarsEntry: WorkbenchEntry = {
       closesWith: 'project',
     }),
   ],
-  // What was paid for becomes a digital human, though nobody opens the library.
+  // A clip that was paid for becomes a digital human, though nobody opens the library.
   startPage() {
     orderBook.registerKinds({
       'avatars.clip': async () => (await import('./clips/gatewayClip')).gatewayClip,

@@ -7,7 +7,7 @@ import { isValidAvatarName } from './names';
 export type OriginKind = 'image' | 'video';
 
 export const restyleKinds = ['pose', 'outfit', 'background'] as const;
-/** What a restyled portrait has changed. */
+/** A thing that a restyled portrait has changed. */
 export type RestyleKind = (typeof restyleKinds)[number];
 
 /** Where a digital human comes from, if not from a file. */
@@ -21,7 +21,7 @@ export interface AvatarLineage {
 export interface AvatarRecord extends AvatarLineage {
   id: string;
   name: string;
-  /** Its portrait, or a frame of its film. */
+  /** The portrait, or a frame of the film. */
   imageUrl: string;
   voiceId: string;
   createdAt: number;
@@ -32,7 +32,7 @@ export interface AvatarRecord extends AvatarLineage {
   videoSec?: number;
   /** The clip lies where it was rendered, and is deleted there after a while: it gets a lasting address when it can. */
   isUnhosted?: true;
-  /** Its file on this device, until then. */
+  /** The film's file on this device, until it is hosted. */
   ownCopy?: string;
   /** With `originUrl` or not at all. */
   originKind?: OriginKind;
@@ -50,7 +50,7 @@ export interface SampleClipInput {
   /** Seconds, of a film. */
   originSec?: number;
   voiceId: string;
-  /** What it says. */
+  /** The words that the digital human says. */
   script: string;
   /** For a portrait. */
   driver?: string;
@@ -92,7 +92,7 @@ export interface PendingClip {
 }
 
 export const avatarPrefix = 'av_';
-/** They share a store with the digital humans. */
+/** Pending clips share a store with the digital humans. */
 export const pendingPrefix = 'clip_';
 
 const isOptionalText = (value: unknown) => value === undefined || isText(value);
@@ -138,7 +138,7 @@ function isClipRequest(value: unknown): boolean {
   );
 }
 
-/** Of a stored one. */
+/** Whether a stored record is a pending clip. */
 export const isPendingClip = (value: unknown): value is PendingClip =>
   isRecord(value) &&
   isText(value.id) &&

@@ -19,8 +19,8 @@ const scripts: Record<string, string> = {
 const spokenPerSecond = 3;
 
 /**
- * What a digital human says in its sample clip: the line that its voice is known by, else one in its language. `maxSec` is
- * what its driver takes.
+ * The words of a sample clip: the line that the voice is known by, else one in its language. `maxSec` is
+ * the longest speech that the driver takes.
  */
 export function sampleScriptOf(voiceId: string, maxSec = Infinity): string {
   const voice = getMiniMaxVoices(getVoiceCatalog()).find(({ id }) => id === voiceId);

@@ -13,7 +13,7 @@ function tellEnding({ status, request: { name } }: PendingClip) {
 
 const otherWindows = new BroadcastChannel('tavrel-avatars');
 
-/** One of each, for the page's life. */
+/** These services live as long as the page. */
 export const avatarLibrary = createAvatarLibrary({ announce: () => otherWindows.postMessage(null) });
 otherWindows.addEventListener('message', () => void avatarLibrary.refresh());
 export const pendingClips = createPendingClipStore({

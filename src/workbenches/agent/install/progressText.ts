@@ -1,6 +1,6 @@
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 
-/** Nothing while the size isn't known. */
+/** How much of the download is there; nothing while its size isn't known. */
 export function installPercent({
   receivedBytes,
   totalBytes,

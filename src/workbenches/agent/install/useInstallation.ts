@@ -38,7 +38,7 @@ const kinds = {
   update: async () => (await install({ force: true }, '更新失败，请重试')).failure,
 };
 
-/** They go on when the view that began them closes with its project. */
+/** Installations, which go on when the view that began them closes with its project. */
 const running: { [Kind in keyof typeof kinds]?: Promise<string | undefined> } = {};
 
 /** An installation that this view begins, or finds under way. `onEnd` hears why it failed, if it did. */

@@ -9,12 +9,12 @@ import { letDragsPass } from './letDragsPass';
 import styles from './page.module.css';
 import { useAgentPage } from './useAgentPage';
 
-/** What the agent's page may do. It can't lead the studio elsewhere, and opens no window by itself. */
+/** The agent's page can't lead the studio elsewhere, and opens no window by itself. */
 const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads';
 
 interface AgentFrameProps {
   url: string;
-  /** It is about to go. The runtime may take a while to end. */
+  /** The page is about to go. The runtime may take a while to end. */
   isRestarting: boolean;
   actions: Partial<Record<QelHostAction, () => void>>;
 }

@@ -18,11 +18,11 @@ const answerMs = 12_000;
  */
 export function startPageSession(options: {
   frame: HTMLIFrameElement;
-  /** Of the agent's page. */
+  /** The origin of the agent's page. */
   origin: string;
-  /** Also after each reload of the page. */
+  /** Called when the page has connected, also after each reload. */
   onConnect(): void;
-  /** It has stopped answering, or answers again. */
+  /** The page has stopped answering, or answers again. */
   onSilence(isSilent: boolean): void;
   onMessage(message: AgentPageMessage): void;
 }): PageSession {

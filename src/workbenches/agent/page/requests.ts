@@ -22,7 +22,7 @@ export function focusNode(nodeId: unknown): void {
   sendWindowEvent('orvex_focus_node', { nodeId });
 }
 
-/** Its programs trust whoever sits at it. */
+/** Whether a link leads to this machine, whose programs trust whoever sits at it. */
 export function leadsToThisMachine(link: string): boolean {
   const name = new URL(link).hostname.replace(/^\[|\]$|\.+$/g, '');
   return ipaddr.isValid(name)

@@ -18,7 +18,7 @@ const percent = (alpha: number) => String(Math.round(alpha * 100)).padStart(2, '
 
 const isPlainColor = (value = '') => /^(#([0-9a-f]{3}|[0-9a-f]{6})|rgba?\(.*\))$/i.test(value.trim());
 
-/** What the agent's page uses beyond the studio's own tokens. Only what follows from tokens that there are. */
+/** Tokens that the agent's page uses beyond the studio's own, as far as these are there to derive them from. */
 export function deriveQelThemeTokens(tokens: Tokens): Tokens {
   const { '--ok': ok, '--err': err, '--text-1': text, '--surface-1': surface } = tokens;
   const derived: Tokens = {};

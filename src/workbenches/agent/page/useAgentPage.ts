@@ -12,7 +12,7 @@ import { type PageSession, startPageSession } from './pageSession';
 import { allowCanvas, claimCanvas, focusNode, openOutsideLink } from './requests';
 import { agentTheme, watchTheme } from './theme';
 
-/** What the agent's page offers only where the back end has switched it on. */
+/** Entries that the agent's page offers only where the back end has switched them on. */
 const entryFlagKeys = [
   'qel.pluginInstaller.enabled',
   'qel.recommendedPlugins.enabled',
@@ -53,7 +53,7 @@ function tellNews({ send }: PageSession): () => void {
 interface AgentPageOptions {
   frame: HTMLIFrameElement | null;
   url: string;
-  /** What the workspace's own controls do. */
+  /** The actions of the workspace's own controls. */
   actions: Partial<Record<QelHostAction, () => void>>;
 }
 

@@ -25,7 +25,7 @@ const none: Operation = {
   refusal: undefined,
 };
 
-/** There is one at a time. It goes on when the panel closes, and the next panel tells how it went. */
+/** The one operation that runs. It goes on when the panel closes, and the next panel tells how it went. */
 const useOperation = create<Operation>(() => none);
 const { getState, setState } = useOperation;
 

@@ -10,12 +10,12 @@ import { cleanHostErrorMessage, normalizeQelViewState, type QelViewState, unknow
 
 const log = createLog('qel');
 
-/** What the host offers of the agent; nothing in the browser edition. */
+/** The host's part of the agent; nothing in the browser edition. */
 export const agentHost = () => (platformHost.kind === 'desktop' ? platformHost.qel : undefined);
 
 /** Follows the agent's runtime, and starts and stops it. */
 export function useAgentRuntime() {
-  /** Nothing until the host has answered. */
+  /** The host's state; nothing until it has answered. */
   const [known, setKnown] = useState<QelViewState>();
   const [installing, setInstalling] = useState<RuntimeInstallProgress | null>(null);
   const [failure, setFailure] = useState<string | null>(null);

@@ -51,7 +51,7 @@ export function selectWorkspaceBody({
   return phase === 'starting' || isStarting ? 'starting' : 'idle';
 }
 
-/** What a refused or failed request to the host says to the user. */
+/** The user's text for a refused or failed request to the host. */
 export const cleanHostErrorMessage = (error: unknown): string =>
   errorMessage(error, '')
     .replace(/^(\s*Error:)+/, '')

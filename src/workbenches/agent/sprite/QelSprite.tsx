@@ -15,7 +15,7 @@ import { useIsOverSelection } from './useIsOverSelection';
 import { useRuntimeMood } from './useRuntimeMood';
 import { type AreaSize, translation, useSpritePosition } from './useSpritePosition';
 
-/** What looks out of a docked fox. */
+/** How much of a docked fox looks out. */
 const dockedWidth = 46;
 const keyStep = 24;
 
@@ -27,7 +27,7 @@ const arrows: Record<string, [x: number, y: number]> = {
 };
 
 interface QelSpriteProps {
-  /** What stands between its area and the right edge, in pixels. With null the fox is put away. */
+  /** The distance of the fox's area from the right edge, in pixels. With null the fox is put away. */
   tabOffset: number | null;
   /** The user wants the agent, has a key for it and knows the risk. */
   onOpen(reason: 'ok' | 'risk-confirmed'): void;
@@ -64,7 +64,7 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
   const isAtRim = docked || isAside;
   const { figure, fox, remeasure } = useFoxAnimator({ mood, docked: isAtRim });
   const shown = isAtRim ? { x: area.width - dockedWidth, y: pos.y } : pos;
-  // What appears on the canvas keeps clear of the edge. A fox in the middle would take half of it away.
+  // New things on the canvas keep clear of a fox at the edge. A fox in the middle would take half of the canvas away.
   const isAtEdge = shown.x >= area.width - spriteSize - spriteMargin;
 
   function slideTo(isDocked: boolean) {
@@ -150,7 +150,7 @@ function Sprite({ area, onOpen }: { area: AreaSize; onOpen: QelSpriteProps['onOp
           label="收到右边缘"
           title="收到右边缘，只露出一角"
           onClick={({ currentTarget }) => {
-            // This button goes with that, and Enter is to bring the fox back.
+            // This button goes when the fox docks, and Enter is to bring the fox back.
             (currentTarget.previousElementSibling as HTMLElement).focus({ preventScroll: true });
             slideTo(true);
           }}

@@ -5,7 +5,7 @@ import { onCoversMoved } from '@/kit/covers/covers';
 import { overlap } from '@/kit/overlays/place';
 import { type SpritePosition, spriteSize } from './spritePosition';
 
-/** What stands at the sides of a node. */
+/** The width of the handles at the sides of a node. */
 const handleWidth = 36;
 
 /** Whether the fox would lie on a selected node there. `ref` is in the fox's area. */

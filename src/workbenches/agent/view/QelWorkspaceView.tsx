@@ -9,7 +9,7 @@ import '../events';
 
 const drawerId = 'agent';
 const usualWidth = 480;
-/** What the agent's own sidebar adds. */
+/** The width that the agent's own sidebar adds. */
 const sidebarWidth = 240;
 
 function QelWorkspaceEntryTracker() {

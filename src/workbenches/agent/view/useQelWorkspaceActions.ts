@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { reinstallRuntime, removePlugins, resetHome } from '../runtime/homeActions';
 import type { AgentRuntime } from '../runtime/useAgentRuntime';
 
-/** What helps when the agent doesn't run as it should. */
+/** Actions that help when the agent doesn't run as it should. */
 export function useQelWorkspaceActions(runtime: AgentRuntime, { closePlugins }: { closePlugins(): void }) {
   const { state, change, refresh, setFailure, setInstalling, start, restart } = runtime;
   const [ignoreIncompatible, setIgnore] = useState(false);

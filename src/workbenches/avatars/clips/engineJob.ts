@@ -21,7 +21,7 @@ interface EngineJob extends GatewayCall, Payment {
   onPhase?: OnPhase;
 }
 
-/** They stand before the ids of their tasks. */
+/** Each engine's prefix before the ids of its tasks. */
 const scopes = { kling: 'avatar-kling', seedance: 'avatar-seedance' };
 
 /** The gateway bills this engine by the length of the sound, which it is told. */

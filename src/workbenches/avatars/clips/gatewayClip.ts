@@ -43,7 +43,7 @@ async function saveRemote(url: string): Promise<LocalFilm> {
   return localFilm(saved.path);
 }
 
-/** What only the desktop's programs can do with a film. */
+/** Work on a film that only the desktop's programs can do. */
 const filmTools = (): Partial<SampleClipDeps> => ({
   saveRemote,
   loopVideo: async (inputPath, sourceSec, targetSec) =>
@@ -67,11 +67,11 @@ const filmTools = (): Partial<SampleClipDeps> => ({
 /** The balance has changed, also when nobody knows what became of the order. */
 const paid = <Result>(order: Promise<Result>): Promise<Result> => order.finally(announceBalanceChange);
 
-/** Whoever makes it: all of them are tasks of the same gateway. */
+/** The kind of order for a clip. Whatever engine makes it, it is a task of the same gateway. */
 export const gatewayClip = clipOrder({
   pollTask: (scopedTaskId, access) => pollAvatarEngineJob({ ...access, scopedTaskId }),
   async keepClip(url) {
-    // What can't be read now can be later, or has another address by then.
+    // A film that can't be read now can be later, or has another address by then.
     const film = await readAvatarMedium(url, 'video');
     const store = async () => (await persistMediaBytes(await film.arrayBuffer(), 'video', film.type)).url;
     return uploadAvatarLocalFile(film, 'video')

@@ -34,7 +34,7 @@ export interface LipSyncDeps {
   trimSegment?(url: string, endSec: number): Promise<Uint8Array>;
 }
 
-/** What the lip-sync takes at once, in seconds. */
+/** The lengths that the lip-sync takes at once, in seconds. */
 const lipSyncSeconds = { least: 2, most: 58 };
 /** A difference that nobody sees. */
 const tolerance = 0.5;

@@ -21,7 +21,7 @@ export interface DrivenOrder extends Spoken {
 }
 
 /**
- * What the gateway and this machine do for a clip. Orders answer the task's id with the scope that tells who makes it. What
+ * The work of the gateway and of this machine for a clip. Orders answer the task's id with the scope of its engine. What
  * an edition can't do is missing.
  */
 export interface SampleClipDeps extends LipSyncDeps {
@@ -71,7 +71,7 @@ export const clipOrder = ({ pollTask, keepClip, measureVideoDuration }: ClipServ
 
 export interface SampleClipRun {
   run: Pick<OrderRun, 'order'>;
-  /** What the job names as ordered: it is waited for, and nothing is paid again. */
+  /** The task that the job has ordered already: it is waited for, and nothing is paid again. */
   task?: OrderedClip;
   /** Stores what was ordered, before anybody waits for it. */
   onTask?(task: OrderedClip): Promise<void>;

@@ -30,7 +30,7 @@ export async function uploadAvatarLocalFile(file: Blob, fileType: AvatarMedium):
 
 const usualType = { image: 'image/png', video: 'video/mp4' };
 
-/** What lies anywhere, as a file that can be uploaded. */
+/** A medium from any address, as a file that can be uploaded. */
 export async function readAvatarMedium(address: string, fileType: AvatarMedium): Promise<File> {
   const blob = await readAddressBlob(address, usualType[fileType]);
   const type = blob.type.startsWith(`${fileType}/`) ? blob.type : usualType[fileType];

@@ -40,7 +40,7 @@ import { isMadeOfFilm } from './film/filmForm';
 import { useVideoAvatarStudio } from './film/useVideoAvatarStudio';
 import { VideoAvatarStudioDialog } from './film/VideoAvatarStudioDialog';
 
-/** What is open above the library, one over the other. */
+/** The dialogs above the library, one over the other. */
 type View =
   | { kind: 'kinds' }
   | { kind: 'studio' }
@@ -142,7 +142,7 @@ export function AvatarLibraryHost({
 
   const detailed = view?.kind === 'detail' ? avatars.find(({ id }) => id === view.id) : undefined;
   const followed = view?.kind === 'pending' ? jobs.find(({ id }) => id === view.id) : undefined;
-  /** He whom the user has just waited for. */
+  /** The digital human for whom the user has just waited. */
   const made =
     followed?.status === 'done'
       ? avatars.find(({ videoUrl }) => videoUrl === followed.clip?.videoUrl)

@@ -21,7 +21,7 @@ export interface AvatarLibrary {
   readonly available: boolean;
   /** The newest first. The same list until something changes. */
   list(): readonly AvatarRecord[];
-  /** Never fails; after a load that did, it tries again. */
+  /** Loads the records. Never fails; the next call tries again what this one couldn't load. */
   hydrate(): Promise<void>;
   /** Reads what another window has changed. */
   refresh(): Promise<void>;
@@ -46,7 +46,7 @@ export interface AvatarLibraryOptions {
 
 const newestFirst = (avatars: AvatarRecord[]) => avatars.sort((a, b) => b.createdAt - a.createdAt);
 
-/** Only what a record may hold: empty texts and lists are left out. */
+/** A record of the input, without empty texts and lists. */
 function recordOf(input: NewAvatarInput, id: string, name: string, now: number): AvatarRecord {
   const { sourceKind, videoUrl = '', videoSec, isUnhosted, originKind, originUrl, restyleKinds } = input;
   const texts = {
@@ -122,7 +122,7 @@ export function createAvatarLibrary({
     return `${avatarPrefix}${time.toString(36)}_${sequence}`;
   }
 
-  /** One after the other, whatever becomes of them. */
+  /** Writes one after the other, whatever becomes of them. */
   function inTurn<Result>(write: () => Promise<Result>): Promise<Result> {
     const written = writes.then(write);
     writes = written.catch(() => {});
@@ -173,7 +173,7 @@ export function createAvatarLibrary({
   async function load() {
     const loaded = await read();
     const known = new Map(loaded?.map(record => [record.id, record]));
-    // What was created or renamed meanwhile is newer than what was read.
+    // Digital humans that were created or renamed meanwhile are newer than the read ones.
     for (const record of avatars) known.set(record.id, record);
     for (const id of removedIds) known.delete(id);
     [ready, available] = [true, loaded !== undefined];
@@ -214,7 +214,7 @@ export function createAvatarLibrary({
     update: (id, { name, voiceId, videoUrl }) =>
       inTurn(async () => {
         const shown = avatars.find(avatar => avatar.id === id);
-        // Another window may have changed the rest of it, or removed it.
+        // Another window may have changed the rest of the record, or removed it.
         const old: unknown = shown && (await persistence?.get(id).catch(() => undefined));
         const changed = isAvatarRecord(old) && {
           ...old,

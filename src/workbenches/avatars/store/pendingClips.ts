@@ -35,9 +35,9 @@ const otherAccountMessage = '这次生成是用另一个账号提交的。请登
 export interface ClipRun {
   /** Pays for what the clip is made of. */
   run: OrderRun;
-  /** What was ordered before: it is asked for, and nothing is ordered again. */
+  /** The task that was ordered before: it is asked for, and nothing is ordered again. */
   task?: ClipTask;
-  /** Told of what was ordered; nobody waits for that before it is stored. */
+  /** Stores an ordered task before anybody waits for it. */
   onTask(task: ClipTask): Promise<void>;
 }
 
@@ -52,7 +52,7 @@ export interface PendingClipOptions {
   isSaved?(clip: SampleClip): boolean;
   /** Hears of every job that has ended, well or not. */
   notify?(job: PendingClip): void;
-  /** Another window has made it. */
+  /** Another window has made the digital human. */
   onDoneElsewhere?(): void;
   book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
   lock?: typeof withJobLock;
@@ -68,9 +68,9 @@ export interface PendingClipStore {
   /** Goes on with what waited for its account. */
   resume(): void;
   start(request: PendingClipRequest): string;
-  /** Only a failed one. */
+  /** Tries a failed job again. */
   retry(id: string): void;
-  /** Only one that doesn't run. */
+  /** Removes a job that doesn't run. */
   dismiss(id: string): void;
   subscribe(listener: (jobs: readonly PendingClip[]) => void): () => void;
   onSettled(listener: (job: PendingClip) => void): () => void;
@@ -78,7 +78,7 @@ export interface PendingClipStore {
   settled(): Promise<void>;
 }
 
-/** It runs on when the account that pays for it is logged in. */
+/** Whether a job waits until the account that pays for it is logged in. */
 export const waitsForAccount = ({ status, task }: PendingClip): boolean =>
   status === 'running' && task !== undefined && isOfOtherAccount(task);
 
@@ -119,7 +119,7 @@ export function createPendingClipStore({
   const endings = createListeners<[PendingClip]>();
   /** Jobs with a run in this window, which may still wait for the one in another window. */
   const active = new Set<string>();
-  /** What the database holds. */
+  /** The ids of the jobs in the database. */
   const stored = new Set<string>();
   let jobs: readonly PendingClip[] = [];
   let loading: Promise<void> | undefined;
@@ -167,7 +167,7 @@ export function createPendingClipStore({
     return isPendingClip(found) ? found : undefined;
   }
 
-  /** What a job is after a start of the studio, if nobody runs it. */
+  /** A job's state after a start of the studio, if nobody runs it. */
   async function afterRestart(job: PendingClip): Promise<PendingClip> {
     if (job.status !== 'running') return job;
     if (job.clip) return { ...job, status: 'failed', error: unsavedMessage };
@@ -222,7 +222,7 @@ export function createPendingClipStore({
     endings.call(ended);
   }
 
-  /** What is locked is running, maybe in another window. Then this one waits, and finds what became of it. */
+  /** Runs a job. One that is locked runs in another window: this one waits, and finds what became of it. */
   async function run(id: string, cause: RunCause): Promise<void> {
     active.add(id);
     try {
@@ -276,7 +276,7 @@ export function createPendingClipStore({
     },
     retry(id) {
       if (find(id)?.status !== 'failed') return;
-      // It is written by the run, once it is known that no other window has made it.
+      // The run writes the job, once it is known that no other window has made it.
       show(jobs.map(job => (job.id === id ? { ...job, status: 'running', error: undefined } : job)));
       void run(id, 'retry');
     },

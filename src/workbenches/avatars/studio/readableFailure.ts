@@ -4,7 +4,7 @@ import { maskSecrets } from '@/common/redact';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { withWayToGoOn } from '@/models/tasks/schedule';
 
-/** What the user reads about something that a model should have done. */
+/** The user's text about a model's failure. */
 export function readableFailure(error: unknown): string {
   if (error instanceof TimeoutError) return error.message;
   const text = maskSecrets(humanizeErrorText(errorMessage(error, '生成失败，请重试。')));

@@ -29,14 +29,14 @@ export interface PortraitTask extends StoredTask {
 /** One picture of a batch: empty while it is drawn, then with an address, or with the reason why there is none. */
 export interface PortraitCell {
   url?: string;
-  /** What the user reads. Beside a task it says why the picture isn't here yet. */
+  /** The user's text. Beside a task it says why the picture isn't here yet. */
   error?: string;
   task?: PortraitTask;
   /** The address is the gateway's, which may end, or a file of this device: it gets a lasting one when it is used. */
   isUnhosted?: true;
 }
 
-/** What one order of portraits has brought. */
+/** The pictures of one order of portraits. */
 export interface PortraitBatch {
   id: string;
   createdAt: number;
@@ -115,7 +115,7 @@ export const isStudioImage = (value: unknown): value is StudioImage =>
   isText(value.url) &&
   typeof value.createdAt === 'number';
 
-/** There is a picture to come, or at least nobody has said why not. */
+/** Whether a picture is still to come, or at least nobody has said why not. */
 export const isOpenCell = ({ url, error, task }: PortraitCell): boolean => !url && (!error || Boolean(task));
 
 /** As long as a picture has neither come nor failed, perhaps in another window. */

@@ -13,7 +13,7 @@ import {
 import type { PortraitBatch, PortraitRequest, StudioImage } from './records';
 import { createAvatarStudioStore } from './store/studioStore';
 
-/** One for the page's life, so that what is drawn outlives every window. */
+/** Lives as long as the page, so that portraits outlive every window of the studio. */
 export const avatarStudioStore = createAvatarStudioStore({
   batches: storePersistence<PortraitBatch>(getAvatarDB, 'studio_batches'),
   images: storePersistence<StudioImage>(getAvatarDB, 'studio_images'),

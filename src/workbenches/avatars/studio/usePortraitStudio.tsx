@@ -30,7 +30,7 @@ type LastRestyles = Readonly<Record<string, string>>;
 
 export type ResultsView = 'session' | 'history';
 
-/** What the studio opens with. */
+/** How the studio opens. */
 interface Opening {
   /** Tells one opening from the next: the screen starts afresh. */
   key: number;
@@ -75,14 +75,14 @@ const restyledName = (
   );
 };
 
-/** What the window needs for everything that is done with portraits. */
+/** All that the window needs for the work with portraits. */
 export function usePortraitStudio(options: PortraitStudioOptions) {
   const { avatars, setView, onInsertImage, getCanvasNodes, openCreateWithPreset, notify, onClose } = options;
   const [models] = useState(listStudioModels);
   const [opening, setOpening] = useState<Opening>({ key: 0, view: 'session', batchIds: [] });
   const [restyleTarget, setRestyleTarget] = useState<AvatarRecord>();
   const [lastRestyles, setLastRestyles] = useState<LastRestyles>({});
-  /** What the last portrait that was used shows. */
+  /** The last portrait that was used, with its description. */
   const [used, setUsed] = useState({ url: '', description: '' });
   useEffect(() => void openPortraits(), []);
 

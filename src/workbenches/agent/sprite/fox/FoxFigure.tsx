@@ -4,7 +4,7 @@ import type { FoxPart } from './records';
 
 interface PartProps {
   name: FoxPart | 'accent' | 'body';
-  /** What it turns and grows about, in hundredths of the drawing. */
+  /** The point about which the part turns and grows, in hundredths of the drawing. */
   at?: [x: number, y: number];
   isHidden?: boolean;
   children: ReactNode;

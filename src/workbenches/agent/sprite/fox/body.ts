@@ -98,7 +98,7 @@ export function createBody({ animate, parts }: FoxEnvironment, state: FoxState) 
       move('gaze', { x: 0, y: 0 }, 'look');
       move('face', { x: faceX(), y: 0 }, 'look');
     },
-    /** It is taken up. */
+    /** The fox is taken up. */
     lift(): void {
       move('shadow', { scale: 0.6, opacity: 0.5 });
       move('rig', { y: -7 }, 'snappy');

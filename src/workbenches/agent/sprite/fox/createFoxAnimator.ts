@@ -247,7 +247,7 @@ export function createFoxAnimator(environment: FoxEnvironment, state: FoxState) 
       markActive();
       if (!body.reduce) body.shakeHead();
     },
-    /** It has slid to its place. */
+    /** The fox has slid to its place. */
     settle(): void {
       const squash = ['scale(1, 1)', 'scale(1.08, 0.92)', 'scale(1, 1)'];
       if (!body.reduce) move('squash', { transform: squash }, { duration: 0.35 });
@@ -266,7 +266,7 @@ export function createFoxAnimator(environment: FoxEnvironment, state: FoxState) 
 
 export type FoxAnimator = ReturnType<typeof createFoxAnimator>;
 
-/** The same operations, which do nothing once it is over. */
+/** The same operations, which do nothing once the animator has ended. */
 function guarded<Operations extends object>(operations: Operations, isOver: () => boolean): Operations {
   const guard =
     (operation: (...args: unknown[]) => void) =>

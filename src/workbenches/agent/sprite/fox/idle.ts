@@ -8,7 +8,7 @@ interface Moment {
 }
 
 function blinkOnce({ mood, hovered, eyes }: FoxBody): void {
-  // Then its eyes are two happy arcs.
+  // A fox under the pointer has two happy arcs for eyes.
   if (hovered && mood === 'ready') return;
   const open = eyePose(moodPoses[mood].eyes);
   const duration = mood === 'waking' ? 0.5 : 0.16;
@@ -67,7 +67,7 @@ function yawn(body: FoxBody): void {
   });
 }
 
-/** What it does when it is lively enough for more than a blink. */
+/** Plays more than a blink, for a lively fox. */
 function playLively(body: FoxBody, moment: Moment): void {
   const chance = moment.random();
   if (chance < 0.55) blink(body, moment);
@@ -76,7 +76,7 @@ function playLively(body: FoxBody, moment: Moment): void {
   else yawn(body);
 }
 
-/** One of the things that the fox does by itself. */
+/** Plays one of the things that the fox does by itself. */
 export function playIdle(body: FoxBody, moment: Moment): void {
   if (body.dozing) nod(body);
   else if (body.mood === 'asleep') snore(body);

@@ -3,7 +3,7 @@ export type FoxMood = 'asleep' | 'waking' | 'ready';
 
 export interface FoxState {
   mood: FoxMood;
-  /** Only its left half looks out from the right edge. */
+  /** Only the fox's left half looks out from the right edge. */
   docked: boolean;
   /** Nothing moves: each pose is there at once. */
   reduce: boolean;
@@ -53,7 +53,7 @@ export interface FoxTiming {
   times?: readonly number[];
   /** For all segments, or one for each. Any other text is a timing function of the browser. */
   ease?: Several<Ease | (string & {})>;
-  /** It goes on until it is stopped. */
+  /** The movement goes on until it is stopped. */
   isEndless?: boolean;
 }
 
@@ -63,7 +63,7 @@ export interface FoxMotion {
   finished: Promise<unknown>;
 }
 
-/** What the fox lives on. Tests give it a clock, timers and chance of their own. */
+/** The world around the fox. Tests give it a clock, timers and chance of their own. */
 export interface FoxEnvironment {
   parts: Record<FoxPart, Element>;
   animate(part: Element, target: FoxTarget, timing: FoxTiming): FoxMotion;

@@ -109,7 +109,7 @@ export function useFoxAnimator({ mood, docked }: Omit<FoxState, 'reduce'>) {
 
   return {
     figure,
-    /** Nothing while the drawing lacks a part. */
+    /** The animator; nothing while the drawing lacks a part. */
     fox: () => animator.current,
     /** The fox has been moved. */
     remeasure: () => eyes.current?.forget(),

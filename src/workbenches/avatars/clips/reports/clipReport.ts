@@ -12,7 +12,7 @@ type Failed = Pick<PendingClip, 'error' | 'request'>;
 /** Without its keys, also where the words for the user repeat it. */
 const rawOf = (error: string | undefined) => maskSecrets(error?.trim() ?? '');
 
-/** What the user reads about a clip that couldn't be made; empty without an error. */
+/** The user's text about a clip that couldn't be made; empty without an error. */
 export const friendlyClipError = (error: string | undefined): string =>
   rawOf(error) && humanizeErrorText(rawOf(error));
 
@@ -22,7 +22,7 @@ export const clipErrorNote = (error: string | undefined): string | undefined =>
 export const clipFeatureLabel = ({ request }: Pick<PendingClip, 'request'>): string =>
   request.input.originKind === 'video' ? '视频生数字人' : '图片生数字人';
 
-/** Nothing for one that was made from a film: it has no driver. */
+/** The clip's model; nothing for a clip that was made from a film: it has no driver. */
 export function clipModelOf({
   request,
 }: Pick<PendingClip, 'request'>): { id: string; label: string } | undefined {

@@ -8,7 +8,7 @@ import { waitsForAccount } from '../../store/pendingClips';
 import { ClipFailureCard } from './ClipFailureCard';
 import styles from './cards.module.css';
 
-/** What a clip waits for that is no fault of its own. */
+/** Says what a clip waits for, if that is no fault of its own. */
 export function useClipNote(job: PendingClip): string | undefined {
   const note = useOrderNote({ id: job.id });
   return note ?? (waitsForAccount(job) ? '等待付款的账号登录后继续' : undefined);

@@ -36,7 +36,7 @@ interface AvatarLibraryDialogProps extends AvatarActions {
   useLabel?: string;
   onCreate(): void;
   onClose(): void;
-  /** With it, the user can ask for one that isn't there. */
+  /** When given, the user can ask for a digital human that isn't there. */
   onRequest?(): void;
   pending?: readonly PendingClip[];
   onOpenPending?(job: PendingClip): void;
@@ -45,7 +45,7 @@ interface AvatarLibraryDialogProps extends AvatarActions {
   tabs?: readonly SegmentedOption[];
   tab?: string;
   onTabChange?(tab: string): void;
-  /** Of another tab than "avatars". */
+  /** The content of another tab than "avatars". */
   body?: ReactNode;
 }
 

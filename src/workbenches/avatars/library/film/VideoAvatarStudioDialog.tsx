@@ -294,7 +294,7 @@ function FailedVideoJobRow({ job, studio }: Pick<ResultProps, 'job' | 'studio'>)
   );
 }
 
-/** What has failed, which still asks for something, then what was made. */
+/** Failed jobs first, which still ask for something, then the finished digital humans. */
 const historyOf = ({ avatars, jobs }: Pick<FilmStudioProps, 'avatars' | 'jobs'>) => [
   ...jobs.filter(({ status, request }) => status === 'failed' && request.input.originKind === 'video'),
   ...avatars.filter(isMadeOfFilm),

@@ -4,7 +4,7 @@ import { maxNameLength, nameTakenMessage, normalizeAvatarName } from '../../name
 import type { AvatarRecord, PendingClipRequest } from '../../records';
 import { sampleScriptOf } from '../../sampleScripts';
 
-/** What a digital human is made of from a film. Addresses are public. */
+/** The form for a digital human from a film. Addresses are public. */
 export interface VideoAvatarForm {
   name: string;
   voiceId: string;
@@ -67,7 +67,7 @@ export const filmRequestOf = ({
 export const isMadeOfFilm = ({ originKind, originUrl }: AvatarRecord): boolean =>
   originKind === 'video' && Boolean(originUrl);
 
-/** What a digital human was made of, to be made again. */
+/** The form of a finished digital human, to make it again. */
 export const filmFormOf = (avatar: AvatarRecord, videoSec: number): VideoAvatarForm => ({
   name: avatar.name,
   voiceId: avatar.voiceId,

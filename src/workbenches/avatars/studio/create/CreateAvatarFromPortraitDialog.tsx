@@ -21,7 +21,7 @@ import { DriverField } from './DriverField';
 
 interface CreateAvatarFromPortraitDialogProps {
   preset: AvatarPreset;
-  /** Of the portrait, to think of a name. */
+  /** The portrait's description, from which a name is thought of. */
   description: string;
   onSubmit(request: PendingClipRequest): void;
   onClose(): void;
@@ -46,7 +46,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
   const problem = avatarFormProblem(form, named);
   const change = (changes: Partial<AvatarForm>) => setForm(now => ({ ...now, ...changes }));
 
-  /** What the user has typed since the question was asked stays. */
+  /** Fills in a model's answer. Fields that the user has typed into since the question stay. */
   const answer = (changes: Pick<Partial<AvatarForm>, 'name' | 'motion'>) =>
     setForm(now => ({
       ...now,

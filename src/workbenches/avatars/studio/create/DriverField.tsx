@@ -26,7 +26,7 @@ interface DriverFieldProps {
 export const driverResolution = ({ resolutions }: AvatarDriver, chosen: string): string | undefined =>
   resolutions?.find(resolution => resolution === chosen) ?? resolutions?.[0];
 
-/** What lets the portrait speak, and how. */
+/** Chooses the driver that lets the portrait speak, and how. */
 export function DriverField(props: DriverFieldProps) {
   const { driver, motion, resolution, onDriverChange, onMotionChange, onResolutionChange } = props;
   const shownResolution = driverResolution(driver, resolution);

@@ -36,7 +36,7 @@ export const avatarFormOf = (
   resolution: '720p',
 });
 
-/** What is still missing, as the user reads it; empty when the digital human can be made. */
+/** The user's text about what is still missing; empty when the digital human can be made. */
 export function avatarFormProblem(
   { name: typed, voiceId }: Pick<AvatarForm, 'name' | 'voiceId'>,
   named: Parameters<typeof isAvatarNameTaken>[1],

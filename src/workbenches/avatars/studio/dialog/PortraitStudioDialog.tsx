@@ -17,7 +17,7 @@ import { primaryModeOf, usePortraitForm } from './usePortraitForm';
 
 export type PortraitStudioDialogProps = PortraitStudio['studioProps'];
 
-/** What lies over the studio, one at a time. */
+/** The dialog over the studio, one at a time. */
 type Overlay =
   | { kind: 'vocabulary' }
   | { kind: 'picker'; mode: 'library' | 'canvas' | 'images' }

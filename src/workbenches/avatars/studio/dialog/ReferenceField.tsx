@@ -90,7 +90,7 @@ export function ReferenceField(props: ReferenceFieldProps) {
         hidden
         onChange={({ target }) => {
           const [file] = target.files ?? [];
-          // The same file can be chosen again.
+          // Emptied, so that the same file can be chosen again.
           target.value = '';
           if (file) onUpload(file);
         }}

@@ -9,7 +9,7 @@ import { referenceRefused } from '../portraits/runPortraits';
 import type { PortraitForm } from '../records';
 import { hostReference } from '../services';
 
-/** What the main button does. */
+/** The task of the main button. */
 export type PrimaryMode = 'generate' | 'use-ref' | 'disabled';
 
 export function primaryModeOf({ description, refUrl }: PortraitForm): PrimaryMode {
@@ -17,7 +17,7 @@ export function primaryModeOf({ description, refUrl }: PortraitForm): PrimaryMod
   return refUrl ? 'use-ref' : 'disabled';
 }
 
-/** Another reference shows another person: what is drawn then is no new look of the one before. */
+/** The changed form. Another reference shows another person, and its portrait is no new look of the one before. */
 function changedForm(form: PortraitForm, changes: Partial<PortraitForm>): PortraitForm {
   const { refUrl, restyle, ...changed } = { ...form, ...changes };
   const isSamePerson = refUrl === form.refUrl || changes.restyle !== undefined;
@@ -32,14 +32,14 @@ export function usePortraitForm(initial: PortraitForm) {
   const [isStoring, setStoring] = useState(false);
   /** The kept portrait that the reference is. */
   const [refImageId, setRefImageId] = useState<string>();
-  /** Of the last reference that was asked for: an earlier one that arrives after it is dropped. */
+  /** Marks the last reference that was asked for: an earlier one that arrives after it is dropped. */
   const storing = useRef<symbol>(undefined);
 
   function change(changes: Partial<PortraitForm>, studioImageId?: string) {
     if (changes.refUrl && !isWebAddress(changes.refUrl)) return setError(referenceRefused);
     if ('refUrl' in changes && changes.refUrl !== form.refUrl) setRefImageId(studioImageId);
     if ('description' in changes) setError('');
-    // What was typed while a reference was on its way stays.
+    // Words that were typed while a reference was on its way stay.
     setForm(latest => changedForm(latest, changes));
   }
 
@@ -65,7 +65,7 @@ export function usePortraitForm(initial: PortraitForm) {
     isStoring,
     refImageId,
     change,
-    /** What was ordered is in the history, and the next opening begins anew. */
+    /** Forgets the draft: the order is in the history, and the next opening begins anew. */
     sent: () => drafts.remove(place),
     uploadReference: (file: File) =>
       takeReference(

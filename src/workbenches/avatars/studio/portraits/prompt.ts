@@ -30,7 +30,7 @@ function person({ age, gender, region }: Described['params']): string {
   return given.length > 0 ? `人物：${given.join('、')}。` : '';
 }
 
-/** What the image model is told: the user's words, and before them what has to hold. */
+/** The prompt for the image model: the user's words, and before them the rules that have to hold. */
 export function composePortraitPrompt({ description, params, refUrl, restyleKinds = [] }: Described): string {
   const kinds = inRestyleOrder(restyleKinds);
   return [

@@ -10,7 +10,7 @@ export function requestOfForm({ description, params, refUrl, restyle }: Portrait
   };
 }
 
-/** The same order once more. */
+/** The request that orders a batch once more. */
 export function requestOfBatch(batch: PortraitBatch): PortraitRequest {
   const { kind, prompt, params, refUrl, sourceAvatarId, restyleKinds = [] } = batch;
   const isRestyle = kind === 'restyle';

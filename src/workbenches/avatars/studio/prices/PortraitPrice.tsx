@@ -13,7 +13,7 @@ interface PortraitPriceProps {
   hideLabel?: boolean;
 }
 
-/** What a batch of portraits is going to cost. */
+/** Shows what a batch of portraits is going to cost. */
 export function PortraitPrice({ models, params, hasReference, hideLabel }: PortraitPriceProps) {
   const { model: modelId, ratio, count } = params;
   const taskType = hasReference ? 'IMG2IMG' : 'TXT2IMG';

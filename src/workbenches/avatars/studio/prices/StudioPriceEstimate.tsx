@@ -14,11 +14,11 @@ export interface StudioPriceEstimateProps {
   resolution?: string;
   /** Pictures, or seconds of a digital human. */
   multiplier: number;
-  /** What is counted: "× 4 张". */
+  /** The counted pieces: "× 4 张". */
   unitNote: string;
   hideLabel?: boolean;
   zIndex?: number;
-  /** Of the whole run. Its live price goes before the table's. */
+  /** The whole run's quote. Its live price goes before the table's. */
   quote?: QuoteItem;
 }
 

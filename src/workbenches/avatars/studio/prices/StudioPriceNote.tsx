@@ -22,7 +22,7 @@ export interface StudioPriceNoteProps {
   display: PriceDisplay | undefined;
   recommend?: PriceRecommendation;
   total?: string;
-  /** What is counted: "× 4 张". */
+  /** The counted pieces: "× 4 张". */
   unitNote: string;
   hideLabel?: boolean;
   zIndex?: number;

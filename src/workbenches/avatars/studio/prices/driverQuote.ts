@@ -20,7 +20,7 @@ export function buildDriverQuoteRequest({ id, engine, apiModel }: AvatarDriver):
     request: gatewayTaskQuoteRequest(infiniteTalkCategory, body),
     multiplier: 1,
     unit: '段',
-    // Its voice is yet to be spoken.
+    // The clip's voice is yet to be spoken, so its length is a guess.
     isRough: true,
   };
 }

@@ -1,6 +1,6 @@
 import type { PriceDisplay } from '@/generation/prices/table/priceDisplay';
 
-/** What the price table counts by. A price per anything else can't be multiplied. */
+/** The units that the price table counts by. A price per anything else can't be multiplied. */
 const countedUnits = {
   image: ['张', '次'],
   digitalHuman: ['秒'],

@@ -36,7 +36,7 @@ interface Look {
   chosen: ChosenTags;
 }
 
-/** What the user has written and chosen for the new look. */
+/** The words and choices of the user for the new look. */
 export interface RestyleDraft extends Look {
   params: PortraitParams;
 }

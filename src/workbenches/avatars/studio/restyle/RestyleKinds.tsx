@@ -4,7 +4,7 @@ import { type AvatarRecord, type RestyleKind, restyleKinds } from '../../records
 import { inRestyleOrder, restyleVocabulary } from '../vocabulary/vocabulary';
 import styles from './restyle.module.css';
 
-/** Another pose needs another framing, which clothes and background must keep: so it is chosen alone. */
+/** A new pose is chosen alone: it needs another framing, which clothes and background must keep. */
 function toggleRestyleKind(kinds: readonly RestyleKind[], kind: RestyleKind): RestyleKind[] {
   if (kinds.includes(kind)) return kinds.filter(other => other !== kind);
   if (kind === 'pose') return ['pose'];
@@ -17,7 +17,7 @@ interface RestyleKindsProps {
   onChange(kinds: RestyleKind[]): void;
 }
 
-/** What is going to change. */
+/** Chooses what is going to change. */
 export function RestyleKinds({ avatar, kinds, onChange }: RestyleKindsProps) {
   return (
     <div className={styles.choice}>

@@ -25,7 +25,7 @@ const views: { value: ResultsView; label: string }[] = [
 
 const estimatedBatchHeight = 380;
 
-/** What was drawn, the newest first. Each batch follows its own pictures; only those in view are in the page. */
+/** The portraits, the newest first. Each batch follows its own pictures; only those in view are in the page. */
 export function PortraitResults({
   view,
   models,

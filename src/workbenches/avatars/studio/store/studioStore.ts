@@ -30,9 +30,9 @@ export interface AvatarStudioStore {
   /** The first load has ended, well or not. */
   readonly ready: boolean;
   readonly available: boolean;
-  /** Never fails; after a load that did, it tries again. */
+  /** Loads the records. Never fails; the next call tries again what this one couldn't load. */
   hydrate(): Promise<void>;
-  /** Both the newest first, and the same list until something in it changes. */
+  /** Batches and images come with the newest first, in the same list until something in it changes. */
   batches(): readonly PortraitBatch[];
   images(): readonly StudioImage[];
   batch(id: string): PortraitBatch | undefined;
@@ -53,7 +53,7 @@ export interface AvatarStudioStore {
   settle(batchId: string): Promise<void>;
   /** Leaves a batch alone that runs, here or in another window: what it brings is paid for. */
   removeBatch(id: string): Promise<void>;
-  /** Nothing for a name or an address that can't be kept, for one too many, or when it can't be stored. */
+  /** Answers nothing for a name or an address that can't be kept, for one image too many, or when it can't be stored. */
   saveImage(
     image: Pick<StudioImage, 'name' | 'url' | 'gender' | 'batchId'>,
   ): Promise<StudioImage | undefined>;
@@ -63,7 +63,7 @@ export interface AvatarStudioStore {
   settled(): Promise<void>;
 }
 
-/** What another version or a damaged disk has left must not break the screen. */
+/** Reads valid records only: those of another version or a damaged disk must not break the screen. */
 function onlyValid<Item extends CollectionItem>(
   persistence: SharedPersistence<Item> | null,
   isValid: (value: unknown) => value is Item,
@@ -104,7 +104,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     return tracked;
   }
 
-  /** What is drawn stays in memory when it can't be stored. */
+  /** Stores a batch, which stays in memory when that fails. */
   const keep = (write: Promise<unknown>) =>
     track(write.then(() => {}).catch(error => log.error('批次落库失败', error)));
 

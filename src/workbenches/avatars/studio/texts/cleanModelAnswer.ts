@@ -1,7 +1,7 @@
 import { maxMotionLength } from '../../drivers';
 import { maxDescriptionLength } from '../portraits/options';
 
-/** What a text model can polish. */
+/** The kinds of text that a model can polish. */
 export type PolishKind = 'portrait' | 'motion';
 
 const longest: Record<PolishKind, number> = { portrait: maxDescriptionLength, motion: maxMotionLength };

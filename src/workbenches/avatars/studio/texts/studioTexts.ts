@@ -12,7 +12,7 @@ const ask = (part: string, question: Pick<TextModelQuestion, 'modelId' | 'system
     askTextModel({ ...question, featureKey, order }),
   );
 
-/** What a text model has thought of for a new digital human. */
+/** A text model's ideas for a new digital human. */
 export interface NameSuggestion {
   name: string;
   motion?: string;

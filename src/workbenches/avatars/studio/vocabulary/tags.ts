@@ -17,13 +17,13 @@ export const restyleGroups = (kinds: readonly RestyleKind[]): TagGroup[] =>
     restyleVocabulary[kind].groups.flatMap(name => allGroups.find(group => group.name === name) ?? []),
   );
 
-/** One option of a group at a time: two hairstyles would contradict each other. */
+/** Chooses one option of a group: two hairstyles would contradict each other. */
 export function toggleTag(chosen: ChosenTags, group: string, option: string): ChosenTags {
   const { [group]: current, ...others } = chosen;
   return current === option ? others : { ...others, [group]: option };
 }
 
-/** One option for each of the groups. What is chosen in others stays. */
+/** Picks an option for each of the groups. Choices in other groups stay. */
 export function pickRandomTags(
   chosen: ChosenTags,
   groups: readonly TagGroup[],

@@ -5,7 +5,7 @@ export interface TagGroup {
   /** Unique in all tabs. */
   name: string;
   options: readonly string[];
-  /** Those of the options that don't suit everybody: a random pick leaves them out. */
+  /** Options that don't suit everybody: a random pick leaves them out. */
   onlyByHand?: readonly string[];
 }
 
@@ -215,7 +215,7 @@ export const restyleVocabulary: Record<RestyleKind, RestyleWords> = {
 export const inRestyleOrder = (kinds: readonly RestyleKind[]): RestyleKind[] =>
   restyleKinds.filter(kind => kinds.includes(kind));
 
-/** What somebody can start from who doesn't know what to write. */
+/** Examples for users who don't know what to write. */
 export const descriptionExamples = [
   {
     label: '知性女主播',

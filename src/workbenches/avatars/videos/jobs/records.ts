@@ -19,9 +19,9 @@ export interface VideoJob {
   updatedAt: number;
   /** Whether the last composition was to have a cover. */
   wantCover?: boolean;
-  /** What the last composition has made. */
+  /** The film of the last composition. */
   finalAssetId?: string;
-  /** What each running stage was begun with: its product belongs to that, whatever was changed since. */
+  /** The state with which each running stage was begun: its product belongs to that, whatever was changed since. */
   begun?: Partial<Record<KouboStageName, KouboState>>;
 }
 
@@ -59,10 +59,10 @@ export interface FinalVideoAsset extends AssetBase {
   finalParams: KouboFinalParams;
   output: KouboOutputs['final'];
   cover?: KouboOutputs['cover'];
-  /** Of the voice, in seconds. */
+  /** The length of the voice, in seconds. */
   durationSec?: number;
   sourceAvatarVideoAssetId?: string;
 }
 
-/** What a job has made. It outlives the job, and is used again by whoever needs the same: nothing is paid for twice. */
+/** A job's product. It outlives the job, and serves other jobs that need the same: nothing is paid for twice. */
 export type VideoJobAsset = VoiceAsset | AvatarVideoAsset | FinalVideoAsset;

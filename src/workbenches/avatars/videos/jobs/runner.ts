@@ -34,7 +34,7 @@ const log = createLog('videoJobs');
 export interface VideoJobRunnerOptions {
   jobs: VideoJobStore;
   assets: VideoAssetStore;
-  /** Never fails: the stage says how it went. */
+  /** Runs a stage. Never fails: the stage says how it went. */
   runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
   /** Moves these files into the trash, as far as nothing else names them. */
   sweep(addresses: readonly string[]): Promise<void>;
@@ -78,7 +78,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
 
   const { keepProduct, touch } = createProducts({ assets, newId, now });
 
-  /** Never fails. Answers when the change is stored. */
+  /** Changes a job, and answers when that is stored. Never fails. */
   async function writeJob(id: string, state: KouboState, more: Partial<VideoJob> = {}): Promise<void> {
     const job = jobs.get(id);
     if (!job) return;
@@ -228,7 +228,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     const reused = await solely(id, 'avatar', async () => {
       const state = stateOf(id);
       const known = state && sameAvatarVideo(assets.list(), state);
-      // Another take is wanted where the film is there already.
+      // Where the film is there already, another take is wanted.
       if (known && state.stages.avatar.status !== 'done') {
         void writeJob(id, withAvatarVideo(state, known));
         await touch(currentVoice(assets.list(), state), jobs.get(id));
@@ -393,7 +393,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const { blocked } = await runAvatar(id);
         if (blocked) throw new Error(blocked);
       } else {
-        // Whoever asks for the cover again wants it.
+        // A user who tries the cover again wants one.
         if (failed === 'cover') await writeJob(id, state, { wantCover: true });
         await goOn(id);
       }

@@ -4,7 +4,7 @@ import { handBackScript } from '../maker/useScriptDraft';
 import { createVideoJobRunner } from './runner';
 import { createVideoAssetStore, createVideoJobStore } from './stores';
 
-/** One of each, for the page's life. */
+/** These stores live as long as the page. */
 export const videoJobs = createVideoJobStore();
 export const videoAssets = createVideoAssetStore();
 export const videoJobRunner = createVideoJobRunner({

@@ -5,13 +5,13 @@ import { titleOfScript } from '../../../koubo/model/title';
 import type { KouboOutputs, KouboState } from '../../../koubo/records';
 import type { AvatarVideoAsset, VideoJobAsset, VoiceAsset, VoiceSnapshot } from './records';
 
-/** Nothing without a script and a voice. */
+/** The words with their voice; nothing while either is missing. */
 export function voiceSnapshotOf(state: KouboState): VoiceSnapshot | undefined {
   const spoken = spokenOf(state);
   return spoken?.script && { ...spoken, script: spoken.script };
 }
 
-/** What was made with another voice is outdated. */
+/** The state with this voice. Stages that were made with another one are outdated. */
 export const withVoiceSnapshot = (state: KouboState, snapshot: VoiceSnapshot): KouboState =>
   changedKoubo(withSpoken(state, snapshot), {});
 
@@ -28,7 +28,7 @@ export function withAvatarVideo(state: KouboState, asset: AvatarVideoAsset): Kou
 
 const isVoice = (asset: VideoJobAsset): asset is VoiceAsset => asset.kind === 'voice';
 
-/** The same text, spoken in the same way. */
+/** A finished voice with the same text, spoken in the same way. */
 export function sameVoice(assets: readonly VideoJobAsset[], state: KouboState): VoiceAsset | undefined {
   if (state.params.voice.origin === 'upload') return undefined;
   const fingerprint = kouboStageFingerprint(state, 'voice');

@@ -12,14 +12,14 @@ export const createVideoJobStore = (persistence = storePersistence<VideoJob>(get
     failureMessage: '任务保存到本地失败',
   });
 
-/** What can't be stored isn't there: it would be gone after the next start. */
+/** A product that can't be stored isn't shown: it would be gone after the next start. */
 export const createVideoAssetStore = (
   persistence = storePersistence<VideoJobAsset>(getAssetDB, 'video_assets'),
 ) =>
   createPersistentCollection<VideoJobAsset>({
     tag: 'videoAssets',
     persistence,
-    // What another window has made isn't paid for again.
+    // Products of another window aren't paid for again.
     shared: { channel: 'tavrel-video-assets', persistence },
     failureMessage: '本机存储写入被拒绝',
     rollsBack: true,

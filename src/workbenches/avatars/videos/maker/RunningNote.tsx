@@ -4,7 +4,7 @@ import type { KouboStageName } from '../../../koubo/records';
 import { videoJobRunner } from '../jobs/services';
 import styles from './maker.module.css';
 
-/** What a stage that runs waits for, and the way out: another account may never come back. */
+/** Says what a running stage waits for, and offers the way out: another account may never come back. */
 export function RunningNote({ id, stage }: { id: string; stage: KouboStageName }) {
   const waitsFor = useOrderNote({ id, part: stage });
   return (

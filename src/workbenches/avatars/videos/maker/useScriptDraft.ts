@@ -8,9 +8,9 @@ type Script = KouboOutputs['script'];
 interface ScriptDraft {
   title: string;
   text: string;
-  /** What the job says of it was taken over. */
+  /** The job's script that was last taken over. */
   seen?: Script;
-  /** What a rewriting or an extraction has replaced. */
+  /** The text that a rewriting or an extraction has replaced. */
   replaced: string;
 }
 
@@ -21,7 +21,7 @@ const draftOf = (output?: Script): ScriptDraft => ({
   replaced: '',
 });
 
-/** One that was taken from the text follows it. */
+/** Whether the title was taken from the text, and follows it. */
 const isAutomatic = ({ seen, title }: ScriptDraft) =>
   seen?.titleAuto === true && title === displayTitle(seen);
 
@@ -35,10 +35,10 @@ const withScript = (draft: ScriptDraft, output: Script): ScriptDraft => ({
 const placeFor = (avatarId: string) => `talking-head/new/${avatarId}`;
 const placeIn = (jobId: string) => `talking-head/${jobId}`;
 
-/** What was written in a job that goes, and never spoken, is there for the next one of its digital human. */
+/** Keeps the unspoken script of a job that goes, for the next job of its digital human. */
 export function handBackScript({ id, avatarId, data }: Pick<VideoJob, 'id' | 'avatarId' | 'data'>): void {
   const { script, voice } = data.koubo.stages;
-  // Until then it is the next one's already.
+  // Until a voice is made, the draft is the next job's already.
   if (voice.status === 'idle') return;
   const saved = draftOf(script.output);
   const draft = drafts.read(placeIn(id), saved);
@@ -47,7 +47,7 @@ export function handBackScript({ id, avatarId, data }: Pick<VideoJob, 'id' | 'av
   drafts.remove(placeIn(id));
 }
 
-/** What the digital human is to say, until it is spoken. It gives way to what the job writes. */
+/** The script until it is spoken. It gives way to a script that the job writes. */
 export function useScriptDraft(
   { id, avatarId }: Pick<VideoJob, 'id' | 'avatarId'>,
   { script, voice }: Pick<KouboStages, 'script' | 'voice'>,
@@ -56,7 +56,7 @@ export function useScriptDraft(
   const isPassing = voice.status === 'idle';
   const place = isPassing ? placeFor(avatarId) : placeIn(id);
   const [draft, change, settle] = useDraft(place, draftOf(isPassing ? undefined : script.output));
-  /** Also when the window was closed over the work. */
+  /** Takes over the job's script, also when the window was closed over the work. */
   const take = (output: Script | undefined) =>
     change(now => (output && output.text !== now.seen?.text ? withScript(now, output) : now));
   if (script.output && script.output.text !== draft.seen?.text) take(script.output);

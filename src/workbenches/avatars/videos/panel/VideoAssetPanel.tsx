@@ -222,7 +222,7 @@ function FilmCard({
 
 type Entry = { id: string; job: VideoJob; stage: KouboStageName } | { id: string; asset: VideoJobAsset };
 
-/** What the films of digital humans have brought: voices, or the films themselves. What is being made comes first. */
+/** Voices or films that digital humans have brought. Those that are being made come first. */
 export function VideoAssetPanel(props: VideoAssetPanelProps) {
   const { tab, assets, jobs, avatars, unavailable, loading, ...actions } = props;
   if (unavailable) {
