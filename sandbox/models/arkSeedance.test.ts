@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { checkSeedanceMedia, seedanceRequest } from './arkSeedance';
+import { checkSeedanceMedia, isTakenForEdit, seedanceRequest } from './arkSeedance';
 
 const body = (model: string, more: object = {}) => ({
   model,
@@ -27,6 +27,16 @@ test('models take the settings that their documentation names', () => {
     takes('overseas', body(latest, { content: sound, duration: 30 })),
   ]).toEqual([true, false, false, false, true]);
   expect(() => seedanceRequest('home', 'doubao-seedance-2-0-mini')).toThrow('does not exist');
+});
+
+test('the latest model takes some words for an edit, unless it is told what a film is for', () => {
+  const content = [
+    { type: 'text' as const, text: '把天空换成夜晚' },
+    { type: 'video_url' as const, video_url: { url: 'a' }, role: 'reference_video' as const },
+  ];
+  const given = { model: 'dreamina-seedance-2-5-260628', content, ratio: '16:9' };
+  expect(isTakenForEdit(given)).toBe(true);
+  expect(isTakenForEdit({ ...given, omni_reference_task_type: 'reference' })).toBe(false);
 });
 
 const picture = (width: number, height: number) =>

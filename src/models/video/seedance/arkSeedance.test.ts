@@ -58,4 +58,8 @@ test('overseas, references go into the own bucket, and a face is registered once
   const referenceImages = localReferences('image', 6);
   await submit({ ...overseas, containsFace: true, referenceImages });
   expect((await lastBody()).match(/asset:\/\/asset-/g)).toHaveLength(6);
+  const { arkAssets } = gateways.site;
+  for (let Id = 0; Id < 50; Id++) arkAssets[Id] = { Id: String(Id), Status: 'Active' };
+  const another = submit({ ...overseas, containsFace: true, referenceImages: localReferences('image', 7) });
+  await expect(another).rejects.toThrow('虚拟人像资产库已满');
 });
