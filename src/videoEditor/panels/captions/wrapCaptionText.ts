@@ -4,7 +4,7 @@ const ideograph = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}`;
 const opening = '“‘（《「『【';
 const closing = '，。、！？；：”）》」』】…';
 
-/** Lines break after blanks and beside Chinese or Japanese characters. Marks stay with the words they enclose or end. */
+/** Lines break after blanks and beside Chinese or Japanese signs. Marks stay with words that they enclose or end. */
 const breakPoints = new RegExp(
   String.raw`(?<=\s)|(?:(?<=[${ideograph}${closing}])|(?<![${opening}(])(?=[${ideograph}]))(?![${closing}’ー,.!?)\s])`,
   'u',
