@@ -22,7 +22,7 @@ export const kouboEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
-  // What was ordered reaches its film wherever the studio is.
+  // Orders reach their production wherever the user is in the studio.
   startPage() {
     registerNodeWork(kouboWork);
     orderBook.registerKinds({

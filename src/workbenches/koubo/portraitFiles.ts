@@ -10,12 +10,12 @@ function takeFile({ id, data }: CanvasNode): void {
   if (data.nodeKind !== 'koubo') return;
   const { materials, stages } = readKoubo(data);
   const link = materials.portraitImage;
-  // What is ordered for the link is known by it.
+  // An order for the link is known by that link.
   const isOrdered = stages.avatar.status === 'running' || stages.avatar.taskId;
   if (!link || !isWebAddress(link) || isOrdered) return;
   const picture = openDocument.nodes.find(node => node.data.sourceUrl === link)?.data.image;
   if (typeof picture !== 'string' || !isAssetReference(picture)) return;
-  // It is the same picture: what was made from it stays as it is.
+  // The file is the same picture: films that were made from it don't turn stale.
   patchKoubo(id, state =>
     withPresentFingerprints({ ...state, materials: { ...state.materials, portraitImage: picture } }),
   );

@@ -90,7 +90,7 @@ export interface KouboParams {
   final: KouboFinalParams;
 }
 
-/** What each stage makes. */
+/** The output of each stage. */
 export interface KouboOutputs {
   script: {
     text: string;
@@ -108,7 +108,7 @@ export interface KouboOutputs {
     kind: KouboRoute;
     faceId?: string;
     videoSec?: number;
-    /** What the presenter says in it. Films of earlier versions don't tell. */
+    /** The words and the voice in the film. Films of earlier versions don't tell. */
     spoken?: KouboSpoken;
   };
   subtitle: {
@@ -169,7 +169,7 @@ export interface KouboStage<Name extends KouboStageName = KouboStageName>
   extends Partial<Omit<StoredTask, 'startedAt'>>,
     Ordered {
   status: KouboStageStatus;
-  /** Of the inputs that `output`, or the running task, was ordered with; empty before the first run. */
+  /** Of the inputs with which `output`, or the running task, was ordered; empty before the first run. */
   fingerprint: string;
   updatedAt: number;
   startedAt?: number;
@@ -201,13 +201,13 @@ export interface KouboState {
   lipsyncMode?: 'serial' | 'parallel';
   /** The newest first. */
   avatarHistory?: KouboAvatarHistoryEntry[];
-  /** What a restored film has taken the place of, where no film says it. */
+  /** The words that a restored film has replaced, where no film of the history says them. */
   spokenAside?: KouboSpoken;
   /** The digital human that was picked from the library. */
   avatarRef?: { avatarId: string; name: string; coverUrl: string };
 }
 
-/** What cards and lists show without reading the record. */
+/** The fields that cards and lists show without reading the record. */
 export interface KouboSummary {
   kouboTitle: string;
   kouboStatus: KouboStageStatus;

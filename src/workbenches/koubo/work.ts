@@ -6,7 +6,7 @@ import { changedKoubo, kouboFields, readKoubo, withPresentFingerprints } from '.
 import { type KouboStageName, type KouboState, kouboStageNames } from './records';
 import { type KouboOutcome, mergeKouboOutcome } from './stages/outcome';
 
-/** By then the device that has started a stage has evidently given up. Pieces are made one after another, if so chosen. */
+/** After this time the device that has started a stage has given up. Pieces are made one by one, if so chosen. */
 const longestRunMs = 60 * 60 * 1000;
 const longestSerialRunMs = 3 * longestRunMs;
 
@@ -26,7 +26,7 @@ async function resumeStages(
   }
 }
 
-/** Another account's tasks wait for that account, and another device's run is left to that device. */
+/** Whether a run is ours to go on with: others wait for their own account, or are left to their own device. */
 export function isOurs({ stages, lipsyncMode }: KouboState, name: KouboStageName): boolean {
   const { originDeviceId, startedAt = 0, segments: ledger } = stages[name];
   const pieces = ledger && ledger.startedAt === startedAt ? ledger.segments : [];

@@ -21,7 +21,7 @@ export const musicEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
-  // What was ordered is fetched before its links expire, wherever the studio is.
+  // Ordered songs are fetched before their links expire, wherever the user is in the studio.
   startPage() {
     orderBook.registerKinds({
       'music.preparation': async () => (await import('./jobs/musicJobRunner')).preparation,
@@ -36,7 +36,7 @@ export const musicEntry: WorkbenchEntry = {
         newNodes: { music: { label: '音乐工作台', icon: Music, feature: 'music.enabled' } },
       }),
       onWindowEvent('music-media-insert', insertOnCanvas),
-      // What was paid for goes on without the workbench.
+      // Songs that were paid for go on without the workbench.
       resumeSongs(),
     ];
     return () => {

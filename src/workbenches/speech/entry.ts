@@ -5,7 +5,7 @@ import { loadContent, TTSEditor } from './shell/SpeechEditor';
 import './events';
 
 export const speechEntry: WorkbenchEntry = {
-  // What was made reaches the history and the voices wherever the studio is.
+  // Finished speeches and voices reach the history and the lists wherever the user is in the studio.
   startPage() {
     orderBook.registerKinds({
       'speech.sound': async () => (await import('./engines/keepSpeech')).speechOrder,

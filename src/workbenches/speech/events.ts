@@ -9,9 +9,9 @@ export interface ApplyHistoryRequest {
   voiceName?: string;
   /** Makes it again at once. */
   autoGenerate: boolean;
-  /** A page has taken it. */
+  /** Whether a page has taken the request. */
   handled: boolean;
-  /** That page can't do it now, and has said why. */
+  /** Whether that page can't do it now, and has said why. */
   refused?: boolean;
 }
 

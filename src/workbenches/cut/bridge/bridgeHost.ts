@@ -22,7 +22,7 @@ export interface JianyingServices {
   reveal: Service<'jianying.reveal'>;
 }
 
-/** What the studio does for the editor's page. A method whose service is left out is answered as unknown. */
+/** The services that the studio offers the editor's page. A method whose service is left out is answered as unknown. */
 export type CutHostServices = Partial<{
   toast(type: BridgeParams<'ui.toast'>['type'], message: string): void;
   confirm: Service<'ui.confirm'>;
@@ -71,7 +71,7 @@ function routesOf({ toast, jianying, ...services }: CutHostServices): {
 export function createWorkbenchBridgeHost(services: CutHostServices) {
   const routes = routesOf(services);
 
-  /** Never fails. Nothing for a frame that is no request. */
+  /** Answers a request, and never fails. Nothing for a frame that is no request. */
   async function handleMessage(frame: unknown): Promise<BridgeResponse | undefined> {
     if (!isRecord(frame) || frame.kind !== 'req') return undefined;
     const id = typeof frame.id === 'number' ? frame.id : -1;

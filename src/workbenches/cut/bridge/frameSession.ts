@@ -15,7 +15,7 @@ interface SessionOptions {
   frame: HTMLIFrameElement;
   project(): { id: string; name: string };
   services: CutHostServices;
-  /** Also after each reload of the page. */
+  /** Called when the page has connected, also after each reload. */
   onConnect(): void;
 }
 

@@ -7,7 +7,7 @@ import type { FetchedMedia, HostCanvasItem } from '@/common/cutBridge/methods';
 import { fetchMedia, type MediaReaders } from './media';
 
 export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
-  /** Of the original. */
+  /** The address of the original. */
   url: string;
   /** The name as lists show it. */
   caption: string;

@@ -13,7 +13,7 @@ const largestMessage = 16 * 1024 ** 2;
 
 const libraryCategory = '其他';
 
-/** What the user has chosen in the save dialog. The editor's page names a path again, and may write nowhere else. */
+/** The paths that the user has chosen in the save dialog. The editor's page may write nowhere else. */
 const chosenPaths = new Set<string>();
 
 export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = async ({

@@ -66,7 +66,7 @@ async function listCanvasMedia() {
   return { items };
 }
 
-/** What the running studio does for the editor of this project. */
+/** The running studio's services for the editor of this project. */
 export const cutEditorHostServices = (projectId: string): CutHostServices => ({
   toast: (type, message) => toast[type](message, { position: 'center' }),
   confirm: ({ title, message, confirmText, cancelText, danger = false }) =>

@@ -17,9 +17,9 @@ export type DraftHost = Pick<
   Partial<Pick<MediaFacet, 'jianyingPickRoot'>>;
 
 interface DraftAdapterOptions {
-  /** Nothing in the browser edition. */
+  /** The host's drafts; nothing in the browser edition. */
   api(): DraftHost | undefined;
-  /** Neither of its members fails. */
+  /** Reading and writing never fail. */
   storage(): { read(key: string): string | null; write(key: string, value: string): unknown } | undefined;
 }
 

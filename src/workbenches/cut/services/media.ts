@@ -18,7 +18,7 @@ const largestFetch = 1.5 * 1024 ** 3;
 const usualExtensions = { image: 'png', video: 'mp4', audio: 'mp3' };
 
 export interface MediaReaders {
-  /** Nothing when it isn't known before reading. */
+  /** Nothing when the size isn't known before reading. */
   statSize(url: string): Promise<number | undefined>;
   readBytes(url: string): Promise<Blob | undefined>;
 }

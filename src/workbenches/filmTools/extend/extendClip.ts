@@ -29,7 +29,7 @@ export function moveClip({ start, end }: TimeRange, position: number, duration: 
   return { start: moved, end: Math.min(duration, moved + end - start) };
 }
 
-/** Of a long film a strip shows only so much, or a second would be narrower than a pixel. */
+/** How much of a long film a strip shows at most, or a second would be narrower than a pixel. */
 const stripSeconds = 120;
 
 /** The piece of the film around the clip that the strip shows. */

@@ -25,7 +25,7 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
   let shown = beginOf(video.currentTime);
   let frameCount = 0;
   let wish: number | undefined;
-  /** What it is looking for, also when that is no mere wish any more. */
+  /** The time that the player is looking for, also when that is no mere wish any more. */
   let target: number | undefined;
   let following: Promise<void> | undefined;
   let callback = 0;

@@ -5,7 +5,7 @@ interface FilmMetadata {
   /** 0 until it is known, and for a film that doesn't say. */
   duration: number;
   size?: Size;
-  /** There is no picture to show yet. */
+  /** Whether there is no picture to show yet. */
   isWaiting: boolean;
 }
 

@@ -12,10 +12,10 @@ const levelAt = (index: number) => levels[clampZoomIndex(index)] ?? levels[0];
 
 export const zoomLabel = (index: number): string => levelAt(index).label;
 
-/** Of the track, in percent of what is in view. */
+/** The track's width, in percent of the part in view. */
 export const zoomWidthPercent = (index: number): number => levelAt(index).width;
 
-/** So many labels have room beside each other in view. */
+/** How many labels have room beside each other in view. */
 const labelsInView = 12;
 const longIntervals = [1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 900, 1800, 3600];
 

@@ -14,16 +14,16 @@ import styles from './strip.module.css';
 export type StripEdge = 'start' | 'end';
 
 interface ClipStripProps {
-  /** Of the whole film, from its start to its end. */
+  /** Pictures of the whole film, from its start to its end. */
   pictures: readonly string[];
-  /** While there are no pictures. */
+  /** Shows while there are no pictures. */
   emptyText?: string;
   duration: number;
   range: TimeRange;
   names: Record<StripEdge, string>;
   /** Where an edge may stand. */
   clampEdge(edge: StripEdge, time: number, range: TimeRange): number;
-  /** With it the window can also be dragged as a whole. Answers it with its start near `position`. */
+  /** Lets the window be dragged as a whole. Answers the range with its start near `position`. */
   moveTo?(position: number, range: TimeRange): TimeRange;
   /** How far an arrow key moves an edge. */
   keyStep?: number;

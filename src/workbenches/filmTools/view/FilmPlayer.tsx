@@ -19,11 +19,11 @@ interface FilmPlayerProps {
   clock: FilmClock | undefined;
   fps: number;
   duration: number;
-  /** There is no picture yet. */
+  /** Whether there is no picture yet. */
   isWaiting: boolean;
 }
 
-/** Its time is written to the page with every frame; only playing, pausing and the sound draw it anew. */
+/** The player's time is written to the page with every frame; only playing, pausing and the sound draw it anew. */
 export function FilmPlayer({ source, video, setVideo, clock, fps, duration, isWaiting }: FilmPlayerProps) {
   const playback = usePlayback(video, duration);
   useSoleSound(video);

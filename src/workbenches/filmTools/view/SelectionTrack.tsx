@@ -37,7 +37,7 @@ export function SelectionTrack({ pictures, duration, fps, clock, selection, onSe
     return clock?.subscribe(write);
   }, [clock, duration]);
 
-  // What the user looks at stays in view.
+  // The frame that the user looks at stays in view.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the zoom only
   useLayoutEffect(() => {
     const view = scroller.current;

@@ -24,7 +24,7 @@ interface TaskCardProps {
   /** Where its work is done. */
   place: string;
   placeTitle?: string;
-  /** Of its work while that runs. */
+  /** Stands on the card while its task runs. */
   badge: string;
   summary: string;
   note: string;

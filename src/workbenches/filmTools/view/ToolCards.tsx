@@ -23,7 +23,7 @@ interface ToolCardsProps {
   fps: number;
 }
 
-/** What can be made of the whole film. The tasks outlive the editor, and speak for themselves. */
+/** Offers the tools for the whole film. Their tasks outlive the editor, and speak for themselves. */
 export function ToolCards({ nodeId, videoUrl, ...player }: ToolCardsProps) {
   const { marks, begin } = useTaskMarks(nodeId);
   const [videoSize, setVideoSize] = useState<(typeof resolutions)[number]>('1080p');

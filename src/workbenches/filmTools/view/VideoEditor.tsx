@@ -50,7 +50,7 @@ function useEditorKeys({ video, clock, onMark }: KeyTargets) {
     const isBar = target instanceof Element && target.matches('input[type=range]');
     if (event.defaultPrevented || isComposingKey(event) || (isTypingTarget(target) && !isBar)) return;
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    // What lies over the editor has the keys.
+    // A dialog over the editor has the keys.
     if (target instanceof Element && target !== document.body && !target.closest(`[aria-label="${title}"]`))
       return;
     const steps = isBar ? undefined : { ArrowLeft: -1, ArrowRight: 1 }[key];

@@ -12,7 +12,7 @@ import type { KouboState } from '../records';
 
 const log = createLog('koubo');
 
-/** What can go onto the canvas as a node of its own. */
+/** The products that can go onto the canvas as a node of their own. */
 export type KouboProduct = 'voice' | 'final' | 'cover';
 
 export interface KouboExportFeedback {

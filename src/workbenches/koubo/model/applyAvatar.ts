@@ -1,6 +1,6 @@
 import type { KouboState } from '../records';
 
-/** What a production takes over from a digital human of the library. */
+/** The fields that a production takes over from a digital human of the library. */
 export interface KouboPresenter {
   id: string;
   name: string;

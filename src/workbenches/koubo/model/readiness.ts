@@ -8,7 +8,7 @@ import {
   willAutoIdentifyFaces,
 } from './predicates';
 
-/** What is outdated, or failed after an earlier success, can still be built upon. What is being made can't. */
+/** An outdated stage, or one that failed after an earlier success, can still be built upon. A running one can't. */
 const upstreamReason = ({ stages }: KouboState, stage: KouboStageName, label: string): string | undefined => {
   const { status, output } = stages[stage];
   if (status === 'running') return `${label}正在生成，完成后再继续`;

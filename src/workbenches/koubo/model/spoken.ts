@@ -17,11 +17,11 @@ export function withDone<Name extends KouboStageName>(
 ): KouboState {
   const fingerprint = kouboStageFingerprint(state, stage);
   const done = { status: 'done', fingerprint, updatedAt: Date.now(), output } as const;
-  // Nothing of an earlier run: neither how long it took nor what it had ordered.
+  // The stage keeps nothing of an earlier run: neither how long it took nor its order.
   return { ...state, stages: { ...state.stages, [stage]: done } };
 }
 
-/** Nothing without a voice. */
+/** The script, voice and captions of a production; nothing without a voice. */
 export function spokenOf({ params, stages }: KouboState): KouboSpoken | undefined {
   const [script, voice, subtitle] = [stages.script.output, stages.voice.output, stages.subtitle.output];
   if (!voice) return undefined;
@@ -34,7 +34,7 @@ export function spokenOf({ params, stages }: KouboState): KouboSpoken | undefine
   };
 }
 
-/** Lets the production say this again. Captions of another voice go. */
+/** Lets the production say these words again. Captions of another voice go. */
 export function withSpoken(
   state: KouboState,
   { script, voice, voiceParams, subtitle, isOutdated }: KouboSpoken,

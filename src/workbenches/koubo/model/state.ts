@@ -58,7 +58,7 @@ function checkedKoubo(stored: Record<string, unknown>): KouboState {
 /** Productions by the stored record that they were read from. */
 const readStates = new WeakMap<object, KouboState>();
 
-/** The production that the data of a node or a job hold; an empty one before the first change. The same data give the same record. */
+/** The production in a node's or a job's data; an empty one before the first change. Same data, same record. */
 export function readKoubo(data: object | undefined): KouboState {
   const stored = data && 'koubo' in data ? data.koubo : undefined;
   if (!isRecord(stored)) return emptyKoubo;
@@ -70,7 +70,7 @@ export function readKoubo(data: object | undefined): KouboState {
   return state;
 }
 
-/** What the film is called on cards and in names of files; empty for a new one. */
+/** The film's title on cards and in names of files; empty for a new one. */
 export const kouboTitle = ({ title, stages }: Pick<KouboState, 'title' | 'stages'>): string =>
   title || stages.script.output?.title || '';
 
@@ -111,14 +111,14 @@ export const mergeKouboPatch = <Data extends object>(data: Data, patch: KouboPat
   return { ...data, ...kouboFields({ ...state, ...patch, rev: state.rev + 1 }) };
 };
 
-/** One stage changed, the others as they are. */
+/** The stages with one changed, the others as they are. */
 export const withStage = <Name extends KouboStageName>(
   stages: KouboStages,
   name: Name,
   change: Partial<KouboStage<Name>>,
 ): KouboStages => ({ ...stages, [name]: { ...stages[name], ...change } });
 
-/** What is finished but made from other inputs than the present ones is outdated. It can still be used. */
+/** Marks finished stages as outdated that were made from other inputs than the present ones. They can still be used. */
 function withStaleStages(state: KouboState): KouboState {
   const outdated = kouboStageNames.filter(
     name =>

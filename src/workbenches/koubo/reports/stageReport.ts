@@ -18,7 +18,7 @@ interface Ordered {
 interface StageFacts extends Ordered {
   updatedAt?: number;
   output?: object;
-  /** Of a long voice: each piece is a task of its own. */
+  /** Given for a long voice: each piece is a task of its own. */
   segments?: { segments: readonly (Ordered & { status: string })[] };
 }
 
@@ -29,7 +29,7 @@ function tasksOf({ segments, ...stage }: StageFacts): string {
   return [stage, ...failed].flatMap(ordered => taskOf(ordered) ?? []).join('\n');
 }
 
-/** What a report reads of a talking head's production record. */
+/** The part of a talking head's record that a report reads. */
 export interface KouboReportSource {
   materials?: { portraitImage?: string; sourceVideo?: string };
   params?: {
@@ -71,7 +71,7 @@ interface StageReport extends ReportIdentity {
   appVersion?: string;
 }
 
-/** What a technician needs to know about a stage that has failed. */
+/** A report on a failed stage, for a technician. */
 export function buildKouboStageReport(report: StageReport): string {
   const {
     koubo,

@@ -10,9 +10,9 @@ export interface Alignment {
 
 /** Letters, digits and signs that are spoken. */
 const countable = /[\p{L}\p{N}\p{S}%&@#]/u;
-/** Stand in front of what they belong to. */
+/** Signs that stand before their word. */
 const leading = /[\s“‘「『《〈（([{【]/u;
-/** Their words aren't parted by blanks. */
+/** Scripts whose words aren't parted by blanks. */
 const unspaced = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{P}]/u;
 const clauseEnd = /[，,、：:…]/;
 
@@ -62,7 +62,7 @@ function commonSubsequence(a: readonly string[], b: readonly string[]): number {
 
 const mostPairs = 4_000_000;
 
-/** From 0 to 1: how much of the longer list the other has in the same order. Of long texts the order isn't looked at. */
+/** From 0 to 1: how much of the longer list the other has in the same order. For long texts the order doesn't count. */
 export function textSimilarity(a: readonly string[], b: readonly string[]): number {
   const longer = Math.max(a.length, b.length);
   if (longer === 0) return 0;
@@ -145,7 +145,7 @@ function offsetOf(text: string, script: readonly Word[], boundary: number): numb
   return offset;
 }
 
-/** One line: blanks stay between words only. */
+/** Joins a text to one line: blanks stay between words only. */
 const inOneLine = (text: string): string =>
   text
     .replace(/\s+/g, (_blank, at: number) => {

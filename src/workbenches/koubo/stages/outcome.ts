@@ -16,7 +16,7 @@ import { withAvatarInHistory } from './avatar/history';
 type Changes<Fields> = { [Field in keyof Fields]?: Fields[Field] | null };
 
 /**
- * What a run has to tell its production: plain data, since it may land days later. It changes nothing but what it names,
+ * A run's message to its production: plain data, since it may land days later. Only the fields that it names change,
  * so that stages that run at the same time don't undo each other.
  */
 export interface KouboOutcome<Name extends KouboStageName = KouboStageName> {
@@ -47,7 +47,7 @@ const withSegment = (
   ),
 });
 
-/** What an outcome changes in the production as it is by then. */
+/** The changes that an outcome makes to the production as it is by then. */
 export function mergeKouboOutcome(
   state: KouboState,
   { stage, write, segment, faces, expiredSession }: KouboOutcome,
@@ -65,7 +65,7 @@ export function mergeKouboOutcome(
   if (segment && after.segments) after = { ...after, segments: withSegment(after.segments, segment) };
   patch.stages = { ...state.stages, [stage]: after };
   if (stage === 'subtitle' && write?.output) patch.avatarHistory = withCaptionsInHistory(state);
-  // What a new film replaces is kept, and so is the new one.
+  // The history keeps the film that is replaced, and also the new one.
   if (stage === 'avatar' && write?.output) {
     patch.avatarHistory = withAvatarInHistory({
       stages: patch.stages,

@@ -12,7 +12,7 @@ import type { KouboOutputs, KouboStageName, KouboState } from '../records';
 import type { KouboOutcome } from './outcome';
 import { startStageTelemetry } from './telemetry';
 
-/** What a run of a stage is given by whoever keeps the production: a node of the canvas, or a job of the digital humans. */
+/** A stage's run, as given by the keeper of the production: a node of the canvas, or a job of the digital humans. */
 export interface KouboRun {
   /** The node or the job. */
   place: OrderPlace;
@@ -23,27 +23,27 @@ export interface KouboRun {
    */
   isResumed?: boolean;
   signal: AbortSignal;
-  /** Answers when a crash can't lose the outcome any more. Fails only when a product can't be kept: then so has the stage. */
+  /** Answers when a crash can't lose the outcome any more. Fails, and the stage too, when a product can't be kept. */
   land(outcome: KouboOutcome): Promise<void>;
   book?: Pick<Book, 'during'>;
 }
 
-/** What a stage's body pays with. */
+/** The means by which a stage's body orders and pays. */
 export interface StageTask {
-  /** What the production names as ordered for the same inputs, or by the run that goes on. */
+  /** The task that was ordered for the same inputs, or by the run that goes on. */
   ordered?: string;
   /** When the run began, also if the studio was closed since. */
   startedAt: number;
   /** Who pays. */
   accountId?: string;
-  /** Pays for what the stage makes, and names it in the production. What was ordered before is brought home instead. */
+  /** Orders the stage's product, and names its task in the production. An earlier order is brought home instead. */
   order<Made, Product>(
     kind: OrderKind<string, Made, Product>,
     send: Wish<string, Made>['send'],
   ): Promise<Product>;
-  /** Pays for something beside it. */
+  /** Orders something beside the stage's product. */
   orderPart: OrderRun['order'];
-  /** Brings home what was ordered beside it, and orders nothing. */
+  /** Brings home something that was ordered beside the product, and orders nothing. */
   collectPart: OrderRun['collect'];
   /** For files that a further run would need, if this one should fail after all. */
   whenDone(tidy: () => Promise<void>): void;
@@ -103,7 +103,7 @@ export async function runKouboStage<Name extends KouboStageName>(
     fingerprint,
     error: null,
     startedAt,
-    // Also without a task, so that another device leaves the run to this one.
+    // The owner is noted even without a task, so that another device leaves the run to this one.
     ...(!isOrdered && { ...noTask, ...taskOwner() }),
   });
   try {

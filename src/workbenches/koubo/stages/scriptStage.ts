@@ -28,7 +28,7 @@ async function readLink(url: string): Promise<Script> {
   return { text, title: titleAuto ? titleOfScript(text) : title, titleAuto, source: 'link', sourceUrl: url };
 }
 
-/** What was chosen for this film may be no longer on offer. */
+/** The model for rewriting. The one that was chosen for this film may be no longer on offer. */
 const rewriteModel = ({ params }: KouboState) => textModelFor('kouboRewrite', params.script?.modelId);
 
 /** The answer is the text itself. */
@@ -75,7 +75,7 @@ export function runKouboScriptStage(
     run,
     async task => {
       if (run.isResumed) {
-        // What an earlier page was asked for is known to its order alone.
+        // Only the order knows the request that an earlier page was given.
         const text = await task.collectPart(rewriteOrder);
         const saved = state.stages.script.output;
         return rewritten(saved ?? { text: '', title: '', source: 'manual' }, saved, text);

@@ -13,7 +13,7 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 /** The model that speaks all scripts. */
 export const kouboVoiceModel = 'parlo-minimax-speech-hd';
 
-/** What the stages do outside their own rules. Tests hand in others. */
+/** The services that the stages use. Tests hand in others. */
 export const kouboServices = {
   /** Answers the id of the speech. */
   async orderSpeech(payment: OrderPayment, speech: Omit<SpeechRequest, 'model'>): Promise<string> {

@@ -12,7 +12,7 @@ export const asrModel = 'whisper-large';
 
 type SubtitleServices = Pick<KouboServices, 'read'> & { transcribe: typeof transcribeInParts };
 
-/** Nothing is heard before the voice begins or after it has ended. */
+/** Cuts captions to the voice: nothing is heard before it begins or after it has ended. */
 function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
   const end = seconds > 0 ? seconds : Infinity;
   return segments
@@ -30,7 +30,7 @@ export const subtitlesOf = (segments: KouboCaption[]) => ({ srt: buildSrt(segmen
 /** The answer is what was heard. */
 const hearingOrder: OrderKind<never, KouboCaption[]> = { name: 'koubo.subtitle' };
 
-/** What was heard in this voice before, if it was: that costs nothing more. */
+/** The captions that were heard in this voice before, if any: they cost nothing more. */
 export function heardBefore({ subtitle, voice }: KouboState['stages']): KouboCaption[] | undefined {
   const { asrAudioUrl, rawSegments = [] } = subtitle.output ?? {};
   return asrAudioUrl === voice.output?.audioUrl && rawSegments.length > 0 ? rawSegments : undefined;

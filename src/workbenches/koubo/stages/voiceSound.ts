@@ -25,7 +25,7 @@ export async function padVoiceWithSilence(voice: Blob): Promise<Blob> {
   return soundOf(padded);
 }
 
-/** These spans of the voice, in seconds. As WAV: an MP3 begins late for whoever ignores its delay mark. */
+/** Cuts spans out of the voice, in seconds. As WAV: an MP3 begins late for players that ignore its delay mark. */
 export async function cutVoice(
   voice: Blob,
   spans: readonly { start: number; end: number }[],

@@ -176,7 +176,7 @@ function Faces() {
       <div className={styles.row}>
         <Button
           variant="secondary"
-          // It takes the choice away, and the film that is being made would come as one of other inputs.
+          // A search takes the choice of a face away, and the film that is being made would be outdated when it comes.
           disabled={isSearching || state.stages.avatar.status === 'running'}
           iconLeft={isSearching && <Spinner size={14} />}
           onClick={() => sendWindowEvent('koubo-identify-faces', { nodeId })}

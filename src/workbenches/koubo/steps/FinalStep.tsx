@@ -31,7 +31,7 @@ const sizes = [
 
 const own = 'own';
 
-/** What the encoder and the decoders of phones take. */
+/** A length that the encoder and the decoders of phones take. */
 const evenSide = (text: string) => Math.min(4096, Math.max(256, 2 * Math.round((Number(text) || 0) / 2)));
 const secondsOf = (text: string) => Math.max(0, Number(text) || 0);
 

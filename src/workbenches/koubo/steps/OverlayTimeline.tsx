@@ -9,7 +9,7 @@ import styles from './steps.module.css';
 
 type Part = 'move' | 'start' | 'end';
 
-/** So that its ends and its middle can be grabbed, however long the film is. */
+/** An overlay's ends and its middle can be grabbed, however long the film is. */
 const leastWidth = '28px';
 
 interface Drag {

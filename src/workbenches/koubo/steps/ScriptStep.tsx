@@ -39,7 +39,7 @@ const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
   link: output?.sourceUrl ?? '',
 });
 
-/** What is typed is a draft until it is saved. It gives way to what a run writes. */
+/** The typed text is a draft until it is saved. It gives way to the text that a run writes. */
 export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
   const saved = draftOf(output);
   const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
@@ -48,7 +48,7 @@ export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | 
   const isCurrent = isEqual(kept.saved, saved);
   const draft = isCurrent ? kept.draft : { ...saved, ...(typedTitle && { title: typedTitle }) };
   const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
-  // An earlier film can bring back its script, and must not bring back what was typed over that.
+  // An earlier film can bring back its script, and must not bring back the draft that was typed over that.
   const giveWay = useEffectEvent(() => change({}));
   useEffect(() => {
     if (!isCurrent) giveWay();
@@ -67,7 +67,7 @@ export function UnsavedScript({ text }: { text: string }) {
   );
 }
 
-/** What the presenter says. All that follows is made from it. */
+/** The step for the presenter's words. All later stages are made from them. */
 export function KouboScriptStep() {
   const nodeId = useKouboNode();
   const { status, output, updatedAt } = useKoubo(({ stages }) => stages.script);
@@ -77,7 +77,7 @@ export function KouboScriptStep() {
   const models = useTextModelChoice('kouboRewrite');
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).scriptPresets);
   const [{ text, title, link }, change] = useScriptDraft(nodeId, output);
-  /** What a rewriting or an extraction replaces. */
+  /** The text that a rewriting or an extraction replaces. */
   const [replaced, setReplaced] = useDraft(`koubo-replaced/${currentProject()?.id}/${nodeId}`, '');
   const [mode, setMode] = useState<Mode>('manual');
   const [startedMode, setStartedMode] = useState<Mode>();
@@ -92,7 +92,7 @@ export function KouboScriptStep() {
     runStage(nodeId, 'script', request);
   }
   const typed = (): KouboScriptRequest => {
-    // One that was taken from the text follows it.
+    // A title that was taken from the text follows the text.
     const isAutomatic = output?.titleAuto === true && title === output.title;
     const own = isAutomatic ? '' : title.trim();
     return { mode: 'manual', text, title: own || titleOfScript(text), titleAuto: !own };

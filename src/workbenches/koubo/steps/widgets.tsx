@@ -64,7 +64,7 @@ export const Section = ({ title, children }: { title: ReactNode; children: React
   </section>
 );
 
-/** Once closed it stays away until `resetKey` changes. */
+/** A notice that, once closed, stays away until `resetKey` changes. */
 export function KouboNotice({
   resetKey,
   tone = 'warn',
@@ -179,10 +179,10 @@ export function StageRun({
 }: {
   stage: KouboStageName;
   label: string;
-  /** Once there is something that it would replace. */
+  /** The label when the run would replace an earlier output. */
   againLabel?: string;
   runningLabel?: string;
-  /** What the run is paid for. */
+  /** The price of the run. */
   price?: PriceTagProps;
   /** Asks the user, where a run would replace his own work. */
   mayStart?(): Promise<boolean>;
@@ -192,7 +192,7 @@ export function StageRun({
   const { status, output } = state.stages[stage];
   const waitsFor = useOrderNote({ projectId: useOpenProject(projectIdOf), id: nodeId, part: stage });
   const blocker = kouboStageBlocker(state, stage);
-  // Another account's earlier order may wait for ever: that stops nobody.
+  // Another account's order may wait for ever: its note doesn't disable the button.
   const note = blocker || waitsFor;
   async function start() {
     if (!mayStart || (await mayStart())) runStage(nodeId, stage);

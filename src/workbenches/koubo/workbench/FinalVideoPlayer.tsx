@@ -6,7 +6,7 @@ import styles from './workbench.module.css';
 
 const log = createLog('koubo');
 
-/** What a player tells about itself when it won't play. */
+/** A player's state, for the log when it won't play. */
 const stateOf = ({ readyState, networkState, error, currentSrc }: HTMLVideoElement) =>
   `readyState=${readyState} networkState=${networkState} code=${error?.code} message=${error?.message} src=${currentSrc}`;
 

@@ -55,7 +55,7 @@ function Cover({ image }: { image: string }) {
   );
 }
 
-/** What has come of the production, and the way onto the canvas. */
+/** Shows the products so far, and the way onto the canvas. */
 export function KouboResultPanel() {
   const { stages, params } = useKoubo(wholeKoubo);
   const { final, cover } = stages;

@@ -31,8 +31,8 @@ export function useKoubo<Part>(select: (state: KouboState) => Part): Part {
 export const wholeKoubo = (state: KouboState): KouboState => state;
 
 /**
- * What the user changes: a function of the newest state, since a run may have written meanwhile. Answering nothing
- * changes nothing. False when the node is gone or read-only, which he then reads.
+ * Changes the production by a function of the newest state, since a run may have written meanwhile. Answering nothing
+ * changes nothing. False when the node is gone or read-only, which the user is told.
  */
 export const patchKoubo = (nodeId: string, patchOf: (state: KouboState) => KouboPatch | undefined): boolean =>
   changeWorkbench(nodeId, data => {

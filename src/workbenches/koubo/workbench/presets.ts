@@ -107,7 +107,7 @@ const finalParamTypes = {
   subtitleColor: 'string',
 } as const;
 
-/** Of anything that the settings hold, the parameters that a film can have. */
+/** Reads the parameters that a film can have out of anything that the settings hold. */
 export function normalizeFinalParams(value: unknown): Partial<KouboFinalParams> {
   if (!isRecord(value)) return {};
   return Object.fromEntries(

@@ -4,7 +4,7 @@ import { lyricsLimit } from '../model/engines';
 import { isPlayable, type MusicWork, type RemixSongInput } from '../model/musicWork';
 import { normalizeRemix, remixEngine } from '../model/remixRules';
 
-/** The same melody with other words. */
+/** A remix that keeps the melody and sings other words. */
 export function lyricsRemix(song: MusicWork, lyrics: string): Omit<RemixSongInput, 'textModelId'> {
   const { prompt, style, instrumental } = song;
   const options = normalizeRemix(

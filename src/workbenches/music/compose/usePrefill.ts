@@ -9,7 +9,7 @@ import type { SongDraft } from './draft/songDraft';
 interface PrefillOptions {
   prefill: Prefill | null;
   songs: readonly MusicWork[];
-  /** Of a reference that the library doesn't hold: it is made anew from what the song remembers. */
+  /** Takes a reference that the library doesn't hold. The song remembers enough of it. */
   onExternalSource(source: MusicWork): void;
   onSourceGone(): void;
   onFill(draft: Partial<SongDraft>): void;

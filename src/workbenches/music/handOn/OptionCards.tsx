@@ -17,7 +17,7 @@ interface OptionCardsProps<Kind extends string> {
   onChange(kind: NoInfer<Kind>): void;
 }
 
-/** One choice among a few that need a word of explanation. */
+/** Offers a few choices that each need a word of explanation. */
 export function OptionCards<Kind extends string>({
   label,
   options,

@@ -180,7 +180,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
   function resume(song: MusicWork) {
     const chain: ChainKind = song.status === 'generating' ? 'song' : 'stems';
     const { id } = song;
-    // Another window may have gone on with it until now.
+    // Another window may have gone on with the song until now.
     const resumed = startChain(id, chain, () => store.refresh(id), true);
     resumed.catch(error => jobLog.warn('任务续跑失败', error));
   }
@@ -273,7 +273,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       await store.hydrate();
       await settled(id);
       await startChain(id, 'song', async () => {
-        // Another window may have made it until now.
+        // Another window may have made the song until now.
         await store.refresh(id);
         const song = store.get(id);
         if (song?.status !== 'failed') throw new Error('只有失败的作品可以重试');

@@ -42,7 +42,7 @@ function stemFiles(task: GatewayTaskStatus) {
   return { tracks: tracks.map(({ name, url }) => ({ name, url })), midi: midi?.url, archive: archive?.url };
 }
 
-/** What the user pays for in music. */
+/** The kinds of orders that the user pays for in music. */
 export function musicOrders({ api, media }: Collaborators) {
   /** An upload or a preparation: its answer is an id. */
   const preparation: OrderKind<string, GatewayTaskStatus> = {
@@ -70,7 +70,7 @@ export function musicOrders({ api, media }: Collaborators) {
     name: 'music.stems',
     collect: async (taskId, access) => stemFiles(await api.wait(taskId, access)),
     async keep({ tracks, midi, archive }) {
-      /** What only accompanies the tracks doesn't hold them up: it is fetched at a later start. */
+      /** MIDI and archive don't hold the tracks up: if they can't be had now, a later start fetches them. */
       const accompany = (url: string, kind: 'midi' | 'archive') =>
         media.persistRemoteAudio(url, kind).catch(error => {
           if (tracks.length === 0) throw error;

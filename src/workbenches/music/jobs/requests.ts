@@ -4,7 +4,7 @@ import { shortestCoverLyrics } from '../model/chains';
 import { fitLyrics, musicModels } from '../model/engines';
 import type { CreateEngine, RemixMode, UploadStepName } from '../model/musicWork';
 
-/** What a step orders: a category of the gateway's task API, and the body of the request. */
+/** The order of a step: a category of the gateway's task API, and the body of the request. */
 export interface MusicRequest {
   category: 'text-to-audio' | 'text-to-music' | 'video-to-audio';
   body: Record<string, unknown>;
@@ -69,7 +69,7 @@ function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: Genera
 export interface MurekaSongWish {
   lyrics: string;
   prompt: string;
-  /** Of uploads: a song to go by, and a voice to sing with. */
+  /** The ids of uploads: a song to go by, and a voice to sing with. */
   referenceId?: string;
   vocalId?: string;
 }
@@ -119,7 +119,7 @@ export function buildMusicGenerationRequest(wish: GenerationWish): MusicRequest 
     : buildMurekaSongRequest({ lyrics: wish.lyrics, prompt, vocalId: wish.vocalId });
 }
 
-/** What a cover model is told about the change. */
+/** The words that tell a cover model about the change. */
 export function buildRemixPrompt(mode: RemixMode, prompt: string, style: string, newLyrics = false): string {
   const [wish, look] = [prompt.trim(), style.trim()];
   const stylePart = look && `；风格：${look}`;

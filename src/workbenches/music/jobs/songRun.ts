@@ -48,10 +48,10 @@ export interface SongRun extends JobCollaborators {
   id: string;
   chain: ChainKind;
   signal: AbortSignal;
-  /** An earlier page has begun it. */
+  /** Whether an earlier page has begun the run. */
   isResumed: boolean;
   orders: OrderRun;
-  /** What was uploaded during this run, by the sound's address. */
+  /** The uploads of this run, by the sound's address. */
   publicUrls: Map<string, Promise<string>>;
 }
 
@@ -121,7 +121,7 @@ async function saveStep(run: SongRun, index: number, changes: Partial<MusicJobSt
 
 const outagePauseMs = 5000;
 
-/** Nothing reached the other side, or no answer came back. */
+/** Whether a request didn't reach the other side, or its answer didn't come back. */
 function isNetworkLost(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   if (isTransportError(error)) return error.code !== 'PLATFORM_UNSUPPORTED';
@@ -176,7 +176,7 @@ export async function orderTask<Made, Product>(
     await saveStep(run, index, { succeeded: true });
     return product;
   } catch (error) {
-    // Only then may it be ordered again.
+    // Only a task that has failed may be ordered again.
     if (hasTaskFailed(error))
       await saveStep(run, index, { taskId: undefined, submittedAt: undefined, succeeded: undefined });
     throw error;

@@ -30,7 +30,7 @@ import {
 } from './requests';
 import { checkpoint, jobLog, order, orderTask, requireJob, type SongRun } from './songRun';
 
-/** What a step has made, of the song and of its own record. */
+/** The changes that a step makes to the song and to its own record. */
 export interface StepOutcome {
   record?: Partial<MusicWork>;
   step?: Partial<MusicJobStep>;

@@ -15,7 +15,7 @@ function partsOf(address: string): { path: string; query: URLSearchParams } {
   return { path, query: new URLSearchParams(query) };
 }
 
-/** What a file is called, by its address. */
+/** The name of a file, by its address. */
 export function fileNameFromUrl(address: string): string {
   const { path, query } = partsOf(address);
   const own = lastSegment(path);

@@ -68,7 +68,7 @@ export async function persistRemoteAudio(
 }
 
 type MusicEdit = Pick<EditAudioRequest, 'segments' | 'tempo' | 'filenamePrefix'> & {
-  /** What is done, in the user's words. */
+  /** The name of the edit, in the user's words. */
   action: string;
 };
 

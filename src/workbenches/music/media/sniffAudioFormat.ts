@@ -14,7 +14,7 @@ function soundStart(bytes: Uint8Array): number {
   return 10 + size + (hasFooter ? 10 : 0);
 }
 
-/** Nothing for bytes that begin like none of the formats. */
+/** The format of a sound's bytes; nothing when they begin like none of the formats. */
 export function audioFormatOf(bytes: Uint8Array): AudioFormat | undefined {
   const start = soundStart(bytes);
   const head = bytes.subarray(start, start + 16);
@@ -28,7 +28,7 @@ export function audioFormatOf(bytes: Uint8Array): AudioFormat | undefined {
   return (second & 0x06) === 0 ? 'aac' : 'mp3';
 }
 
-/** The same sound with the format that its bytes tell, where they do. */
+/** The sound with the format that its bytes tell, where they do. */
 export async function sniffAudioFormat(
   audio: MusicAudioRef,
   readBytes?: (audio: MusicAudioRef) => Promise<Uint8Array>,

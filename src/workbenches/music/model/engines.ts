@@ -1,7 +1,7 @@
 import { characterCount, firstCharacters } from '@/common/characters';
 import type { CreateEngine, SongEngine } from './musicWork';
 
-/** What the gateway calls the models. Prices are looked up by the same names. */
+/** The gateway's names of the models. Prices are looked up by the same names. */
 export const musicModels = {
   minimaxSong: 'minimax-music-2.6',
   minimaxInstrumental: 'minimax-music-2.6-instrumental',
@@ -20,7 +20,7 @@ interface EngineFacts {
   shortName: string;
   /** In characters, as people count them. */
   lyricsLimit: number;
-  /** It sings only what it is given. */
+  /** Whether the model sings only lyrics that it is given. */
   needsLyrics: boolean;
 }
 

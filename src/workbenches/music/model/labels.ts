@@ -41,7 +41,7 @@ export function formatSongDate(time: number, now = new Date()): string {
   return date.getFullYear() === now.getFullYear() ? `${day} ${clock}` : `${date.getFullYear()}-${day}`;
 }
 
-/** What the user reads of a failed song. */
+/** The reason of a failure, as the user reads it. */
 export const failureHint = ({ failReason }: Pick<MusicWork, 'failReason'>): string =>
   failReason?.trim() || '生成失败，请重试';
 

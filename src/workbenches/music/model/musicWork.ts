@@ -74,7 +74,7 @@ export interface RemixOptions {
 export interface MusicRemix extends RemixOptions {
   sourceId: string;
   sourceTitle: string;
-  /** What the song was brought to. */
+  /** The tempo that the song was brought to. */
   targetBpm?: number;
   sourceSnapshot?: SourceSnapshot;
 }
@@ -107,7 +107,7 @@ export interface MusicWork {
   status: 'generating' | 'done' | 'failed';
   createdAt: number;
   cover: MusicCover;
-  /** What is being done for it, in words. */
+  /** The step that is being done for the song, in words. */
   phase?: string;
   /** Gone once the song is done; a failed song keeps it, so that a retry finds what was paid for. */
   job?: MusicJob;
@@ -122,9 +122,9 @@ export interface MusicWork {
   remix?: MusicRemix;
   audio?: MusicAudioRef;
   durationSec?: number;
-  /** Nothing: not measured yet. Null: measured, and it has no beat that one could count. */
+  /** Undefined until it is measured. Null when the song has no beat that one could count. */
   bpm?: number | null;
-  /** A tempo was asked for and couldn't be given. */
+  /** Whether a tempo was asked for and couldn't be given. */
   tempoFailed?: boolean;
   failReason?: string;
   failRaw?: string;
@@ -136,7 +136,7 @@ export type PlayableSong = MusicWork & { audio: MusicAudioRef };
 export const isPlayable = (song: MusicWork | undefined): song is PlayableSong =>
   song?.status === 'done' && Boolean(song.audio);
 
-/** Only the maker holds it: the link may run out. */
+/** Whether only the maker holds the sound: its link may run out. */
 export const isRemoteOnly = (audio: MusicAudioRef): boolean => !audio.assetUrl.startsWith('asset://');
 
 export interface CreateSongInput {

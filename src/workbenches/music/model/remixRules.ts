@@ -40,7 +40,7 @@ interface RemixTraits extends Pick<RemixOptions, 'mode' | 'keepVoice'> {
 export const remixEngine = ({ mode, keepVoice, instrumental }: RemixTraits): RemixEngine =>
   mode === 'free' || (keepVoice && !instrumental) ? 'mureka-v9' : 'minimax-cover';
 
-/** What must reach the maker before the song can be ordered; nothing for a cover that keeps its words. */
+/** The step that must come before the song can be ordered; none for a cover that keeps its words. */
 export function remixPreparation(
   traits: RemixTraits & Pick<RemixOptions, 'keepLyrics'>,
 ): PreparationStepName | undefined {
@@ -50,7 +50,7 @@ export function remixPreparation(
   return instrumental || keepLyrics ? undefined : 'cover-preprocess';
 }
 
-/** What will be sung. */
+/** The lyrics that will be sung. */
 export function remixLyrics(
   input: Pick<RemixSongInput, 'keepLyrics' | 'lyrics'> & {
     source: Pick<MusicWork, 'lyrics' | 'instrumental'>;

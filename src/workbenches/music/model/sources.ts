@@ -46,7 +46,7 @@ export function snapshotOf(source: MusicWork): SourceSnapshot | undefined {
   };
 }
 
-/** What a song was remixed from: the library's song, or an outside reference as the remix remembers it. */
+/** The song that a remix was made from: one of the library, or an outside reference as the remix remembers it. */
 export function findRemixSource(
   remix: MusicRemix,
   find: (id: string) => MusicWork | undefined,

@@ -46,7 +46,7 @@ export function reachableTempo(wishedBpm: number, sourceBpm: number): TempoTarge
   return { targetBpm: Math.round(capped ? sourceBpm * ratio : wishedBpm), ratio, capped };
 }
 
-/** Nothing for the choices that name no range. A song that is in the range stays as it is. */
+/** The tempo to bring a song to; nothing for choices that name no range. A song within the range stays as it is. */
 export function targetTempo(choice: TempoChoice, sourceBpm: number): TempoTarget | undefined {
   const range = tempoOptions.find(option => option.id === choice)?.range;
   if (!range || !(sourceBpm > 0)) return undefined;

@@ -1,7 +1,7 @@
 import { songAudioExtension } from './labels';
 import type { MusicAudioRef } from './musicWork';
 
-/** What the makers take as a reference or a voice. */
+/** The formats that the makers take for a reference or a voice. */
 const uploadFormats = ['mp3', 'm4a', 'wav'];
 
 export const acceptsUpload = (audio: MusicAudioRef): boolean =>

@@ -6,7 +6,7 @@ import styles from './progressSlider.module.css';
 const keyStep = 5;
 
 interface ProgressSliderProps {
-  /** Both in seconds. */
+  /** `value` and `total` are in seconds. */
   value: number;
   total: number;
   label: string;

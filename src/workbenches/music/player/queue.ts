@@ -1,7 +1,7 @@
 import { isPlayable, type MusicWork, type PlayableSong } from '../model/musicWork';
 import type { PlayMode } from '../state/playerMemory';
 
-/** What plays one after the other: the wall's list, or the whole library when the player's song isn't on the wall. */
+/** The songs to play in turn: the wall's list, or the whole library when the player's song isn't on the wall. */
 export function playQueue(
   list: readonly MusicWork[],
   songs: readonly MusicWork[],
@@ -11,7 +11,7 @@ export function playQueue(
   return shown.some(({ id }) => id === playingId) ? shown : songs.filter(isPlayable);
 }
 
-/** What played before the present song, the oldest first, for the way back through a shuffled queue. */
+/** The songs that played before the present one, the oldest first, for the way back through a shuffled queue. */
 export interface ShuffleTrail {
   current: string | null;
   past: readonly string[];
@@ -46,7 +46,7 @@ export function previousSong(
   return songs.filter(isPlayable).find(song => song.id === id);
 }
 
-/** What could follow: one song, or all among which chance decides. */
+/** The songs that could follow: one, or all among which chance decides. */
 export function nextSongs(place: Place): readonly PlayableSong[] {
   if (place.mode === 'shuffle') return place.queue.filter(({ id }) => id !== place.currentId);
   return place.queue.slice(placeOf(place) + 1).slice(0, 1);

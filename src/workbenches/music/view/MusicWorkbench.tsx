@@ -14,7 +14,7 @@ import { PageNavigation } from './PageNavigation';
 import { SongModalHost } from './SongModalHost';
 import styles from './view.module.css';
 
-/** Songs are written, remixed, heard and handed on here. They are the user's, not the node's: that only stands beside them. */
+/** Songs are written, remixed, heard and handed on here. They belong to the user, and not to the node beside them. */
 export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const { state, actions, trackSession } = useMusicWorkbenchState();
   const { songs, ready, available } = useMusicSongs();
@@ -46,7 +46,7 @@ export function MusicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
       )}
       <div className={styles.columns} data-page={state.page}>
         <PageNavigation state={state} actions={actions} songs={songs} />
-        {/* It stays while the library shows, for its draft. */}
+        {/* The composer stays while the library shows, for its draft. */}
         <section className={styles.composer} hidden={state.page === 'lib'}>
           <SongComposer state={state} actions={actions} songs={songs} />
         </section>

@@ -29,7 +29,7 @@ function admits({ page, wallView, sessionIds, libQuery, libFilter }: ListChoice)
     [song.title, song.style].some(text => text.toLowerCase().includes(query));
 }
 
-/** What the wall shows, in its order. */
+/** The songs on the wall, in its order. */
 export const filterAndSortSongs = (songs: readonly MusicWork[], choice: ListChoice): MusicWork[] =>
   songs.filter(admits(choice)).sort(orders[choice.page === 'lib' ? choice.libSort : 'new']);
 

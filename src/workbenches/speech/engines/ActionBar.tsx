@@ -21,7 +21,7 @@ interface ActionBarProps {
   children?: ReactNode;
 }
 
-/** What can be done with the script of a page. */
+/** Offers what can be done with the script of a page. */
 export function ActionBar({ document, text, max, isGenerating, canGenerate, ...props }: ActionBarProps) {
   return (
     <div className={styles.row}>

@@ -13,7 +13,7 @@ interface OneVoiceScriptProps {
   ): ReactNode;
 }
 
-/** What shows the script of a page on which one voice speaks: with every key only this is drawn anew. */
+/** Shows the script of a page on which one voice speaks. With every key only this part is drawn anew. */
 export function OneVoiceScript({ document, children }: OneVoiceScriptProps) {
   const { text, voice } = useStore(document.store);
   return children({

@@ -16,14 +16,14 @@ const modeLabels = {
 export type EngineMode = keyof typeof modeLabels;
 
 const modesOf: Record<SpeechEngine, readonly EngineMode[]> = {
-  // Its own voices are designed and cloned on the pages of their own.
+  // Its voices are designed and cloned on pages of their own.
   'seed-audio': ['standard', 'image-ref'],
   qwen: ['standard', 'instruct', 'voice-design', 'voice-clone'],
   'cosyvoice-v3-flash': ['standard', 'instruct', 'voice-clone'],
   'cosyvoice-v3-plus': ['standard', 'instruct', 'voice-clone'],
 };
 
-/** What "音频生成" offers. */
+/** The engines that "音频生成" offers. */
 export const speechEngines: readonly { value: SpeechEngine; label: string }[] = [
   { value: 'seed-audio', label: '豆包' },
   { value: 'qwen', label: '千问' },
@@ -89,7 +89,7 @@ export async function reuseHistoryEntry(
   }
 }
 
-/** What an engine does with a speech of the history; false when it can't now. */
+/** Takes over a speech of the history; false when the engine can't now. */
 export type ApplyHistory = (request: Readonly<ApplyHistoryRequest>) => boolean;
 
 export interface EnginePageProps {

@@ -17,12 +17,12 @@ const log = createLog('seed-audio');
 
 /** A speech as its engine has answered it, and all that its entry in the history says. */
 interface MadeSpeech<Result extends SpeechResult = SpeechResult> {
-  /** Its sound is the maker's link, which lapses, or the sound itself. */
+  /** The result's address is the maker's link, which lapses, or the sound itself. */
   result: Result;
   entry: Omit<TtsHistoryEntry, 'audioUrl'>;
   file: {
     filename: string;
-    /** With it, the file below the storage root gets a second one that tells of the speech. */
+    /** Written beside the file below the storage root, to tell of the speech. */
     metadata?: Record<string, unknown>;
   };
 }
@@ -83,7 +83,7 @@ export const orderSpeech = <Result extends SpeechResult>(
   orders.order(speechOrder, {
     wish: wishOf(wish),
     async send(payment) {
-      // It belongs to whoever has ordered it, also if another account is logged in when it is answered.
+      // The speech belongs to the account that has ordered it, also if another is logged in when the answer comes.
       const head = {
         id: crypto.randomUUID(),
         createdAt: Date.now(),

@@ -1,4 +1,4 @@
-/** What an empty script says of itself. */
+/** The words that stand in an empty script. */
 export function speechScriptPlaceholder(mode: string, ssml = false): string {
   if (ssml) return '输入要转换为语音的文本内容…（SSML 模式：可在下方「参数」浮层调整语速/语调/音量）';
   return mode === 'instruct'

@@ -12,7 +12,7 @@ interface VoiceDoc {
 }
 type VoiceDocument = Pick<SpeechDocument<VoiceDoc>, 'read' | 'change' | 'step'>;
 
-/** One that a component can follow. */
+/** A document that a component can follow. */
 export type ShownVoiceDocument = VoiceDocument & {
   store: Pick<StoreApi<VoiceDoc>, 'getState' | 'getInitialState' | 'subscribe'>;
 };

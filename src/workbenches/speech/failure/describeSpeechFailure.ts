@@ -15,7 +15,7 @@ const fallbacks = {
 
 export type SpeechFailureFamily = keyof typeof fallbacks;
 
-/** What the user reads of a failure. */
+/** The words in which the user reads a failure. */
 export function speechErrorText(error: unknown, family: SpeechFailureFamily): string {
   const text = errorMessage(error) && humanizeErrorText(error);
   return withWayToGoOn(text, '点「重试」继续等') || fallbacks[family];

@@ -1,6 +1,6 @@
 import type { TtsPageId } from '../records';
 
-/** What was tried when a failure happened. */
+/** The work during which a failure happened. */
 export interface SpeechFailureContext {
   page: TtsPageId;
   /** "generate", "preview", "clone", "design", "list", … */

@@ -16,7 +16,7 @@ import { ttsHistoryStore } from '../stores/ttsHistory';
 import '../events';
 import { speechTitle } from './speechTitle';
 
-/** What can be done with a speech of the history, beside hearing it. */
+/** The menu of a speech in the history. */
 export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): MenuItem[] {
   const { id, text, audioUrl } = entry;
   const body = scriptBodyOf(entry);

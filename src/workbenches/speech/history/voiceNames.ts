@@ -17,7 +17,7 @@ export const publicVoices = (catalog = getVoiceCatalog()) => [
   ...getCosyVoiceVoices('cosyvoice-v3-plus', catalog),
 ];
 
-/** What each voice is called. The user's own name for a voice goes before the catalogue's. */
+/** The names of all voices. The user's own name for a voice goes before the catalogue's. */
 export function buildVoiceNameMap(catalog = getVoiceCatalog(), own = loadMyVoices()): VoiceNameMap {
   const named = [...publicVoices(catalog), ...own].filter(({ id, name }) => id && name);
   return new Map(named.map(({ id, name }) => [id, name]));

@@ -18,18 +18,18 @@ export interface ScriptEditorProps {
   max: number;
   /** The length that the engine counts, where it isn't that of the text. */
   sentLength?(script: string): number;
-  /** What the chips count as. */
+  /** The text by which each chip counts. */
   mentions?: MentionMap;
   disabled?: boolean;
   placeholder?: string;
   /** The engine takes "[1:3]" as a time span: it shows as a chip, and a button puts one in. */
   timeSpans?: boolean;
-  /** Typing an at sign asks for it, and so does the button behind the voices. */
+  /** Called for an at sign, and by the button behind the voices. */
   onOpenVoicePicker?(): void;
   pickedVoices?: readonly ScriptEditorVoice[];
   activeVoiceId?: string;
   onActivate?(voiceId: string): void;
-  /** Without it the voices stay. */
+  /** Without this function the voices can't be removed. */
   onRemoveVoice?(voiceId: string): void;
   /** The user has taken the last chip of that voice out of the text. Writing something over it is no removal. */
   onChipRemoved?(voiceId: string): void;

@@ -3,7 +3,7 @@ import { findTimeSpans, timeSpanProblem } from '@/console/prompt/text/timeSpans'
 import { type PromptToken, plainToken } from '@/console/prompt/text/tokens';
 import type { TtsHistoryEntry } from '../records';
 
-/** What an engine reads in place of a voice's chip, by the voice's id: "@音频1". */
+/** The text that an engine reads in place of a voice's chip, by the voice's id: "@音频1". */
 export type MentionMap = Readonly<Record<string, string>>;
 
 /** A voice cited in a script. Whatever its name holds, it stays one chip. */
@@ -35,7 +35,7 @@ export function scriptBodyOf({ text, config }: Pick<TtsHistoryEntry, 'text' | 'c
   return text;
 }
 
-/** What is wrong with the time spans of a plain script; empty when nothing is. */
+/** Tells what is wrong with the time spans of a plain script; empty when nothing is. */
 export function timeSpanProblems(plain: string): string {
   const problems = findTimeSpans(plain).flatMap(span => {
     const problem = timeSpanProblem(span);

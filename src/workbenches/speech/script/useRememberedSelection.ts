@@ -4,9 +4,9 @@ import { readSelectionOffsets } from '@/console/prompt/editor/caret';
 import type { TextRange } from '@/console/prompt/text/edits';
 
 interface RememberedSelection {
-  /** What is selected in the script, or was when the focus left it. At the script's end when it never had the focus. */
+  /** The script's selection, or its last one before the focus left. The script's end when it never had the focus. */
   read(): TextRange;
-  /** After a change of the host's own. */
+  /** Tells the caret's place after a change that the page itself has made. */
   placeAt(script: string, offset: number): void;
 }
 
@@ -37,7 +37,7 @@ export function useRememberedSelection(
       const last = remembered.current;
       if (!last) return { start: script.length, end: script.length };
       if (last.script === script) return { start: last.start, end: last.end };
-      // What was selected has changed, and mustn't be replaced: only its place counts.
+      // The selected text has changed, and mustn't be replaced: only its place counts.
       const place = followOffset(last.script, script, last.end);
       return { start: place, end: place };
     },

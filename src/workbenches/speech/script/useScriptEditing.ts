@@ -19,7 +19,7 @@ import {
 import type { ScriptEditorProps } from './ScriptEditor';
 import { useRememberedSelection } from './useRememberedSelection';
 
-/** What a page can do to the script where the user is, or was, in it. */
+/** The page's hold on the script: it edits where the user is, or was. */
 export interface ScriptHandle {
   /** Whether an at sign before the caret has called for a voice, and has none yet. */
   isCalling(): boolean;
@@ -35,7 +35,7 @@ export interface ScriptHandle {
   apply(script: string): void;
 }
 
-/** What happens to a script in its editor: by hand, by its chips, and by the page around it. */
+/** The edits of a script: by hand, by its chips, and by the page around the editor. */
 export function useScriptEditing(
   props: ScriptEditorProps,
   boxRef: RefObject<HTMLElement | null>,
@@ -93,7 +93,7 @@ export function useScriptEditing(
     change(typed, caret);
     const trigger = findMentionTrigger(typed, caret);
     if (trigger?.filter !== '' || !props.onOpenVoicePicker) return;
-    // One that the caret only came back to has been answered.
+    // An at sign that the caret only came back to has been answered.
     if (!findChange(value, typed).inserted) return;
     callAt.current = trigger.start;
     props.onOpenVoicePicker();

@@ -13,11 +13,11 @@ import { settingsColumn } from './SpeechSettings';
 import styles from './shell.module.css';
 import { useSpacePlayback } from './useSpacePlayback';
 
-/** Each loads when it is first shown. */
+/** Each part loads when it is first shown. */
 const pageParts = new Map(speechPages.map(({ id, load }) => [id, latePart<SpeechPageProps>(load)]));
 const panelParts = new Map(speechPanels.map(({ id, load }) => [id, latePart(load)]));
 
-/** One page at a time, and what stands beside it. */
+/** Shows one page at a time, and the column beside it. */
 export function TTSEditorContent({ page }: { page: TtsPageId }) {
   const content = useRef<HTMLDivElement>(null);
   const column = useRef<HTMLElement>(null);
@@ -34,7 +34,7 @@ export function TTSEditorContent({ page }: { page: TtsPageId }) {
     <div ref={content} className={styles.content}>
       <div
         className={styles.pages}
-        // What a page has put into the column is part of it for React, but doesn't stand here.
+        // For React, settings that a page has put into the column are part of the page: their presses arrive here too.
         onPointerDown={({ currentTarget, target }) => {
           if (target instanceof Node && currentTarget.contains(target)) clearPage();
         }}
@@ -59,10 +59,10 @@ function Page({ id, active }: { id: TtsPageId; active: boolean }) {
   );
 }
 
-/** One function for good: with another, what the page has put into the column would be made anew. */
+/** Stands outside the component: with a new function, React would rebuild the settings in the column. */
 const holdColumn = (element: HTMLElement | null) => settingsColumn.setState({ element });
 
-/** Only these have a history, and a script that a template can replace. */
+/** Only these pages have a history, and a script that a template can replace. */
 const speakingPages: readonly TtsPageId[] = ['speech', 'audio-gen'];
 
 /** The settings of the page, or one of the panels. */

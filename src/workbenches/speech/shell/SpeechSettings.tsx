@@ -10,7 +10,7 @@ export const settingsColumn = createStore<{ element: HTMLElement | null; users: 
 
 const addUser = (step: 1 | -1) => settingsColumn.setState(({ users }) => ({ users: users + step }));
 
-/** What a page puts into the settings column while it is on screen. */
+/** Puts a page's settings into the column while the page is on screen. */
 export function SpeechSettings({ active, children }: { active: boolean; children: ReactNode }) {
   const element = useStore(settingsColumn, column => column.element);
   useEffect(() => {

@@ -3,11 +3,11 @@ import { createStore, useStore } from 'zustand';
 import type { AudioReference, TtsPageId } from '../records';
 import type { SpeechPanel } from './pages';
 
-/** What a page is opened for. */
+/** The voice, the sound or the script that a page is opened for. */
 export interface PageOptions {
   voiceId?: string;
   reference?: AudioReference;
-  /** Takes the place of the page's own, as one step. */
+  /** Takes the place of the page's own script, as one step. */
   script?: string;
 }
 
@@ -15,7 +15,7 @@ interface Navigation {
   /** Undefined until the user has chosen one: then the first. */
   page: TtsPageId | undefined;
   panel: 'settings' | SpeechPanel['id'] | undefined;
-  /** What no page has taken yet. */
+  /** The request that no page has taken yet. */
   waiting: { page: TtsPageId; options: PageOptions } | undefined;
 }
 
@@ -37,7 +37,7 @@ export function usePageOptions(page: TtsPageId, take: (options: PageOptions) => 
   const waiting = useStore(speechNavigation, state => state.waiting);
   const takeNow = useEffectEvent(take);
   useEffect(() => {
-    // Another page's request, or one that was taken meanwhile.
+    // The request is another page's, or was taken meanwhile.
     if (waiting?.page !== page || speechNavigation.getState().waiting !== waiting) return;
     speechNavigation.setState({ waiting: undefined });
     takeNow(waiting.options);

@@ -14,7 +14,7 @@ import type { TtsPageId } from '../records';
 
 export interface SpeechPageProps {
   page: TtsPageId;
-  /** It is on screen. A page that the user has left stays mounted. */
+  /** Whether the page is on screen. One that the user has left stays mounted. */
   active: boolean;
 }
 

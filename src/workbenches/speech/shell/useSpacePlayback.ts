@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 
-/** What does something with a blank of its own. */
+/** The elements that have a use of their own for a blank. */
 const usesSpace =
   'a, button, summary, audio, video, [role="button"], [role="slider"], [role^="menuitem"], [role="option"]';
 

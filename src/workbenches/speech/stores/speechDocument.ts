@@ -30,8 +30,8 @@ export interface TtsUndoHistory {
 }
 
 /**
- * What the user has set on a page. It lives as long as the studio's page, so closing the editor loses nothing, and what
- * has a name outlives that too. Its values are never changed in place.
+ * The user's settings on a page. They live as long as the studio's page, so closing the editor loses none. Those of a
+ * document with a name outlive that too. Values are never changed in place.
  */
 export interface SpeechDocument<Doc extends object> {
   store: StoreApi<Doc>;
@@ -42,7 +42,7 @@ export interface SpeechDocument<Doc extends object> {
   history: TtsUndoHistory;
 }
 
-/** What a change was about, by the fields that differ. */
+/** Tells what a change was about, by the fields that differ. */
 export function classifySnapshotChange<Doc extends object>(
   before: Partial<Doc>,
   after: Partial<Doc>,

@@ -26,7 +26,7 @@ export interface SpeechRunState<Result> {
   failure: SpeechFailure | null;
 }
 
-/** What a page makes. It goes on while the editor is closed, and its result waits there. */
+/** The run of a page's order. It goes on while the editor is closed, and its result waits in the store. */
 export interface SpeechRun<Result extends SpeechResult> {
   name: string;
   store: StoreApi<SpeechRunState<Result>>;
@@ -45,11 +45,11 @@ export interface SpeechRun<Result extends SpeechResult> {
 
 const idle = { isGenerating: false, startedAt: undefined, audioUrl: null, result: null, failure: null };
 
-/** For what a page of the speech editor orders. */
+/** The place in the book of orders for a page of the speech editor. */
 export const speechPlace = (name: string): OrderPlace => ({ id: 'speech', part: name });
 
 /**
- * `name` tells the runs of the page apart. With the kind of what it orders it goes on with what an earlier page has begun,
+ * `name` tells the runs of the page apart. With `kind`, the run goes on with an order that an earlier page has begun,
  * or says that nobody knows what became of it.
  */
 export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
@@ -57,7 +57,7 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
   kind?: OrderKind<never, unknown, SpeechResult>,
 ): SpeechRun<Result> {
   const store = createStore<SpeechRunState<Result>>(() => idle);
-  /** Another account must not find the sound of the last one. */
+  /** Runs are numbered, so that another account doesn't get the sound of one that began before. */
   let turn = 0;
   joinMediaReferences(store.getState);
   resetWithAccount(() => {

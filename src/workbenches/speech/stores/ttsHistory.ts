@@ -24,7 +24,7 @@ async function announced<Result>(write: Promise<Result>): Promise<Result> {
 
 let shown: { all: readonly TtsHistoryEntry[]; account: string; own: readonly TtsHistoryEntry[] } | undefined;
 
-/** Only the account's own, of all that were made on this device. The same list until something changes. */
+/** The account's own speeches, of all that were made on this device. The same list until something changes. */
 function list(): readonly TtsHistoryEntry[] {
   const all = entries.list();
   const account = readAccountId();
@@ -37,7 +37,7 @@ function list(): readonly TtsHistoryEntry[] {
 
 /** The account's speeches. */
 export const ttsHistoryStore = {
-  /** Answers when it is stored; the list has it at once. Give its sound a file first: a `data:` or `blob:` address is refused. */
+  /** Answers when the entry is stored; the list has it at once. The sound needs a file: `data:` and `blob:` fail. */
   async add(
     entry: Omit<TtsHistoryEntry, 'id' | 'createdAt'> & Partial<TtsHistoryEntry>,
     createdAt = Date.now(),

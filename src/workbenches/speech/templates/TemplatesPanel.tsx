@@ -28,7 +28,7 @@ export function TemplatesPanel({ page, onApplied }: SpeechPanelProps) {
 
   function apply({ script, category }: SpeechTemplate) {
     preview(null);
-    // Only there can references be added.
+    // Only the page "audio-gen" takes references.
     const takesReferences = category === '参考生成';
     showSpeechPage(takesReferences || page === 'audio-gen' ? 'audio-gen' : 'speech', { script });
     onApplied();

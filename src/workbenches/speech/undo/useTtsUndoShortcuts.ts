@@ -9,7 +9,7 @@ function isForPage(target: EventTarget | null, scope: Element): boolean {
   return scope.contains(target) || !target.closest('[aria-modal=true]');
 }
 
-/** Of the pages on screen, and of their parts that have a history of their own. */
+/** The elements of pages on screen, and of their parts that have a history of their own. */
 const roots = new Set<HTMLElement>();
 
 /** The innermost root around the target. A key that is pressed beside all of them is the page's. */

@@ -6,7 +6,7 @@ export function MadeSound({ audioUrl, isNew }: { audioUrl: string; isNew: boolea
   const box = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new sound comes into view
   useEffect(() => {
-    // What is out of view falls silent.
+    // A player out of view falls silent.
     if (isNew) box.current?.scrollIntoView({ block: 'nearest' });
   }, [audioUrl, isNew]);
   return (

@@ -32,7 +32,7 @@ export async function deleteMadeVoice(
   return true;
 }
 
-/** What a service lists with the user's key, anew when it begins or ends to make one. `list` must keep its identity. */
+/** The voices that a service lists for the user's key, anew with each one it makes. `list` must keep its identity. */
 export function useServiceVoices<Voice>(
   list: (apiKey: string) => Promise<Voice[]>,
   page: TtsPageId,

@@ -3,7 +3,7 @@ import { voiceRoleService } from '@/storage/voices/voiceRoles';
 
 const defaultName = '我的音色';
 
-/** What a voice is called until the user names it. */
+/** The name of a voice until the user gives it another. */
 export function newVoiceName(): string {
   const taken = new Set(loadMyVoices().map(({ name }) => name));
   let name = defaultName;

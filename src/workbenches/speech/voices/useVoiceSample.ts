@@ -2,7 +2,7 @@ import { type PreviewSource, useVoicePreview } from '@/console/model/voices/useV
 import { toast } from '@/kit/dialogs/toast';
 import { speechErrorText } from '../failure/describeSpeechFailure';
 
-/** What a browser says of a sound that it can't play helps nobody. */
+/** The browser's own message about a sound that it can't play helps nobody. */
 const reportSilence = () => void toast.error(speechErrorText('', 'preview'));
 
 /** Plays one voice's sample at a time, and says when there is nothing to hear. */

@@ -116,7 +116,7 @@ export function runKouboAvatarStage(
 
   async function make(task: StageTask): Promise<KouboOutputs['avatar']> {
     const { segments: ledger } = state.stages.avatar;
-    // That of an earlier voice stays in the stage.
+    // A ledger of an earlier voice may still lie in the stage.
     if (!task.ordered && isResumed && ledger?.startedAt === task.startedAt) {
       const sourceSec = (await services.measure(ledger.sourceVideo, 'video')) ?? 0;
       return speakInPieces(task, { ...ledger, sourceSec });

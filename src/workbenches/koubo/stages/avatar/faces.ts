@@ -38,7 +38,7 @@ export async function identifyKouboFaces(
   return { sessionId, faces, identifiedFor: sourceVideo, identifiedAt: Date.now() };
 }
 
-/** Looks for faces in a node's film, unless that is being done. The outcome reaches the node whatever happens meanwhile. */
+/** Looks for faces in a node's film, unless a search is running. The outcome reaches the node in any case. */
 export function identifyFaces(nodeId: string): void {
   const state = readKoubo(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
   const { sourceVideo = '' } = state.materials;
@@ -46,7 +46,7 @@ export function identifyFaces(nodeId: string): void {
   const show = (status: FaceIdentifyStatus) => statuses.setState({ [search]: status });
   if (statuses.getState()[search]?.state === 'running') return;
   show({ state: 'running' });
-  // Another film is looked at beside this one: the user may change his mind meanwhile.
+  // Each film has a search of its own: the user may choose another film meanwhile.
   startNodeWork(kouboWork, { nodeId, part: `faces:${sourceVideo}` }, async ({ land, projectId, signal }) => {
     const place = { projectId, id: nodeId, part: 'faces' };
     try {

@@ -17,13 +17,13 @@ export function withAvatarInHistory({
   return [entry, ...(avatarHistory ?? [])].slice(0, keptFilms);
 }
 
-/** What a restored film brings along isn't replaced while it is being made. */
+/** A restored film brings script, voice and captions along, which can't be replaced while they are being made. */
 export const canRestoreAvatar = ({ stages }: Pick<KouboState, 'stages'>): boolean =>
   (['script', 'voice', 'avatar', 'subtitle'] as const).every(name => stages[name].status !== 'running');
 
 /**
  * The patch that shows an earlier film again, with its script, voice and captions; nothing while another is being made.
- * What else it was made from may have changed since: then it turns stale.
+ * If its other inputs have changed since, it turns stale.
  */
 export function restoreAvatarFromHistory(
   state: KouboState,
@@ -48,7 +48,7 @@ export function restoreAvatarFromHistory(
       status: 'done',
       fingerprint,
       error: undefined,
-      // Another take that is paid for can still be had.
+      // Another take that is paid for keeps its task, and can still be had.
       ...(fingerprint !== stages.avatar.fingerprint && { taskId: undefined }),
       updatedAt: now,
       output,

@@ -7,7 +7,7 @@ import type { StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
 import type { FoundFaces, PresenterServices } from './services';
 
-/** What the lip-sync service takes. */
+/** The most bytes that the lip-sync service takes. */
 const largestVoice = 5 * 1024 * 1024;
 
 /** The failure with what was being done in front; its cause still tells whether a task has failed. */
@@ -75,7 +75,7 @@ export function findFaces(
 }
 
 /**
- * Repeats the presenter's film to a length and finds the one face in it, which is paid for. A session lasts a day: `round`
+ * Repeats the presenter's film to a length and finds the one face in it, which costs. A session lasts a day: `round`
  * counts those that have expired.
  */
 export async function prepareLoopedSession(

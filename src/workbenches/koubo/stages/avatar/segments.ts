@@ -42,7 +42,7 @@ export interface LongVoice {
 }
 
 /**
- * The ledger of this voice and this film, with what was made or ordered before. A new one for any other, and for whoever
+ * The ledger of this voice and film, with the pieces made or ordered before. A new one for any other, and for whoever
  * wants another take of a finished film.
  */
 function ledgerFor(
@@ -72,7 +72,7 @@ interface SessionEntry {
 }
 
 /**
- * All parts speak with the face of one repeated film: that of an earlier run, or else it is made when the first part needs
+ * All parts speak with the face of one repeated film: that of an earlier run, or one made when the first part needs
  * it. It is made anew when it has expired.
  */
 function createSessionPool(
@@ -164,7 +164,7 @@ export async function runSegmentedLipSync(
       return videoUrl;
     } catch (error) {
       const isExpired = !expired && entry?.hasServed && /session_id/i.test(errorMessage(error));
-      // What may still be made isn't ordered again.
+      // A piece that may still be made isn't ordered again.
       if (!isExpired || mayBeCharged(error) || signal.aborted) throw error;
       return speak(segment, entry);
     }

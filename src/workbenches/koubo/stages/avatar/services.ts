@@ -57,7 +57,7 @@ async function hostLoop(film: string, sourceSec: number, targetSec: number): Pro
   }
 }
 
-/** What the presenter's stage does outside its own rules. Tests hand in others. */
+/** The services that the presenter's stage uses. Tests hand in others. */
 export const presenterServices = {
   ...kouboServices,
 

@@ -8,7 +8,7 @@ export interface FieldHistory {
   canUndo: StoreApi<boolean>;
   undo(): void;
   redo(): void;
-  /** What `write` changes is a step of its own. */
+  /** Makes a step of its own of the changes in `write`. */
   step(label: string, write: () => void): void;
 }
 
@@ -17,7 +17,7 @@ export type TextFieldName = 'prompt' | 'style' | 'title' | 'lyrics';
 export interface ComposerDraft {
   store: StoreApi<SongDraft>;
   histories: Readonly<Record<TextFieldName, FieldHistory>>;
-  /** What text models are writing for it. Nothing is ordered until that is done. */
+  /** The texts that models are writing for the draft. Nothing is ordered until they are done. */
   writing: StoreApi<readonly TextModelUse[]>;
 }
 

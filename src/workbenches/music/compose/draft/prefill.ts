@@ -35,7 +35,7 @@ export function draftFromRecord(record: MusicWork): Partial<SongDraft> {
   };
 }
 
-/** What a song was made with and can't be had any more: its name. */
+/** The name of the reference, model or voice that a song was made with, if that can't be had any more. */
 export function missingPart(record: MusicWork, source: MusicWork | undefined): string | undefined {
   const { kind, engine, remix, voiceRef } = record;
   if (kind === 'remix') return remix && !source ? remix.sourceTitle : undefined;

@@ -37,7 +37,7 @@ export function deriveRemixView(
   };
 }
 
-/** What the wished tempo means for this reference. */
+/** Tells the user what the wished tempo means for this reference. */
 export function tempoHint(
   { mode, tempo, analyzing, noBpm }: Pick<RemixView, 'mode' | 'tempo' | 'analyzing' | 'noBpm'>,
   source: Pick<MusicWork, 'bpm'> | undefined,

@@ -53,7 +53,7 @@ function lyricsProblem({ page, draft, view, source, textModelId }: Run): string 
   return textModelId ? undefined : '没有可用的文本模型，请先填写歌词';
 }
 
-/** What keeps the draft from being ordered, by field. */
+/** The problems that keep the draft from being ordered, by field. */
 export function findErrors(run: Run): FieldErrors {
   const lyrics = lyricsProblem(run);
   return {

@@ -7,7 +7,7 @@ import { isRemixMode } from '../../model/remixRules';
 import { isExternalSongId } from '../../model/sources';
 import { isTempoChoice } from '../../model/tempoRules';
 
-/** What the user has typed. Both forms share it, so that changing between them loses nothing. */
+/** The user's entries. Both forms share them, so that changing between the forms loses nothing. */
 export interface SongDraft {
   model: CreateEngine;
   prompt: string;
@@ -18,7 +18,7 @@ export interface SongDraft {
   mode: RemixMode;
   keepLyrics: boolean;
   tempo: TempoChoice;
-  /** Not on offer, though the runner knows both. */
+  /** The forms don't offer a voice, though the runner knows both fields. */
   keepVoice: false;
   voiceRef: null;
 }

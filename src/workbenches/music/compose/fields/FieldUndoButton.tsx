@@ -7,7 +7,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { FieldHistory, TextFieldName } from '../draft/composerDraft';
 
 interface FieldUndoButtonProps {
-  /** What the user calls the field. */
+  /** The field's name as the user reads it. */
   label: string;
   name: TextFieldName;
   history: FieldHistory;

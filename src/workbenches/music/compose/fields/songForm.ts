@@ -2,7 +2,7 @@ import type { ComposerDraft } from '../draft/composerDraft';
 import type { FieldErrors } from '../draft/requests';
 import type { SongDraft } from '../draft/songDraft';
 
-/** What the fields of both forms are given. */
+/** The props of the fields of both forms. */
 export interface SongForm {
   draft: SongDraft;
   patch(change: Partial<SongDraft>): void;

@@ -60,7 +60,7 @@ export const styleTags: readonly string[] = [
   '热血',
 ];
 
-/** Another one than stands there. */
+/** A suggestion other than the present text. */
 export function pickInspiration(present: string, random: () => number = Math.random): string {
   const others = inspirations.filter(text => text !== present);
   return others[Math.floor(random() * others.length)] ?? present;

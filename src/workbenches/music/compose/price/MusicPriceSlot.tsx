@@ -36,7 +36,7 @@ export function PriceLine({ text, note, noteWithoutPrice = false }: PriceLinePro
   );
 }
 
-/** What a run costs, beside the button that starts it. */
+/** The price of a run, beside the button that starts it. */
 export function MusicPriceSlot({ estimate }: { estimate: MusicPriceEstimate }) {
   const { note, noteWithoutPrice } = estimate;
   return <PriceLine text={useMusicPrice(estimate)} note={note} noteWithoutPrice={noteWithoutPrice} />;

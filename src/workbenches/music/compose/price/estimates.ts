@@ -12,13 +12,13 @@ import { remixEngine, remixPreparation } from '../../model/remixRules';
 
 const log = createLog('报价');
 
-/** What a run will cost, for `MusicPriceSlot`. */
+/** The price of a run, for `MusicPriceSlot`. */
 export interface MusicPriceEstimate {
   /** The models of the price table that it is billed for. */
   modelIds: readonly string[];
   /** Asks the gateway for the price of just this run. */
   quotes?: readonly QuoteItem[] | null;
-  /** The model, and what else is done. */
+  /** The model, and the other steps. */
   note?: string;
   noteWithoutPrice?: boolean;
 }
@@ -46,7 +46,7 @@ type RunFacts =
   | { page: 'create'; model: CreateEngine }
   | ({ page: 'remix'; sourceInstrumental: boolean; stretch: boolean } & Omit<RemixOptions, 'tempo'>);
 
-/** What the run consists of, in words. */
+/** Names the model and the steps of a run. */
 export function describeRunNote(run: RunFacts): string {
   if (run.page === 'create') return engineName(run.model);
   const traits = { ...run, instrumental: run.sourceInstrumental };
@@ -82,7 +82,7 @@ type RemixWish = Omit<RemixSongInput, 'textModelId' | 'source'> & {
   source: RemixSongInput['source'] | undefined;
 };
 
-/** Of a remix that may still lack its reference. */
+/** The price of a remix that may still lack its reference. */
 export function estimateRemix({ source, ...wish }: RemixWish): MusicPriceEstimate {
   const { mode, keepLyrics, keepVoice } = wish;
   const options = { mode, keepLyrics, keepVoice };

@@ -16,7 +16,7 @@ export function priceRangeForModel(table: PriceTable | undefined, modelId: strin
   return { min, max, currency: entry.currency || '¥', unit: unit || entry.unit || '次' };
 }
 
-/** What several models cost together, as text; nothing when one has no price or is counted otherwise. */
+/** The price of several models together, as text; nothing when one has no price or is counted otherwise. */
 export function sumPriceRanges(
   table: PriceTable | undefined,
   modelIds: readonly string[],

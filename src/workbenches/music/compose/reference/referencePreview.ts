@@ -92,7 +92,7 @@ export function createReferencePreview(url: string | undefined) {
     pause();
     clearTimeout(stopTimer);
     releaseActiveAudio(pause);
-    // It still tells where it was paused.
+    // A paused player still tells its place, which would overwrite the idle state.
     if (loaded) loaded.audio.ontimeupdate = null;
     loaded?.loan.revoke();
     loaded = undefined;

@@ -14,7 +14,7 @@ interface ReferenceOptions {
   sourceId: string | null;
   songs: readonly MusicWork[];
   actions: Pick<MusicWorkbenchActions, 'setRemixSource' | 'closeModal'>;
-  /** Of the last time: taken as soon as the library has been read, unless another comes first. */
+  /** The last time's song: taken as soon as the library has been read, unless another comes first. */
   lastId: string | null;
 }
 
@@ -91,7 +91,7 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
     crop,
     pick,
     isPicking,
-    /** What was being fetched doesn't become the reference any more. */
+    /** Keeps the song that is being fetched from becoming the reference. */
     cancelPick() {
       newestPick.current++;
       setPicking(false);
@@ -99,7 +99,7 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
     setExternal,
     patchExternal: (id: string, facts: Partial<MusicWork>) =>
       setExternal(song => (song?.id === id ? { ...song, ...facts } : song)),
-    /** For the next time. A cut is remembered as the whole song. */
+    /** The song for the next time. A cut is remembered as the whole song. */
     rememberedId: sourceId ? (crop.range ? (crop.base?.id ?? null) : sourceId) : waitingId,
   };
 }

@@ -1,6 +1,6 @@
 import type { MusicCover } from '../../model/musicWork';
 
-/** The same numbers from 0 to 1 for the same seed. */
+/** Random numbers from 0 to 1, the same for the same seed. */
 function numbersFrom(seed: number): () => number {
   let state = (9301 * seed + 49297) >>> 0;
   return () => {

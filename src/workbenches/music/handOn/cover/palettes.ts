@@ -11,6 +11,6 @@ const palettes = Array.from(
 export const coverPalette = (index: number): CoverPalette =>
   palettes[index] ?? ['--mwb-cover-0-a', '--mwb-cover-0-b'];
 
-/** What the motif is drawn in, and what darkens the lower edge. */
+/** The colour of the motif, and the one that darkens the lower edge. */
 export const coverInk = '#fff6e6';
 export const coverShade = '#15121d';

@@ -21,7 +21,7 @@ interface ReportOptions extends ReportIdentity {
   keepRaw?: boolean;
 }
 
-/** What a technician needs to know about a song that failed. */
+/** A report on a song that failed, for a technician. */
 export function buildSongFailureReport(
   song: FailedSong,
   { userId, keyLabel, appVersion, keepRaw = false }: ReportOptions = {},

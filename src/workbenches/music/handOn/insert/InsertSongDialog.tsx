@@ -50,7 +50,7 @@ export function InsertSongDialog({ record, nodeId, onClose }: InsertSongDialogPr
     },
   ];
 
-  /** Nothing when the dialog was closed meanwhile. */
+  /** Answers whether the canvas took the song; nothing when the dialog was closed meanwhile. */
   async function put(): Promise<boolean | undefined> {
     if (!audio) throw new Error('作品没有音频');
     if (kind === 'audio') return insertSongAudio(nodeId, audio, title);

@@ -17,7 +17,7 @@ import '../../events';
 
 const log = createLog('music/media');
 
-/** Of the film that the host makes. */
+/** The size of the films that the host makes. */
 const filmSize = fitMediaNodeSize(1280, 720);
 
 function isRequest(detail: Partial<WindowEvents['music-media-insert']> | null): boolean {
@@ -50,7 +50,7 @@ export function insertOnCanvas(detail: WindowEvents['music-media-insert'], nodeN
     nodes: [buildContentNode(position, data, { id, size })],
     connections: anchor ? [buildConnection(anchor.id, id, Date.now())] : [],
   });
-  // Only the maker has it yet, and its link runs out.
+  // Only the maker has the sound yet, and its link runs out.
   if (isThere && kind === 'audio' && !url.startsWith('asset://'))
     persistAudioToNode(id, url).catch(error => log.warn('插入的音频未能保存到本地', error));
   return isThere;

@@ -32,10 +32,10 @@ export function LibrarySaveProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** Nothing outside a provider: then no such action shows. */
+/** The way into the library; nothing outside a provider, where no such action shows. */
 export const useLibraryAudioSave = (): SaveAudio | undefined => useContext(LibrarySaveContext);
 
-/** Also nothing for a song without a sound. */
+/** Offers to keep a song in the library; nothing when it has no sound. */
 export function useSongLibrarySave(song: MusicWork): (() => void) | undefined {
   const save = useLibraryAudioSave();
   return save && isPlayable(song) ? () => save(song.audio, songTitle(song)) : undefined;

@@ -121,7 +121,7 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
 
   async function insert(item: StemItem) {
     const audio = await item.store();
-    // Of a long title, the track is what tells the nodes apart.
+    // A long title is cut short, but not the track's name, which tells the nodes apart.
     const nodeName = titleToNodeName(title, ` · ${item.name}`);
     if (insertSongAudio(nodeId, audio, nameOf(item), nodeName)) toast.success('已作为音频节点插入画布');
     else toast.error(canvasNotReady);

@@ -14,20 +14,20 @@ import styles from './stems.module.css';
 export interface StemActions {
   download(item: StemItem): void;
   insert(item: StemItem): void;
-  /** Only where the library's dialog can open. */
+  /** Given where the library's dialog can open. */
   saveToLibrary?(item: StemItem): void;
 }
 
 interface StemRowProps {
   item: StemItem;
   actions: StemActions;
-  /** It was the last one to be heard. */
+  /** Whether this track was the last one to be heard. */
   isActive: boolean;
   isPlaying: boolean;
   onToggle(): void;
-  /** It fell silent by itself, or because something else sounds. */
+  /** The track fell silent by itself, or because something else sounds. */
   onStop(): void;
-  /** It has played to its end. */
+  /** The track has played to its end. */
   onEnd(): void;
   onFailure(): void;
   /** While tracks are chosen. */

@@ -14,7 +14,7 @@ export interface StemItem {
   /** Where it can be heard at once; a track in an archive has to be unpacked first. */
   url?: string;
   read(): Promise<Blob>;
-  /** Its own file, which the canvas and the library can hold. */
+  /** Stores the track as a file of its own, which the canvas and the library can hold. */
   store(): Promise<MusicAudioRef>;
 }
 

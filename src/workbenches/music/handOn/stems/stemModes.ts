@@ -1,4 +1,4 @@
-/** What a track is called, by the name of its file. */
+/** The names of tracks, by those of their files. */
 const trackNames: Record<string, string> = {
   vocals: '人声',
   vocal: '人声',
@@ -18,7 +18,7 @@ const trackNames: Record<string, string> = {
   other: '其他',
 };
 
-/** Another file keeps its own name, without the extension. */
+/** The track's name; a file that isn't known keeps its own, without the extension. */
 export function trackName(fileName: string): string {
   const bare = fileName.replace(/\.\w+$/, '');
   const key = bare.toLowerCase().replace(/[\s-]+/g, '_');
@@ -33,5 +33,5 @@ const modes: Record<string, readonly string[]> = {
   ],
 };
 
-/** What a split will bring, as far as one can tell. */
+/** The tracks that a split will bring, as far as one can tell. */
 export const expectedTracks = (mode: string): readonly string[] => (modes[mode] ?? []).map(trackName);

@@ -7,7 +7,7 @@ import { isIntroSeen, markIntroSeen } from './introSeen';
 
 interface IntroButtonProps {
   open: boolean;
-  /** Another dialog is open: the introduction waits. */
+  /** Whether another dialog is open, for which the introduction waits. */
   blocked: boolean;
   onOpen(): void;
   onClose(): void;

@@ -16,7 +16,7 @@ interface SongMoreButtonProps {
   onOpenChange?(isOpen: boolean): void;
 }
 
-/** What else can be done with a finished song. Opens by a click, or when the pointer rests on it. */
+/** The menu of a finished song. It opens by a click, or when the pointer rests on the button. */
 export function SongMoreButton({ song, actions, isLed = false, onOpenChange }: SongMoreButtonProps) {
   const saveToLibrary = useSongLibrarySave(song);
   const { busy, run } = useRegenerateSong(song, actions);

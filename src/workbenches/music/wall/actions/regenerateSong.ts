@@ -4,7 +4,7 @@ import { musicJobRunner } from '../../jobs/musicJobRunner';
 import { isCreateEngine } from '../../model/engines';
 import type { CreateSongInput, MusicWork } from '../../model/musicWork';
 
-/** What ordered the song; nothing when its engine makes no songs of its own. */
+/** The request that ordered the song; nothing when its engine makes no songs of its own. */
 export function creationInputOf(song: MusicWork, textModelId: string | null): CreateSongInput | undefined {
   const { engine, prompt, style, title, lyrics, instrumental, voiceRef } = song;
   if (!isCreateEngine(engine)) return undefined;

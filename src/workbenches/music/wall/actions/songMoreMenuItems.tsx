@@ -14,7 +14,7 @@ import { downloadSong } from '../../handOn/export/saveSongAs';
 import type { MusicWork } from '../../model/musicWork';
 import type { MusicWorkbenchActions } from '../../state/records';
 
-/** What can be done with a finished song. */
+/** The menu's entries for a finished song. */
 export function songMoreMenuItems(
   song: MusicWork,
   actions: MusicWorkbenchActions,

@@ -16,7 +16,7 @@ const paidAnyway = {
   cancelLabel: '继续等待',
 };
 
-/** What a song's row and its drawer do about its making. */
+/** The actions of a song's row and its drawer on its making: retry, cancel and remove. */
 export function useSongJobActions(
   song: Pick<MusicWork, 'id' | 'job'>,
   actions: Pick<MusicWorkbenchActions, 'closeDrawer'>,
@@ -44,7 +44,7 @@ export function useSongJobActions(
 
   async function cancel() {
     if (!(await confirmDialog(paidAnyway))) return;
-    // It may be finished by now: then it is a work, and stays.
+    // The song may be finished by now: then it is a work, and stays.
     if (musicSongStore.get(id)?.status !== 'generating') return;
     try {
       await musicJobRunner.cancel(id);
@@ -57,7 +57,7 @@ export function useSongJobActions(
 
   async function remove() {
     try {
-      // Of one that nobody has answered there is nothing to be had.
+      // Nothing can be had of an order that nobody has answered.
       const isPaid = (await orderBook.openOrders({ id })).some(({ state }) => state !== 'sent');
       if (isPaid && !(await confirmGivingUp())) return;
       await musicJobRunner.cancel(id);

@@ -7,7 +7,7 @@ import styles from './drawer.module.css';
 
 interface DetailSectionProps {
   title: string;
-  /** What its copy button copies, and what that says then. */
+  /** The text for the copy button, and the notice when it is copied. */
   copy?: { text: string; done: string };
   children: ReactNode;
 }
@@ -34,7 +34,7 @@ export function DetailSection({ title, copy, children }: DetailSectionProps) {
   );
 }
 
-/** What the song was ordered with; nothing when that was left empty. */
+/** The words that the song was ordered with; nothing when they were left empty. */
 export function PromptSection({ prompt }: { prompt: string }) {
   if (!prompt.trim()) return null;
   return (

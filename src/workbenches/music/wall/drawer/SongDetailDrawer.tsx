@@ -25,12 +25,12 @@ interface SongDetailDrawerProps extends Omit<PanelProps, 'song'> {
 const panels = { generating: SongGeneratingPanel, failed: SongFailedPanel, done: SongDetailPanel };
 const eyebrows = { generating: 'REC · 生成中', failed: '生成失败', done: 'Track · 作品详情' };
 
-/** What is known of the chosen song, over the wall's right side. */
+/** Shows the chosen song's details over the wall's right side. */
 export function SongDetailDrawer({ state, actions, songs, nodeId }: SongDetailDrawerProps) {
   const { drawerOpen, selectedId, modal, renamingId } = state;
   const shown = drawerOpen ? songs.find(({ id }) => id === selectedId) : undefined;
   const isOpen = shown !== undefined;
-  // It still shows while it slides out.
+  // The drawer still shows its song while it slides out.
   const [last, setLast] = useState(shown);
   if (shown && shown !== last) setLast(shown);
   const song = shown ?? last;

@@ -8,7 +8,7 @@ export interface SongRowProps {
   song: MusicWork;
   actions: MusicWorkbenchActions;
   isSelected: boolean;
-  /** It is the player's song. */
+  /** Whether it is the player's song. */
   isOnAir: boolean;
   isPlaying: boolean;
 }
@@ -19,7 +19,7 @@ interface FrameProps extends Pick<SongRowProps, 'song' | 'actions' | 'isSelected
   children: ReactNode;
 }
 
-/** A press on the row opens the song; one on its buttons does what they say, and what opens from them lies elsewhere. */
+/** A press on the row opens the song. Presses on its buttons don't, nor those in the menus that open from them. */
 export function SongRow({ song, actions, isSelected, label, className, children }: FrameProps) {
   const open = () => actions.openDrawer(song.id);
   const openByClick = ({ target, currentTarget }: MouseEvent) => {

@@ -49,7 +49,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
   const { nameOf, picked, spoken } = useSpokenVoice(voice, model, voices, cloneName);
 
   const ownTab = mode === 'voice-clone' ? 'clone' : 'standard';
-  // Whoever has a clone already wants to speak with it.
+  // A user who has chosen a clone already wants to speak with it.
   const needsClone = useEffectEvent(() => mode === 'voice-clone' && !isClone);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the user has turned to the mode
   useEffect(() => {

@@ -147,7 +147,7 @@ function createCosySpeech(model: CosyVoiceModel) {
 
 export type CosySpeech = ReturnType<typeof createCosySpeech>;
 
-/** What an entry says of the settings, where it is of the right kind. */
+/** The settings that a history entry holds, as far as they are of the right kind. */
 function keptFields(config: Readonly<Record<string, unknown>>): [string, unknown][] {
   const usual = initial();
   const names = ['rate', 'pitch', 'volume', 'instructText', 'languageHints', 'ssmlMode'] as const;

@@ -31,7 +31,7 @@ const identityAndEmotion = {
   template: '你正在以一个{identity}的身份说话，你说话的情感是{emotion}。',
 };
 
-/** What the voices of the catalogue understand. They refuse any other sentence, and any other word in it. */
+/** The instructions that voices of the catalogue take. They refuse any other sentence, and any other word in it. */
 export const systemInstructConfig: Readonly<Record<string, SystemInstruct>> = {
   longanyang: {
     options: {
@@ -124,7 +124,7 @@ export function systemChoices(voiceId: string): InstructChoice[] {
   );
 }
 
-/** What was chosen for the voice to be told this; the usual where it would be told something else. */
+/** The choice that leads to this instruction; the usual one where the voice would be told something else. */
 export const choiceOf = (voiceId: string, instruction: unknown): InstructChoice =>
   systemChoices(voiceId).find(choice => systemInstruction(voiceId, choice) === instruction) ?? usualInstruct;
 
@@ -145,7 +145,7 @@ interface FixedInstruction {
 const fixed = (rows: Record<string, string>): FixedInstruction[] =>
   Object.entries(rows).map(([label, template]) => ({ label, template }));
 
-/** What cloned voices understand. */
+/** The instructions that cloned voices understand. */
 export const CLONED_VOICE_INSTRUCTIONS: readonly {
   category: string;
   instructions: readonly FixedInstruction[];

@@ -13,7 +13,7 @@ const scriptRules = [
 ];
 const onlyText = '只输出润色后的文字，不要输出解释、引号或任何前后缀。';
 
-/** What the text is for. */
+/** The rules by the use of the text. */
 const instructions = {
   script: [...scriptRules, onlyText],
   'preview-text': [...scriptRules, '- 这段文字用来试听一个新音色，请保留能听出情绪和音色的语气', onlyText],
@@ -29,9 +29,9 @@ export type PolishKind = keyof typeof instructions;
 interface PolishRequest {
   text: string;
   kind: PolishKind;
-  /** What a mode of the page adds to the rules. */
+  /** The rule that a mode of the page adds. */
   mode?: string;
-  /** Else the one that the user last chose for polishing. */
+  /** The text model; without one, that which the user last chose for polishing. */
   model?: string;
 }
 

@@ -38,7 +38,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
   const { nameOf, picked, spoken } = useSpokenVoice(voice, 'qwen', voices);
 
   function take(id: string) {
-    // One that was made just now is newer than this page.
+    // A voice that was made just now is missing in this page's list.
     const made = loadMyVoices().find(one => one.id === id);
     if (id) chooseVoice(qwenDocument, script.current, { id, name: made?.name ?? nameOf(id) });
     else clearVoice(qwenDocument);

@@ -27,7 +27,7 @@ export const qwenDocument = createSpeechDocument({
 
 export const qwenRun = createSpeechRun('qwen', speechOrder);
 
-/** What the history calls the mode. */
+/** The history's name for a mode. */
 export const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
 
 const safe = (text: string, others: RegExp, sign: string) => text.replace(others, sign);

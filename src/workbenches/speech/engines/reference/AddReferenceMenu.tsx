@@ -18,7 +18,7 @@ const accepted = { audio: 'audio/*', image: 'image/png,image/jpeg,image/webp' };
 interface AddReferenceMenuProps {
   kind: 'audio' | 'image';
   disabled: boolean;
-  /** It is in the list now. */
+  /** Called when the item is in the list. */
   onAdded(item: ReferenceItem): void;
 }
 

@@ -21,7 +21,7 @@ const tabs = [
 interface AudioReferenceModalProps {
   onClose(): void;
   voices: readonly SeedVoice[];
-  /** What the list holds already. */
+  /** The references that the list holds already. */
   refItems: readonly ReferenceItem[];
   onPickVoice(voiceId: string): void;
   onPickRef(id: string): void;

@@ -1,7 +1,7 @@
 import type { MentionMap } from '../../script/plainScript';
 import type { ReferenceItem } from '../seed/records';
 
-/** What the text calls each reference: by kind and place. */
+/** The names of the references in the text, by kind and place. */
 export const labelsOf = (items: readonly ReferenceItem[]): string[] =>
   items.map(({ kind }, at) => (kind === 'image' ? '图片1' : `音频${at + 1}`));
 

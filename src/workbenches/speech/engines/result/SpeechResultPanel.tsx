@@ -49,12 +49,12 @@ function useNewResult(result: unknown) {
 interface SpeechResultPanelProps<Result extends SpeechResult> {
   run: SpeechRun<Result>;
   onRetry(): void;
-  /** What a downloaded file is called, without an extension; missing: as the speech. */
+  /** The name of a downloaded file without its extension. Without this function it is named after the speech. */
   fileName?(): string;
   children?: ReactNode;
 }
 
-/** What became of the last order of a speech page: its sound, with the ways on from it, or its failure. */
+/** Shows what became of a speech page's last order: its sound, with the ways on from there, or its failure. */
 export function SpeechResultPanel<Result extends SpeechResult>({
   run,
   onRetry,

@@ -2,7 +2,7 @@ import type { TtsHistoryConfig } from '../../records';
 import type { WordTimestamps } from '../../script/subtitles/wordCues';
 import type { SpeechResult } from '../../stores/speechRun';
 
-/** What a speech is to take after. */
+/** A voice, a sound or a picture that a speech is to take after. */
 export interface ReferenceItem {
   /** Unique in its list. */
   id: string;
@@ -46,7 +46,7 @@ export interface SeedSpeech extends SpeechResult {
   timestamps?: WordTimestamps;
 }
 
-/** What the history knows of a speech. */
+/** The speech as far as the history knows it. */
 export const resultOf = (
   audioUrl: string | undefined,
   config: TtsHistoryConfig | undefined,

@@ -9,7 +9,7 @@ import { useMyVoices } from '../../voices/useMyVoices';
 
 /** A voice that seed-audio speaks with. */
 export interface SeedVoice extends PickerVoice {
-  /** What it speaks, by names. */
+  /** The names of the languages that the voice speaks. */
   languages: readonly string[];
   accents: readonly string[];
 }

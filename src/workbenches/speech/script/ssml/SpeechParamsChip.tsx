@@ -8,7 +8,7 @@ import { SpeechParamsForm } from './SpeechParamsForm';
 import type { SsmlParams } from './ssml';
 import styles from './ssml.module.css';
 
-/** What a page can say of a speech beside its base parameters. */
+/** The settings of a speech beside its base parameters. */
 export interface SpeechAdvancedParams {
   languageHints: readonly string[];
   enableInstruct: boolean;
@@ -23,7 +23,7 @@ export interface SpeechParamsChipProps {
   onBaseParamsChange(change: Partial<SpeechBaseParams>): void;
   advancedParams: SpeechAdvancedParams;
   onAdvancedParamsChange(change: Partial<SpeechAdvancedParams>): void;
-  /** Of a voice of the catalogue. */
+  /** Given when the voice is one of the catalogue. */
   selectedVoiceConfig: Pick<CosyVoiceVoice, 'instruct' | 'ssml'> | undefined;
   selectedVoice: string | null;
   isCloneVoice: boolean;

@@ -11,7 +11,7 @@ interface SpeechSlidersProps extends SpeechBaseParams {
   /** Which scale the volume has. */
   volumeKind: VolumeKind;
   disabled?: boolean;
-  /** One of the three. */
+  /** Called with the one value that has changed. */
   onChange(change: Partial<SpeechBaseParams>): void;
 }
 

@@ -23,7 +23,7 @@ const alphabets = {
 };
 type Alphabet = keyof typeof alphabets;
 
-/** What the user has typed in each dialog, also after it was cancelled. */
+/** The fields of the dialogs. They keep what the user has typed, also after a dialog was cancelled. */
 const untyped = { sub: '', phoneme: '', soundEvent: '' };
 
 interface TagDialogProps {
@@ -40,7 +40,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
   const [time, setTime] = useState('500ms');
   const [alphabet, setAlphabet] = useState<Alphabet>('py');
   const [typed, setTyped] = useState(untyped);
-  // It leaves with its content.
+  // The dialog keeps its content while it fades out.
   const [shown, setShown] = useState<TagTool>('break');
   if (tool && tool !== shown) setShown(tool);
 

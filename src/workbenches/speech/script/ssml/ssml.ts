@@ -1,6 +1,6 @@
 export type SsmlEffect = 'robot' | 'lolita' | 'lowpass' | 'echo' | 'eq' | 'lpfilter' | 'hpfilter';
 
-/** What the speak element says of a whole script. What is left out has its usual value. */
+/** The speak element's attributes, for a whole script. Missing ones have their usual value. */
 export interface SsmlParams {
   /** Multipliers from 0.5 to 2. */
   rate?: number;
@@ -41,7 +41,7 @@ export function generateSSML(text: string, { rate, pitch, volume, effect, effect
   return tag('speak', attributes, text);
 }
 
-/** What the service would read out where it doesn't take markup. */
+/** The script without the tags, which a service that takes no markup would read out. */
 export const withoutMarkup = (script: string): string =>
   script.replace(/<\/?(?:speak|break|sub|phoneme|soundEvent|say-as)\b[^>]*>/g, '');
 

@@ -1,12 +1,12 @@
 import { endsSentence } from '@/common/speechText';
 import { downloadBlob } from '@/kit/downloadBlob';
 
-/** What an engine tells of the words that it has spoken; times are in ms from the start. */
+/** The words that an engine has spoken. Times are in ms from the start. */
 export interface WordTimestamps {
-  /** With the signs between the words, where the engine tells them. */
+  /** The text, with the signs between the words where the engine tells them. */
   text: string;
   timestamps: readonly WordTime[];
-  /** Of the whole sound. */
+  /** The length of the whole sound. */
   duration: number;
 }
 

@@ -84,7 +84,7 @@ function RoleNameEditor({
   onDone(isNamed: boolean): void;
 }) {
   const [text, setText] = useState(name);
-  // Whoever writes logs a failure; the text stays for another try.
+  // The store that is written logs a failure; the text stays for another try.
   const save = () =>
     nameVoice(voiceId, text).then(
       () => onDone(true),

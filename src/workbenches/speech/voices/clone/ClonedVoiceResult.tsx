@@ -26,7 +26,7 @@ import { mostPreviewCharacters, previewClone, previewRun } from './previewClone'
 
 interface ClonedVoiceResultProps {
   voiceId: string;
-  /** Of all cloned voices. */
+  /** The ids of all cloned voices. */
   voiceIds: readonly string[];
   onSwitchVoice(voiceId: string): void;
   onNamed(): void;

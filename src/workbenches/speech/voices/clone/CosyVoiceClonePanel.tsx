@@ -151,7 +151,7 @@ function CloneForm({
     if (!found) cosyCloneDocument.change({ file: chosen, prefix: proposePrefix(chosen.name) });
   }
   function order() {
-    // What was wrong with a refused file says nothing of this one.
+    // The problem of a file that was refused says nothing of this one.
     setProblem(undefined);
     onClone();
   }

@@ -29,7 +29,7 @@ interface ClonedVoice {
   voiceId: string;
   /** The sample as it was sent; empty when it could not be stored. */
   audioUrl: string;
-  /** Of which it was made. */
+  /** The recording that the voice was made of. */
   sample: Blob;
 }
 
@@ -93,7 +93,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
     wish: wishOf([await sha256Hex(source.blob), denoise, language]),
     send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order), audioUrl: '' }),
   });
-  // Its own account gets it from the book, for the same sample.
+  // The account that has ordered the voice gets it from the book, for the same sample.
   if (readAccountId() !== accountId) throw new Error('账号已变，请重新登录');
   const audioUrl = await orLog('参考音频保存失败', () => storeSample(sample));
   const createdAt = Date.now();

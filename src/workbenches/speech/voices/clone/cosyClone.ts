@@ -17,7 +17,7 @@ export type CosyVoiceModel = 'cosyvoice-v3-flash' | 'cosyvoice-v3-plus';
 export const isCloneVoice = (voiceId: string, model: CosyVoiceModel): boolean =>
   voiceId.startsWith(`${model}-`);
 
-/** What its maker has called it; other ids stay as they are. */
+/** The name that the user gave the clone; other ids stay as they are. */
 export const cloneName = (voiceId: string): string =>
   /^cosyvoice-v3-(?:flash|plus)-(\w+)-\w+$/.exec(voiceId)?.[1] ?? voiceId;
 
@@ -25,10 +25,10 @@ const cosyVoiceId = ({ voice_id, voice }: MadeCosyVoice) => voice_id ?? voice;
 
 export const listCosyClones = (apiKey: string) => cosyVoiceProvider.listVoices(null, apiKey);
 
-/** It is looked at before it may speak. */
+/** The service reviews a clone before it may speak. */
 export const isReviewed = ({ status = 'OK' }: MadeCosyVoice): boolean => status === 'OK';
 
-/** Its sample was refused, for good. */
+/** Whether the clone's sample was refused, for good. */
 export const isRefused = ({ status }: MadeCosyVoice): boolean => status === 'UNDEPLOYED';
 
 /** What the user has prepared for the next clone. */
@@ -105,7 +105,7 @@ async function enroll(
     return { voiceId, audioUrl: '' };
   } catch (error) {
     if (!mayBeCharged(error)) throw error;
-    // It may have been made all the same. Asking is free; making it again is not.
+    // The voice may have been made all the same. Asking is free; making it again is not.
     const listed = await listCosyClones(apiKey).catch(() => []);
     const voiceId = listed
       .map(cosyVoiceId)

@@ -27,7 +27,7 @@ import {
 
 const log = createLog('voices');
 
-/** What the user has written for the next voice. Both engines make it of the same words. */
+/** The user's words for the next voice, which both engines share. */
 export const designDocument = createSpeechDocument({
   page: 'voice-design',
   name: 'design',
@@ -48,7 +48,7 @@ interface DesignedVoice {
   voiceId: string;
   /** How it sounds; empty when there is nothing to hear yet. */
   audioUrl: string;
-  /** It is paid for, and can't speak yet. */
+  /** Whether the voice is paid for, and can't speak yet. */
   isTraining?: boolean;
 }
 
@@ -105,7 +105,7 @@ export const seedVoiceOrder: OrderKind<never, VoiceDesignResult, DesignedVoice> 
   },
 };
 
-/** There is one slot: whatever speaks with the voice in it gets the new one. */
+/** There is one slot for voices: all texts that use the voice in it will speak with the new one. */
 const mayReplace = (name: string) =>
   confirmDialog({
     title: '替换已有音色？',
@@ -136,7 +136,7 @@ export async function designSeedVoice(): Promise<void> {
 
 interface QwenDesign {
   apiKey: string;
-  /** Of the voices that there are already; nothing when they couldn't be listed. */
+  /** The ids of the voices that there are already; nothing when they couldn't be listed. */
   knownIds?: readonly string[];
 }
 
@@ -159,7 +159,7 @@ async function makeQwenVoice(
   } catch (error) {
     // An earlier voice of the same name would be taken for the new one.
     if (!mayBeCharged(error) || !knownIds) throw error;
-    // It may have been made all the same. Asking is free; making it again is not.
+    // The voice may have been made all the same. Asking is free; making it again is not.
     const listed = await qwenTTSProvider.listVoices('qwen-voice-design', apiKey).catch(() => []);
     const made = listed.find(({ voice }) => voice.includes(preferredName) && !knownIds.includes(voice));
     if (!made) throw error;

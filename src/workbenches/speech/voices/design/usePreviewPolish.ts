@@ -12,7 +12,7 @@ export function usePreviewPolish() {
     setPolishing(true);
     try {
       const previewText = await polishSpeechText({ text, kind: 'preview-text' });
-      // Only over the text that was sent: the user may have gone on writing.
+      // Replaces only the text that was sent: the user may have gone on writing.
       if (designDocument.read().previewText === text) {
         designDocument.step('AI 润色', () => designDocument.change({ previewText }));
       } else toast.info('文本已修改，润色结果未写入');

@@ -21,7 +21,7 @@ export interface VoiceCollection {
   id: string;
   label: string;
   description: string;
-  /** Its pictures below "tts/collections". */
+  /** The name of the collection's pictures below "tts/collections". */
   picture: string;
   holds(voice: LibraryVoice): boolean;
 }

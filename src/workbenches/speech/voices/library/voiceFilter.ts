@@ -18,7 +18,7 @@ export const emptyVoiceFilter: VoiceFilter = {
   ages: [],
 };
 
-/** What a voice has several of, or one. */
+/** The properties by which voices are filtered. A voice has several values of some. */
 const facets = {
   languages: (voice: LibraryVoice) => voice.languages,
   accents: (voice: LibraryVoice) => voice.accents,

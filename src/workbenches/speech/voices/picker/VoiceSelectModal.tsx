@@ -233,7 +233,7 @@ function VoiceCards(props: VoiceCardsProps) {
   );
 }
 
-/** What the chosen voice can do. */
+/** Lists what the chosen voice can do. */
 function VoiceFacts({ voice }: { voice: PickerVoice }) {
   const [isOpen, setOpen] = useState(true);
   if (!isOpen) return null;

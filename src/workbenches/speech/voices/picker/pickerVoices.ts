@@ -11,13 +11,13 @@ export interface PickerVoice {
   trait?: string;
   gender: Gender;
   avatar?: string;
-  /** Where its sample isn't found by the voice's id. */
+  /** Given where the sample isn't found by the voice's id. */
   previewUrl?: string;
   category?: string;
   tags: readonly string[];
   /** Codes. */
   language: readonly string[];
-  /** What it takes and gives beside a plain text. */
+  /** Whether the voice takes markup or instructions, and gives the times of its words. */
   ssml?: boolean;
   instruct?: boolean;
   timestamp?: boolean;
@@ -39,7 +39,7 @@ export function useCosyPickerVoices(model: CosyVoiceModel): readonly PickerVoice
 export const allCategories = '全部分类';
 export const FAVOURITES_TAG = '❤️ 收藏';
 
-/** What the dialog is narrowed down to. */
+/** The filters of the dialog. */
 export interface PickerFilter {
   search: string;
   /** Empty, or "全部分类": any. */

@@ -13,7 +13,7 @@ export interface Recording {
 }
 
 export interface Capture {
-  /** What was recorded until now. */
+  /** The recording until now. */
   recorded(): Recording | undefined;
   /** Ends the capture and answers what was recorded; nothing when it was too short. */
   finish(): Recording | undefined;

@@ -26,7 +26,7 @@ export const cloneDocument = createSpeechDocument({
     agreed: false,
     /** The cloned voice that is looked at in place of the form. */
     shownVoice: null as string | null,
-    /** What it is to say there. */
+    /** The text that the shown voice is to say. */
     previewText: '',
   }),
   fields: {},

@@ -15,7 +15,7 @@ interface Recorder {
   start(): void;
   /** Ends the recording and hands it over. */
   stop(): void;
-  /** What was recorded until now, while it goes on. */
+  /** The recording until now, while it goes on. */
   recorded(): RecordedSample | undefined;
   clearError(): void;
 }

@@ -39,7 +39,7 @@ export function useReferenceCrop({ source, onTake }: CropOptions) {
   const base = current?.base ?? source;
 
   function close() {
-    // What is being cut isn't wanted any more.
+    // The piece that is being cut isn't wanted any more.
     newest.current++;
     setBusy(false);
     setOpen(false);

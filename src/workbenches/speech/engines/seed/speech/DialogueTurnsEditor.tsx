@@ -15,7 +15,7 @@ interface DialogueTurnsEditorProps {
   onPickVoice(slot: Slot): void;
 }
 
-/** What two voices say in turn. */
+/** Edits what two voices say in turn. */
 export function DialogueTurnsEditor({
   turns,
   voices,

@@ -10,7 +10,7 @@ const styleNote = ({ language, accent }: VoiceStyle) =>
 
 const bracketed = (note: string) => note && `（${note}）`;
 
-/** What is said, without what a mode puts before it. Each line of a dialogue names its voice by the references' order. */
+/** The spoken text, without a mode's note before it. Lines of a dialogue name their voice by the references' order. */
 function bodyOf({ dialog, turns, text, style1, style2 }: SeedSpeechDoc): string {
   if (!dialog) {
     const body = plainScript(text);

@@ -21,7 +21,7 @@ export interface SeedSpeechDoc {
   mode: 'default' | 'instruct' | 'context';
   /** Two voices in turn. */
   dialog: boolean;
-  /** Never fewer than two. */
+  /** The lines of the dialogue, at least two. */
   turns: readonly DialogueTurn[];
   text: string;
   instruction: string;
@@ -30,7 +30,7 @@ export interface SeedSpeechDoc {
   voiceId2: string;
   style1: VoiceStyle;
   style2: VoiceStyle;
-  /** One request has one sound: both voices share these. */
+  /** Both voices share pitch, speed and loudness: a request sets them once. */
   pitchRate: number;
   speechRate: number;
   loudnessRate: number;

@@ -34,7 +34,7 @@ const dialogues: readonly Example[] = [
   inTurn('客服', '您好，请问有什么可以帮您？', '我昨天买的耳机，今天一边没有声音了。'),
 ];
 
-/** Nothing once the user has written something. */
+/** The examples for an empty page; none once the user has written something. */
 export function examplesFor({ dialog, turns, text }: SeedSpeechDoc): readonly Example[] {
   if (dialog) return turns.some(turn => turn.text) ? [] : dialogues;
   return text ? [] : spoken;
