@@ -138,6 +138,10 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     videos: takes.video ? mediaOf(refs.refVideos, refs.refVideoNodeIds) : [],
     audios: takes.audio ? mediaOf(refs.refAudios, refs.refAudioNodeIds) : [],
     mentionItems,
+    // Of two nodes that show the same picture one is connected, and the words may mean the other.
+    mentionedAssets: (run.mentionedAssets ?? []).filter(mentioned =>
+      refs.references.some(({ imageUrl }) => isSamePicture(imageUrl, mentioned.imageUrl)),
+    ),
     library: [...assetRefs.map(libraryItemOf), ...library].filter(
       ({ type }) => type === 'text' || takes[type],
     ),

@@ -281,6 +281,26 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   expect(now(reopen())).toMatchObject({ settings: { duration: 5 }, looks: { style: '' } });
 });
 
+test('words that mean the other of two nodes with one picture mean the one that is connected', () => {
+  const run: CanvasNodeData = {
+    apiModel: 'parlo-banana-2-lp',
+    taskType: 'IMG2IMG',
+    image: 'asset://n',
+    originalPrompt: `让${boundMentionText('小猫', nodeImageKey('other', 0))} 走来`,
+    mentionedAssets: [
+      {
+        assetId: nodeImageKey('other', 0),
+        name: '小猫',
+        source: 'canvas-node-image',
+        nodeId: 'other',
+        imageUrl: 'asset://a',
+      },
+    ],
+  };
+  expect(planOf(open(run, picture('a')))).toMatchObject({ lacks: [], record: { prompt: '让@图片1 走来' } });
+  expect(planOf(open(run, picture('b'))).lacks).toHaveLength(1);
+});
+
 test('a picture is edited in its own shape, also when it was connected after the first words', () => {
   const tall = { ...picture('tall'), style: { width: 300, height: 533 } };
   const card = open({ ...emptyImage, workbenchModel: 'parlo-z-image-turbo' }, tall);

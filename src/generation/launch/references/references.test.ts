@@ -91,6 +91,9 @@ test('a result is connected from the group or stack that stands for its referenc
   const nodes = [group('g'), picture('a', {}, inGroup), ...deck, picture('unused'), picture('mentioned')];
   const sources = { referenceNodeIds: ['mentioned', 'm1', 'a'], candidateSourceIds: ['unused', 'g', 'host'] };
   expect(orderRunSourceIds(sources, nodes)).toEqual(['mentioned', 'host', 'g']);
+  // Its card would send the whole group.
+  const withAnother = [...nodes, picture('left out', {}, inGroup)];
+  expect(orderRunSourceIds(sources, withAnother)).toEqual(['mentioned', 'host', 'a']);
 });
 
 describe('the references of a rerun', () => {
@@ -127,6 +130,12 @@ describe('the references of a rerun', () => {
       lost: ['2 张图片已断开连线，本次不再引用'],
       gained: [],
     });
+  });
+
+  test('a picture that is sent already is not sent again for another node that shows it', () => {
+    const nodes = [picture('a'), node('same', { image: 'a.png' })];
+    const { images, gained } = rerun({ references: [reference('a')] }, nodes, feeding('a', 'same'));
+    expect([images.map(({ nodeId }) => nodeId), gained]).toEqual([['a'], []]);
   });
 
   test('a cut clip is not joined by the video that it came from', () => {

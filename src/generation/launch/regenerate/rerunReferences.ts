@@ -5,6 +5,7 @@ import { getCatalogModel } from '../../catalogue/modelCatalog';
 import type { RunReferences } from '../../plan/record';
 import type { NumberedReferences } from '../../plan/words';
 import type { RunNodeData } from '../../records';
+import { isSamePicture } from '../../results/samePicture';
 import { contextOfModel, getModelAcceptedKinds } from '../../rules/referenceLimits';
 import { collectRegenerateAudioSources } from '../references/audioSources';
 import { collectNodeReferences } from '../references/collectReferences';
@@ -113,8 +114,12 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
   }
 
   const { references, dropped } = refreshReferenceImages(storedImages(recipe), nodes);
+  // Another node may show a picture that is sent already.
+  const others = upstream.references.filter(
+    ({ imageUrl }) => !references.some(sent => isSamePicture(sent.imageUrl, imageUrl)),
+  );
   return {
-    images: sync('image', { items: references, dropped: dropped.length }, upstream.references),
+    images: sync('image', { items: references, dropped: dropped.length }, others),
     videos: syncUrlsWithUpstream('video'),
     audios: syncUrlsWithUpstream('audio'),
     audioSources,

@@ -19,7 +19,7 @@ export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(s
 
 /** By what the run is made from: a mention whose picture doesn't go along is a chip that says so. */
 export function tokenizeCardPrompt(
-  card: Pick<CardState, 'words' | 'taskType' | 'library' | 'mentionItems'>,
+  card: Pick<CardState, 'words' | 'taskType' | 'library' | 'mentionItems' | 'mentionedAssets'>,
 ): PromptToken[] {
   const sendsNothing = isFromWordsAlone(card.taskType);
   return tokenizePrompt({
@@ -27,7 +27,7 @@ export function tokenizeCardPrompt(
     assetMentionsEnabled: true,
     mentionableAssets: sendsNothing ? [] : card.library.filter(({ type }) => type !== 'text'),
     canvasMentionItems: sendsNothing ? [] : card.mentionItems,
-    mentionedAssets: [],
+    mentionedAssets: sendsNothing ? [] : card.mentionedAssets,
   });
 }
 

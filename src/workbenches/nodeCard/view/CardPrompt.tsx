@@ -51,11 +51,20 @@ interface CardPromptProps {
 
 export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker }: CardPromptProps) {
   const state = useStore(card.store);
-  const { words: prompt, mode, modelId, taskType, mentionItems, mentionsEnabled, library } = state;
+  const {
+    words: prompt,
+    mode,
+    modelId,
+    taskType,
+    mentionItems,
+    mentionsEnabled,
+    library,
+    mentionedAssets,
+  } = state;
   const assets = useLibraryImages(mode);
   const tokens = useMemo(
-    () => tokenizeCardPrompt({ words: prompt, taskType, library, mentionItems }),
-    [prompt, taskType, library, mentionItems],
+    () => tokenizeCardPrompt({ words: prompt, taskType, library, mentionItems, mentionedAssets }),
+    [prompt, taskType, library, mentionItems, mentionedAssets],
   );
   const commands = useConsoleOptionSources(all =>
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
