@@ -19,7 +19,7 @@ export const comicEntry: WorkbenchEntry = {
       holdsCanvas: true,
     }),
   ],
-  // What was paid reaches its comic wherever the studio is.
+  // Results that were paid for reach their comic also while its workbench is closed.
   startPage() {
     for (const work of comicWorks) registerNodeWork(work);
     orderBook.registerKinds({

@@ -13,7 +13,7 @@ const isResumed = true;
 const assetOf = ({ nodeId }: ComicPlace, assetId: string) =>
   currentComic(nodeId).assets.find(({ id }) => id === assetId);
 
-/** By the beginning of a part's name, as `comicParts` makes them. */
+/** How to go on with a part, by the beginning of its name in `comicParts`. */
 const roads: Record<string, (place: ComicPlace, id: string) => unknown> = {
   page: (place, id) => drawPage(place, id, { isResumed }),
   sheet(place, id) {

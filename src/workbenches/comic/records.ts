@@ -2,20 +2,22 @@ import type { FeedbackQr } from '@/canvas/model/records';
 import type { PictureTask } from '@/generation/panels/drawPicture';
 import type { StoredTask } from '@/models/tasks/storedTask';
 
-/** Copies of a project share their node ids. */
+/** A comic's place. It names the project too, since copies of a project share their node ids. */
 export interface ComicPlace {
   projectId: string;
   nodeId: string;
 }
 
-/** What a comic node keeps in its `comic` field. Records are never changed in place: what stays keeps its identity. */
+/**
+ * The content of a comic node's `comic` field. Records are never changed in place: unchanged parts keep their identity.
+ */
 export interface ComicProject {
   meta: ComicMeta;
-  /** Of the last plans. */
+  /** The characters of the last plan, in a novel those of each chapter's last plan. */
   characters: ComicCharacter[];
-  /** What pages refer to, shared by all chapters. */
+  /** The characters, places and things that pages refer to, shared by all chapters. */
   assets: ComicAsset[];
-  /** In any order: `pageNo` counts. */
+  /** The pages in any order: `pageNo` tells the reading order. */
   pages: ComicPage[];
   /** The last 500 entries. */
   logs: ComicLogEntry[];
@@ -31,11 +33,11 @@ export interface ComicCover {
   prompt?: string;
 }
 
-/** What a plan says about the whole story. In long mode each chapter has its own. */
+/** A plan's words about the whole story. In long mode each chapter has its own plan. */
 export interface ComicPlanFields {
   outline?: string;
   tags?: string[];
-  /** A text is an anchor of an older form. */
+  /** The places and things of the story. Older projects have plain texts here. */
   worldAnchors?: (ComicWorldAnchor | string)[];
   storyType?: string;
   emotion?: string;
@@ -43,7 +45,7 @@ export interface ComicPlanFields {
 
 export interface ComicMeta extends ComicPlanFields {
   title: string;
-  /** The last plan's own. While the comic has it, the next plan's takes its place. */
+  /** The title that the last plan gave. The next plan replaces the comic's title only while it is still this one. */
   plannedTitle?: string;
   /** One short story, or a novel in chapters. */
   workMode: 'short' | 'long';
@@ -63,7 +65,7 @@ export type ComicChapterStatus = 'draft' | 'generating' | 'done' | 'error';
 
 export interface ComicChapter extends ComicPlanFields {
   id: string;
-  /** From 1, without gaps. The list may have any order. */
+  /** The chapters' numbers start at 1 and have no gaps. The list may have any order. */
   chapterNo: number;
   title: string;
   content: string;
@@ -74,7 +76,7 @@ export type ComicWorldAnchor = {
   type: 'scene' | 'prop';
   name: string;
   description?: string;
-  /** What about it may change, and what may not. */
+  /** Which features may change from page to page, and which may not. */
   variationRule?: string;
 };
 
@@ -95,7 +97,7 @@ export interface ComicCharacter {
   appearance: ComicAppearance;
   /** All of the appearance in one text, for drawing. */
   description?: string;
-  /** None in short mode. */
+  /** The chapter of the character; none in short mode. */
   chapterId?: string;
   image?: string;
 }
@@ -107,25 +109,25 @@ export interface ComicAsset {
   id: string;
   type: ComicAssetType;
   name: string;
-  /** Other names that the story may still have for it. */
+  /** Earlier names of the asset, which the story may still use. */
   formerNames?: string[];
   description?: string;
   variationRule?: string;
-  /** Its reference sheet. */
+  /** The reference sheet. */
   image?: string;
-  /** What the sheet was drawn from. None for a picture that the user has chosen. */
+  /** The source that the sheet was drawn from; none for a picture that the user has chosen. */
   drawnFrom?: { styleId: string; description: string; ratio: string };
   styleImage?: string;
-  /** What a model has seen in the style image. */
+  /** A model's description of the style image. */
   styleDescription?: string;
-  /** Of its reference sheet. */
+  /** The aspect ratio of the reference sheet. */
   aspectRatio?: string;
   libraryAssetId?: string;
-  /** Its sheet was ordered and is awaited. */
+  /** The order of a sheet that is awaited. */
   task?: PictureTask;
 }
 
-/** A piece of a page's voice-over that was ordered. It is asked for before another one is ordered. */
+/** An ordered piece of a page's voice-over. Its result is asked for before the piece is ordered again. */
 export interface ComicVoiceTask extends StoredTask {
   modelId: string;
   voiceId: string;
@@ -144,7 +146,7 @@ export interface ComicStoryboard {
   focus?: string;
   composition?: string;
   narration?: string;
-  /** What stands in the bubbles, a line each. */
+  /** The words of the speech bubbles, one line each. */
   dialogue?: string;
   dialogueLines?: ComicDialogueLine[];
   emotion?: string;
@@ -157,20 +159,20 @@ export interface ComicPage {
   prompt?: string;
   status: ComicPageStatus;
   image?: string;
-  /** Why it failed last, without secrets. */
+  /** Why the page's last drawing failed, without secrets. */
   error?: string;
-  /** Its picture was ordered and is awaited: it is asked for before another one is ordered. */
+  /** The order of a picture that is awaited. It is asked for before another picture is ordered. */
   task?: PictureTask;
   /** Earlier pictures, the newest first. */
   history: ComicPageHistoryEntry[];
   voiceoverAudio?: string;
-  /** What the sound says, and in which voices: see `spokenAs`. */
+  /** A mark of the sound's words and voices: see `spokenAs`. */
   voicedAs?: string;
-  /** Until the whole page is spoken. */
+  /** The ordered pieces of the voice-over, kept until the whole page is spoken. */
   voiceTasks?: ComicVoiceTask[];
   feedbackSubmitted?: boolean;
   feedbackQr?: FeedbackQr;
-  /** None in short mode. */
+  /** The chapter of the page; none in short mode. */
   chapterId?: string;
 }
 
@@ -195,10 +197,10 @@ export interface ComicLogEntry {
 
 export interface ComicVoiceoverSettings {
   modelId?: string;
-  /** For whoever has no voice of their own. */
+  /** The voice of all speakers without one of their own. */
   voiceId?: string;
   narrationVoiceId?: string;
-  /** By the speaker's name. */
+  /** Voices by the speaker's name. */
   characterVoices?: Record<string, string>;
   voiceHintSeen?: boolean;
 }
@@ -222,13 +224,13 @@ export interface ComicPromptTemplate {
   type: ComicTemplateType;
   name: string;
   content: string;
-  /** One of a type at most. */
+  /** At most one template of each type is enabled. */
   enabled: boolean;
   createdAt: number;
   updatedAt: number;
 }
 
-/** What the node's card shows. It stands beside the comic, in the node's data. */
+/** The fields that the node's card shows. They stand beside the comic, in the node's data. */
 export type ComicNodeSummary = {
   comicTitle: string;
   comicPages: string[];
@@ -252,7 +254,7 @@ export interface ComicPromptBlock {
 export interface ComicStylePreset {
   styleId: string;
   name: string;
-  /** Its words in a prompt. */
+  /** The style's words in a prompt. */
   content: string;
   badge?: string;
   subtitle?: string;
@@ -274,7 +276,9 @@ export interface ComicImageModel {
   sort: number;
 }
 
-/** Prompt texts, styles and models: what comes with the studio, what the site serves and what the project changes. */
+/**
+ * The prompt texts, styles and models that a comic can use: the studio's own, the site's, and the project's changes.
+ */
 export interface ComicPromptSet {
   version: string | number | null;
   blocks: ComicPromptBlock[];

@@ -8,7 +8,7 @@ import { pageWork } from './pages/pageWork';
 import { planWork } from './story/plan/planWork';
 import { rewriteWork } from './story/rewrite/rewriteWork';
 
-/** All work that lands its outcomes in comics. They are read with the editor: keep their modules small. */
+/** All work that lands its outcomes in comics. These modules load together with the editor: keep them small. */
 export const comicWorks: readonly NodeWorkKind<never>[] = [
   pageWork,
   coverWork,

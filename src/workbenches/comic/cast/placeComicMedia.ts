@@ -6,14 +6,14 @@ import { createLog } from '@/common/log';
 const log = createLog('ComicMediaInsert');
 
 export interface ComicMedium {
-  /** The comic's node: the new one stands beside it, and is connected to it. */
+  /** The comic's node. The new node stands beside it, connected to it. */
   nodeId: string;
   kind: 'image' | 'audio';
   url: string;
   name: string;
 }
 
-/** Puts a page's picture or sound on the canvas. An empty message says that there is nothing to say. */
+/** Puts a page's picture or sound on the canvas. The message is for the user, and may be empty. */
 export async function placeComicMedia({
   nodeId,
   kind,

@@ -31,17 +31,17 @@ function createSheetQueue(place: ComicPlace): PageQueue {
   });
 }
 
-/** A second batch only adds what the first one hasn't got. */
+/** The sheets that are being drawn or wait. A second batch adds only those that the first one lacks. */
 export const sheetQueue = queueOfEachComic(createSheetQueue);
 
-/** Never drawn, or from other words or in another style. A blank picture is one that the user has removed. */
+/** Whether a sheet was never drawn, or is outdated. A blank picture is one that the user has removed. */
 const isOpen = (asset: ComicAsset, comic: ComicProject) =>
   asset.id !== 'cover_asset' && (asset.image === undefined || isSheetOutdated(asset, comic));
 
 export const openSheets = (comic: ComicProject): ComicAsset[] =>
   comic.assets.filter(asset => isOpen(asset, comic));
 
-/** Those of them that these pages would be drawn after. */
+/** The open sheets that these pages would be drawn after. */
 export function openSheetsOf(pages: readonly ComicPage[], comic: ComicProject): ComicAsset[] {
   if (!takesReferences(comic)) return [];
   const cards = pages.flatMap(page =>
@@ -53,8 +53,8 @@ export function openSheetsOf(pages: readonly ComicPage[], comic: ComicProject): 
 }
 
 /**
- * Draws these sheets. Answers when each has its picture or has failed, which the comic's log tells. It goes on when the
- * workbench closes.
+ * Draws these sheets. Answers when each has its picture or has failed, which the comic's log tells. The drawing goes on
+ * when the workbench closes.
  */
 export async function drawSheets(nodeId: string, sheets: readonly ComicAsset[]): Promise<void> {
   const place = { projectId: currentProject()?.id ?? '', nodeId };
@@ -78,7 +78,7 @@ export async function drawSheets(nodeId: string, sheets: readonly ComicAsset[]):
   });
 }
 
-/** How many sheets are being drawn, or wait for it: a page that is drawn now would do without them. */
+/** How many sheets are being drawn or wait. A page that is drawn now would do without them. */
 export function countSheetsUnderWay(nodeId: string): number {
   const { isTracked } = sheetQueue(nodeId);
   return currentComic(nodeId).assets.filter(
@@ -88,7 +88,7 @@ export function countSheetsUnderWay(nodeId: string): number {
   ).length;
 }
 
-/** The picture of an asset that the user has just added without one. */
+/** Draws the picture of an asset that the user has just added without one. */
 export async function drawAddedAsset(nodeId: string, { id, name }: { id: string; name: string }) {
   comicToast(`素材「${name}」已保存，正在生成缩略图…`);
   const projectId = currentProject()?.id ?? '';

@@ -2,7 +2,7 @@ import { fnv1a } from '@/common/fnv1a';
 import type { ComicDialogueLine, ComicPage, ComicVoiceoverSettings } from '../records';
 
 export interface VoiceLine {
-  /** 旁白, 画面说明, or 台词 with who says it. */
+  /** 旁白, 画面说明, or 台词 with the speaker's name. */
   label: string;
   text: string;
 }
@@ -16,7 +16,7 @@ interface SpokenLine extends VoiceLine {
   isNarration?: boolean;
 }
 
-/** "小满：走吧。", also "小满（低声）：走吧。"; not "8:30 出发" and not a whole sentence before the colon. */
+/** Finds the speaker of "小满：走吧。" and of "小满（低声）：走吧。", but none in "8:30 出发" or behind a whole sentence. */
 const spokenLine =
   /^(?!\d+[:：]\d)([^:：，。！？；…"“”「」()（）]{1,20})(?:[(（][^)）]*[)）])?\s*[:：]\s*(.+)$/u;
 
@@ -49,7 +49,7 @@ function linesOf(page: Pick<ComicPage, 'storyboard'>): SpokenLine[] {
 export const voiceLinesOf = (page: Pick<ComicPage, 'storyboard'>): VoiceLine[] =>
   linesOf(page).map(({ label, text }) => ({ label, text }));
 
-/** The voice that the user has given to whoever says a line; nothing for the usual one. */
+/** The voice that the user has chosen for a line's speaker; nothing where the usual voice speaks. */
 const ownVoiceOf = (
   { speaker = '', isNarration }: SpokenLine,
   { narrationVoiceId, characterVoices = {} }: ComicVoiceoverSettings,
@@ -60,7 +60,7 @@ const ownVoiceOf = (
       ? characterVoices[speaker]
       : undefined;
 
-/** The same while a page's voice-over says the same in the same voices. */
+/** A mark of a page's spoken words and their voices: it changes when either does. */
 export const spokenAs = (
   page: Pick<ComicPage, 'storyboard'>,
   voiceover: ComicVoiceoverSettings = {},
@@ -71,7 +71,7 @@ export const spokenAs = (
     ),
   ).toString(36);
 
-/** What is to be spoken, in as few pieces as there are changes of voice: each is an order of its own. */
+/** Cuts a page's words into pieces of one voice each, as few as possible: each piece is an order of its own. */
 export function buildVoiceSegments(
   page: Pick<ComicPage, 'storyboard'>,
   voiceover: ComicVoiceoverSettings & { voiceId: string },

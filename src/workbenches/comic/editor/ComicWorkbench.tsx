@@ -48,7 +48,10 @@ function Step({ step }: { step: ComicStep }) {
   );
 }
 
-/** From a story to pages, in three steps. All that it shows it reads from its node, and writes there at once. */
+/**
+ * The way from a story to pages, in three steps. All that the workbench shows it reads from its node, and changes go
+ * there at once.
+ */
 export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const [step, goTo] = useState<ComicStep>(shownSteps[0]?.value ?? 'setup');
   usePanelTracking('studio.comic');

@@ -6,7 +6,7 @@ import type { ComicProject } from '../records';
 
 export type ComicStep = 'setup' | 'pages' | 'output';
 
-/** Which comic is open. Nothing in it changes while a step is on screen: what changes is read with `useComic`. */
+/** Names the open comic. These fields don't change while a step is on screen; read the comic itself with `useComic`. */
 export interface ComicWorkbenchState {
   nodeId: string;
   step: ComicStep;
@@ -22,8 +22,8 @@ export const ComicWorkbenchContext = createContext<ComicWorkbenchState>({
 export const useComicWorkbench = (): ComicWorkbenchState => useContext(ComicWorkbenchContext);
 
 /**
- * A part of the open comic. It draws the component again only when that part is another one, so select what stays the
- * same: a field, one page, a number or a text, never a list that is made anew.
+ * A part of the open comic. The component is drawn again only when the selected part differs, so select something that
+ * keeps its identity: a field, one page, a number or a text, never a list that is made anew.
  */
 export function useComic<Part>(select: (comic: ComicProject) => Part): Part {
   const { nodeId } = useComicWorkbench();
@@ -37,6 +37,6 @@ export function useComic<Part>(select: (comic: ComicProject) => Part): Part {
 /** The chapter that is edited, or the short story. */
 export const useComicScope = (): ComicScope => useComic(activeScope);
 
-/** As `useComic`, of the comic as the chapter that is edited sees it. */
+/** As `useComic`, but the comic holds only the edited chapter's pages and characters. */
 export const useScopedComic = <Part>(select: (comic: ComicProject) => Part): Part =>
   useComic(comic => select(scopeComic(comic, activeScope(comic))));

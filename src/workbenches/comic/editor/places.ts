@@ -3,23 +3,23 @@ import { latePart } from '@/kit/late/latePart';
 import type { ComicPage } from '../records';
 
 /**
- * Where the workbench's rooms show what they have. A place without a part shows nothing, and so does a step without any.
- * Give a `latePart`, or a small component.
+ * The places that the workbench's rooms fill with components. An empty place shows nothing, and so does a step without
+ * any. Give a `latePart`, or a small component.
  */
 export const comicPlaces: {
-  /** At the end of the bar, through all steps. */
+  /** Tools at the end of the bar, visible in all steps. */
   barTools: readonly ComponentType[];
-  /** 创作设置, whole. */
+  /** The whole step 创作设置. */
   setup?: ComponentType;
-  /** 分镜生图: the pages, and what stands beside them. */
+  /** The step 分镜生图: the pages, and the panels beside them. */
   pages?: ComponentType;
   cast?: ComponentType;
-  /** Above the pages, beside the button that draws them all. */
+  /** Tools above the pages, beside the button that draws them all. */
   pagesTools: readonly ComponentType[];
-  /** In the row of buttons of each page, and below that. */
+  /** Tools in each page's row of buttons, and below that row. */
   pageTools: readonly ComponentType<{ page: ComicPage }>[];
   pageVoice?: ComponentType<{ page: ComicPage }>;
-  /** 配音导出, side by side. */
+  /** The panels of the step 配音导出, side by side. */
   output: readonly ComponentType[];
 } = {
   barTools: [

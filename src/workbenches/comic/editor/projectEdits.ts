@@ -6,7 +6,7 @@ import { defaultStyleId, markGeneratedPagesStale } from '../project/comicProject
 import { currentComic, patchComic, patchComicScope } from '../project/patch';
 import type { ComicMeta, ComicVoiceoverSettings } from '../records';
 
-/** How long a word about something in the workbench shows. */
+/** How long a message about the workbench shows. */
 const toastMs = 2200;
 
 export const comicToast = (text: string) => toast.info(text, toastMs);
@@ -20,7 +20,7 @@ export function renameComic(nodeId: string, typed: string): void {
   if (title && title !== currentComic(nodeId).meta.title) changeComicMeta(nodeId, { title });
 }
 
-/** The text of a chapter, or of the short story. */
+/** Sets the text of a chapter, or of the short story. */
 export const setStoryText = (nodeId: string, scope: ComicScope, sourceText: string): boolean =>
   patchComicScope(nodeId, scope, ({ meta }) => ({ meta: { ...meta, sourceText } }));
 
@@ -29,7 +29,7 @@ export const maxPageCount = 120;
 export const setPageCount = (nodeId: string, typed: string | number): boolean =>
   changeComicMeta(nodeId, { pageCount: Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), maxPageCount) });
 
-/** Pages that were drawn in another style are to be drawn again. */
+/** Gives the comic another style. Pages that were drawn in the old one are to be drawn again. */
 export function switchStyle(nodeId: string, styleId: string, name = styleId): void {
   let isOther = false;
   const isTaken = patchComic(nodeId, comic => {

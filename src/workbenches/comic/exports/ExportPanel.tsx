@@ -42,7 +42,7 @@ export function ExportPanel() {
   const [dialog, setDialog] = useState<'pages' | 'voices'>();
   const drawn = pages.flatMap(({ pageNo, image }) => (image ? [{ pageNo, image }] : []));
   const audioCount = pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
-  // What stands beside this shows one chapter.
+  // The panels beside this one show a single chapter, so the button says that it exports all.
   const whole = meta.workMode === 'long' ? '全部章节 ' : '';
   const close = () => setDialog(undefined);
   const closing =

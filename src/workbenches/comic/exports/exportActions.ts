@@ -16,23 +16,23 @@ import { exportedComic, pageFileName } from './exportedComic';
 import { exportWork } from './exportWork';
 import { buildVoiceoverText } from './voiceoverText';
 
-/** What the user reads when an export has ended, and what the log keeps of it. */
+/** How an export has ended: the user's message, and the entry for the log. */
 interface Ending {
   text: string;
   log?: Parameters<typeof createComicLog>;
 }
 
-/** A browser tab has no dialogs of the host: its members that ask where to save are absent there. */
+/** The host's functions. A browser tab lacks those that ask where to save. */
 const hostProcess = (): Partial<typeof platformHost.process> | undefined =>
   platformHost.kind === 'desktop' ? platformHost.process : undefined;
 
-/** Says where an archive can be made. */
+/** Tells the user that this export works only in the desktop's window. */
 const needsWindow = (feature: string, hint?: string) =>
   platformHost.kind === 'desktop'
     ? toast.warning(`「${feature}」需要在 Tavrel 的窗口中使用。${hint ?? ''}`)
     : void promptDesktopOnly(feature, { hint });
 
-/** Runs one export. It goes on while the workbench is closed. */
+/** Runs one export, which goes on while the workbench is closed. */
 function startExport(
   nodeId: string,
   part: string,
@@ -51,7 +51,7 @@ function startExport(
   if (!started) comicToast('正在导出，请稍候');
 }
 
-/** What a success says; a failure of the host is thrown. */
+/** The ending that the host's answer leads to. Throws the host's failure. */
 function endingOf<Answer extends HostResult>(
   answer: Answer,
   success: (answer: Answer) => Ending,
@@ -107,14 +107,17 @@ export function exportPageImages(nodeId: string, pageNos: readonly number[]): vo
   });
 }
 
-/** The host fetches what lies on the web; other pictures are read here. */
+/** The picture as the host takes it: pictures on the web by their address, all others as bytes. */
 async function pictureOf(source: string) {
   if (/^https?:/i.test(source)) return { source };
   const picture = await readAddressBlob(toDisplayMediaUrl(source), 'image/png');
   return { source, buffer: await picture.arrayBuffer() };
 }
 
-/** The user reads the number that the file's name has: in a novel, that through all chapters. */
+/**
+ * Exports one page's picture. The user is told the number in the file's name, which in a novel counts through all
+ * chapters.
+ */
 export function exportSinglePage(nodeId: string, { id, image }: ComicPage): void {
   const all = exportedComic(currentComic(nodeId));
   const page = all.pages.find(other => other.id === id);

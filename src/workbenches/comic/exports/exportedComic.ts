@@ -5,7 +5,7 @@ import type { ComicPage, ComicProject } from '../records';
 const withNumber = (page: ComicPage, pageNo: number): ComicPage =>
   page.pageNo === pageNo ? page : { ...page, pageNo };
 
-/** The pages as files and texts number them: those of a novel through all of its chapters. */
+/** The pages as files and texts number them: a novel's pages are counted through all of its chapters. */
 export function exportedPages(comic: Pick<ComicProject, 'meta' | 'pages'>): ComicPage[] {
   const pages = pagesInReadingOrder(comic);
   return comic.meta.workMode === 'long'

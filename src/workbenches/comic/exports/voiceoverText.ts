@@ -1,7 +1,10 @@
 import { voiceLinesOf } from '../cast/voiceSegments';
 import type { ComicProject } from '../records';
 
-/** What the voice-overs say, page by page. Editors on Windows know by its first character that it is Chinese. */
+/**
+ * The words of the voice-overs, page by page. The file begins with a byte order mark, by which editors on Windows know
+ * its encoding.
+ */
 export function buildVoiceoverText({ meta, pages }: Pick<ComicProject, 'meta' | 'pages'>): string {
   const title = meta.title || meta.sourceText?.slice(0, 20) || 'comic';
   const lines = [`项目：${title}`, ''];

@@ -16,16 +16,16 @@ import { patchPage } from './pageActions';
 interface MediaProps {
   kind: 'image' | 'audio';
   url?: string;
-  /** Asked for when it is needed: it takes all pages to know. */
+  /** The medium's name. A function, since finding the name takes a look at all pages. */
   nameOf(): string;
-  /** Hears the address of the file that a web address was stored as. */
+  /** Gets the new address when a picture from the web was stored as a file. */
   onLocalized?(url: string): void;
 }
 
 const missing = { image: '该页暂无成图', audio: '该页暂无配音' };
 const categories = { image: '场景', audio: '音频' };
 
-/** A picture that still lies on the web is stored first: its address may expire. */
+/** The medium's address on this machine. A picture from the web is stored first, as its address may expire. */
 async function localAddress({ kind, url = '', onLocalized }: MediaProps): Promise<string> {
   if (kind !== 'image' || !/^https?:/i.test(url)) return url;
   const local = await persistLibraryMedia(url, kind).catch(() => url);
@@ -91,7 +91,7 @@ export function SaveToLibraryButton({
   );
 }
 
-/** What can be done with a page's picture, or its sound, outside the workbench. */
+/** Buttons that take a page's picture or sound out of the workbench. */
 export const ComicMediaActions = (medium: MediaProps) => (
   <>
     <PlaceButton {...medium} />

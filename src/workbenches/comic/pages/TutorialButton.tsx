@@ -8,7 +8,7 @@ import { Button } from '@/kit/controls/Button';
 import { openWebLink, webLinkOf } from '@/platform/openLink';
 import { useComicConfig } from '../story/config';
 
-/** Leads to the comic's tutorials. Without any there is nothing to press. */
+/** Leads to the comic's tutorials. There is no button while the site names none. */
 export function ComicTutorialButton() {
   const entries = useFeatureTutorials('comic');
   const [isOpen, setOpen] = useState(false);

@@ -21,13 +21,15 @@ const isLost = ({ status, error = '' }: ComicPage) => status === 'error' && mayB
 
 /** Why no page can be drawn now, in the user's words. */
 function whyHeld(nodeId: string): string | undefined {
-  // What changes pages, or reads them all.
+  // These runs change pages, or read all of them.
   const isHeld = [comicParts.voices, comicParts.watermark].some(part => findComicRun(nodeId, part));
   if (isHeld) return '配音/去水印任务运行中，请稍候';
   return whyPlanHolds(nodeId);
 }
 
-/** What a batch draws. One that may have been charged is left out: the user decides about each. */
+/**
+ * The pages that a batch may draw, and those whose last order may have been charged: the user retries these one by one.
+ */
 function openPages(nodeId: string, scope: ComicScope) {
   const open = inPageOrder(scopeComic(currentComic(nodeId), scope).pages).filter(
     ({ id, status }) => status !== 'done' && !findComicRun(nodeId, comicParts.page(id)),
@@ -49,7 +51,7 @@ async function startBatch(nodeId: string): Promise<string | undefined> {
       : '没有需要生成的页';
   }
   if (!(await mayDrawNow(nodeId, free))) return undefined;
-  // Minutes may have gone by, in which the user drew some of them.
+  // The question may have stood for minutes, in which the user drew some pages himself.
   const ids = openPages(nodeId, scope).free.map(({ id }) => id);
   const nowHeld = whyHeld(nodeId);
   if (!nowHeld)
@@ -76,7 +78,7 @@ export async function drawOnePage(nodeId: string, pageId: string): Promise<void>
   const pageNow = () => findPage(currentComic(nodeId), pageId);
   const page = pageNow();
   const mayDraw = page && (await mayDrawNow(nodeId, [page]));
-  // A batch may have drawn it while the user waited for sheets.
+  // A batch may have drawn the page while the user waited for sheets.
   if (mayDraw && pageNow()?.image === page.image) drawPages(nodeId, [pageId]);
 }
 
@@ -84,7 +86,7 @@ export function cancelQueuedPage(nodeId: string, pageId: string): void {
   if (comicPageQueue(nodeId).cancelQueued(pageId)) comicToast('已取消排队，该页保持待生成');
 }
 
-/** Changes one page, with whatever else belongs to the same change. */
+/** Changes one page. `others` changes the rest of the comic in the same step. */
 export const patchPage = (
   nodeId: string,
   pageId: string,
@@ -96,7 +98,7 @@ export const patchPage = (
     pages: mapList(comic.pages, page => (page.id === pageId ? change(page, comic) : page)),
   }));
 
-/** False when the comic can't be changed now: the user still has what he wrote. */
+/** Answers false when the comic can't be changed now: keep the dialog open, so that the user's texts aren't lost. */
 export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: PageEditDraft): boolean {
   const isSaved = patchPage(
     nodeId,
@@ -115,7 +117,7 @@ export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: P
   return isSaved;
 }
 
-/** The page shows the earlier picture again; the one that it showed takes its place among the earlier ones. */
+/** Shows an earlier picture again. The picture that it replaces joins the page's history. */
 export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
   patchPage(nodeId, pageId, (page, comic) => {
     const { error: _error, ...rest } = page;
@@ -129,7 +131,7 @@ export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageH
     };
   });
 
-/** The other pages keep their numbers. */
+/** Deletes a page. The others keep their numbers. */
 export function deletePage(nodeId: string, pageId: string): void {
   comicPageQueue(nodeId).cancelQueued(pageId);
   patchComic(nodeId, ({ pages }) => ({ pages: pages.filter(({ id }) => id !== pageId) }));

@@ -7,7 +7,7 @@ import { comicWork } from '../project/patch';
 import { comicParts, goOnWithComic } from '../project/runs';
 import type { ComicLogEntry, ComicPage, ComicPageHistoryEntry } from '../records';
 
-/** What happens to a page that is being drawn. */
+/** A step in the drawing of a page. */
 export interface PageOutcome {
   pageId: string;
   status?: 'generating' | 'done' | 'error' | 'aborted';
@@ -15,7 +15,7 @@ export interface PageOutcome {
   /** The page's whole prompt, to be kept with the picture that this one replaces. */
   promptSnapshot?: string;
   error?: string;
-  /** What was ordered; null when nobody needs to ask for it any more. */
+  /** The order of the picture; null when nobody needs to ask for it any more. */
   task?: PictureTask | null;
   logs?: ComicLogEntry[];
 }
@@ -30,7 +30,7 @@ export function pageHistoryEntry(
   return { id: `ph_${createdAt.toString(36)}_${random}`, image, promptSnapshot, source, createdAt };
 }
 
-/** What the page was drawn from has changed meanwhile. */
+/** Whether the page's words, style or references have changed while it was being drawn. */
 const isOutdated = ({ status }: ComicPage) => status === 'stale' || status === 'draft';
 
 function withStatus(page: ComicPage, { status, image, promptSnapshot = '', error }: PageOutcome): ComicPage {

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 interface PageSelection {
   /** The ticked pages. */
   ids: ReadonlySet<string>;
-  /** How many tools on screen work on ticked pages: without one there is nothing to tick. */
+  /** How many tools on screen work on ticked pages. Without one, pages can't be ticked. */
   tools: number;
 }
 
@@ -26,7 +26,7 @@ export const tickPage = (pageId: string, isTicked: boolean): void =>
 
 const clearTickedPages = (): void => useStore.setState({ ids: new Set() });
 
-/** Lets pages be ticked as long as a tool that works on them shows: call it in an effect. */
+/** Lets pages be ticked while a tool for ticked pages is on screen: call this in the tool's effect. */
 export function offerPageTicks(): () => void {
   useStore.setState(({ tools }) => ({ tools: tools + 1 }));
   return () => {

@@ -10,10 +10,10 @@ import { notePayer } from '../project/runs';
 import type { ComicAsset, ComicPage } from '../records';
 import { chosenImageModel, comicImageModel } from './drawing/imageModel';
 
-/** Sheets that the user does without: he is asked once. */
+/** Sheets that the user has declined: he is asked about each only once. */
 const declined = new Set<string>();
 
-/** Pages of which some sheets were never drawn, or are outdated, are drawn after those unless the user wants it otherwise. */
+/** Offers to draw the pages' missing and outdated sheets first. Answers whether the pages may be drawn now. */
 async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
   const comic = currentComic(nodeId);
   const sheetKey = ({ id }: ComicAsset) => `${id}/${comic.meta.styleId}`;
@@ -43,7 +43,10 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   return isDrawn;
 }
 
-/** A page that is drawn before its references are there is paid for in vain, unless the user wants it so. */
+/**
+ * Whether pages may be drawn now. Without their references they would be paid for in vain, unless the user wants them
+ * so.
+ */
 export async function mayDrawNow(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
   if (isCanvasReadonly()) return false;
   const count = countSheetsUnderWay(nodeId);

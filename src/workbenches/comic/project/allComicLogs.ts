@@ -4,11 +4,11 @@ import type { ComicLogEntry } from '../records';
 import { readComic } from './comicProject';
 
 export interface SourcedComicLog extends ComicLogEntry {
-  /** Which comic it is from. */
+  /** The title of the comic that the entry is from. */
   sourceTitle: string;
 }
 
-/** What the logs of all comics on the canvas tell, the oldest first. */
+/** The entries of all comics on the canvas, the oldest first. */
 export const allComicLogs = (nodes = openDocument.nodes): SourcedComicLog[] =>
   nodes
     .filter(isContent)

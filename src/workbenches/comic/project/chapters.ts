@@ -11,8 +11,8 @@ import { inBookOrder } from './comicProject';
 import type { ComicChange, ComicPatch } from './patch';
 
 /**
- * What of a comic is worked on: the id of a chapter, or the short story. Each sees only its own pages and characters and
- * leaves the others alone. `noChapter` is a novel whose first chapter doesn't exist yet.
+ * The part of a comic that is worked on: a chapter, by its id, or the short story. Each has its own pages and
+ * characters. `noChapter` is a novel whose first chapter doesn't exist yet.
  */
 export type ComicScope = string;
 export const shortStory: ComicScope = 'short';
@@ -32,12 +32,12 @@ const planOf = (from: ComicPlanFields): ComicPlanFields =>
 export const inChapterOrder = (chapters: readonly ComicChapter[]): ComicChapter[] =>
   chapters.toSorted((a, b) => a.chapterNo - b.chapterNo);
 
-/** Of the long mode. */
+/** The chapter that is edited in the long mode. */
 export function resolveActiveChapter({ meta }: Pick<ComicProject, 'meta'>): ComicChapter | undefined {
   return meta.chapters.find(({ id }) => id === meta.activeChapterId) ?? inChapterOrder(meta.chapters)[0];
 }
 
-/** What the workbench shows now. */
+/** The scope that the workbench shows. */
 export function activeScope(comic: Pick<ComicProject, 'meta'>): ComicScope {
   if (comic.meta.workMode !== 'long') return shortStory;
   return resolveActiveChapter(comic)?.id ?? noChapter;
@@ -50,7 +50,7 @@ export const scopeOfPage = (page: Pick<ComicPage, 'chapterId'>): ComicScope => s
 
 const views = new WeakMap<ComicProject, Map<ComicScope, ComicProject>>();
 
-/** The comic as one chapter, or the short story, sees it. The same comic gives the same view. */
+/** The comic with only the scope's own pages, characters and plan. Equal arguments give the same object. */
 export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject {
   const known = views.get(comic) ?? new Map<ComicScope, ComicProject>();
   views.set(comic, known);
@@ -64,7 +64,7 @@ export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject
 
 const ownItems = new WeakMap<object, Map<ComicScope, unknown[]>>();
 
-/** The same list gives the same part of it: what doesn't change isn't drawn again with every typed word. */
+/** The scope's items. The same list gives the same result, so that typing doesn't draw unchanged items again. */
 function ofScope<Item extends { chapterId?: string }>(items: Item[], scope: ComicScope): Item[] {
   const known = ownItems.get(items) ?? new Map<ComicScope, unknown[]>();
   ownItems.set(items, known);
@@ -119,11 +119,11 @@ function chapterMeta(meta: ComicMeta, scope: ComicScope, written: ComicMeta): Co
   return { ...shared, ...own, title: meta.title, chapters };
 }
 
-/** False when its chapter was deleted. */
+/** Whether the scope exists: its chapter may have been deleted. */
 export const hasScope = ({ meta }: Pick<ComicProject, 'meta'>, scope: ComicScope): boolean =>
   scope === shortStory || scope === noChapter || meta.chapters.some(({ id }) => id === scope);
 
-/** What a scope's patch does to the whole comic. Nothing when its chapter is gone. */
+/** Turns a patch of one scope into a patch of the whole comic. Nothing when the scope's chapter is gone. */
 export function patchFromScope(
   comic: ComicProject,
   scope: ComicScope,
@@ -145,7 +145,7 @@ export function patchFromScope(
 
 const numberedTitle = (chapterNo: number) => `第 ${chapterNo} 章`;
 
-/** In the given order, numbered from 1. A title that is only the number follows it. */
+/** Numbers the chapters from 1 in the given order. Titles like "第 2 章" follow the new numbers. */
 export const renumberChapters = (chapters: ComicChapter[]): ComicChapter[] =>
   mapList(chapters, (chapter, index) => {
     const chapterNo = index + 1;
@@ -173,7 +173,7 @@ export function countChapterPages({ pages }: Pick<ComicProject, 'pages'>, chapte
   };
 }
 
-/** A new chapter at the end, which becomes the one that is edited. A short comic becomes a long one. */
+/** Adds a chapter at the end and opens it for editing. A short comic becomes a long one. */
 export function addChapter({ meta }: Pick<ComicProject, 'meta'>): { meta: ComicMeta; chapter: ComicChapter } {
   const chapters = renumberChapters(inChapterOrder(meta.chapters));
   const chapterNo = chapters.length + 1;
@@ -190,7 +190,7 @@ export function addChapter({ meta }: Pick<ComicProject, 'meta'>): { meta: ComicM
   };
 }
 
-/** The short story becomes the first chapter, with its pages and characters. Nothing when there is none. */
+/** Makes the short story the first chapter, with its pages and characters. Nothing when there is no short story. */
 export function adoptShortStory({ meta, pages, characters }: ComicProject): ComicPatch | undefined {
   const { outline, tags, worldAnchors, storyType, emotion, sourceText = '', ...shared } = meta;
   const isShort = (item: { chapterId?: string }) => scopeOfItem(item) === shortStory;
@@ -215,7 +215,7 @@ export function adoptShortStory({ meta, pages, characters }: ComicProject): Comi
   };
 }
 
-/** The dragged chapter takes the place of the target. */
+/** Moves the dragged chapter to the target's place. */
 export function moveChapter(
   { meta }: Pick<ComicProject, 'meta'>,
   draggedId: string,
@@ -230,14 +230,14 @@ export function moveChapter(
   return { meta: { ...meta, chapters: renumberChapters(moved) } };
 }
 
-/** Without the chapter, its pages and its characters. The nearest one is edited next. */
+/** Deletes a chapter with its pages and characters. The nearest chapter is edited next. */
 export function deleteChapter(comic: ComicProject, chapterId: string): ComicPatch | undefined {
   const { meta, pages, characters } = comic;
   const deleted = meta.chapters.find(({ id }) => id === chapterId);
   if (!deleted) return undefined;
   const left = inChapterOrder(meta.chapters.filter(chapter => chapter !== deleted));
   const distance = ({ chapterNo }: ComicChapter) => Math.abs(chapterNo - deleted.chapterNo);
-  // A stable sort: of two as near, the one before it.
+  // The sort is stable: of two equally near chapters, the earlier one is taken.
   const [nearest] = left.toSorted((a, b) => distance(a) - distance(b));
   const active = left.find(({ id }) => id === meta.activeChapterId) ?? nearest;
   return {

@@ -53,7 +53,9 @@ export function createComicProject(): ComicProject {
 
 const emptyComic = createComicProject();
 
-/** Another studio may write a page without what it has nothing in. Left out here, it would be gone with the next change. */
+/**
+ * Completes a page whose empty fields another program has left out. A dropped page would be gone with the next change.
+ */
 function readPage(page: Record<string, unknown>) {
   if (typeof page.pageNo !== 'number') return undefined;
   const { storyboard, history } = page;
@@ -65,7 +67,7 @@ function readPage(page: Record<string, unknown>) {
   };
 }
 
-/** Earlier versions didn't note what a sound says: then it is taken for what the page says now. */
+/** Earlier versions didn't note a sound's words: the page's present ones are taken for them. */
 const withVoicedAs = (page: ComicPage, { voiceover }: ComicSettings): ComicPage =>
   page.voiceoverAudio && !page.voicedAs ? { ...page, voicedAs: spokenAs(page, voiceover) } : page;
 
@@ -82,7 +84,10 @@ function listOf<Item>(value: unknown, read: ReadItem): Item[] {
   return keepList(value, items) as Item[];
 }
 
-/** A project file may come from anywhere: what is missing or no record at all is as in a new comic. */
+/**
+ * Checks a stored comic, since a project file may come from anywhere. Missing and broken fields become those of a new
+ * comic.
+ */
 function checkedComic(stored: Record<string, unknown>): ComicProject {
   const meta = isRecord(stored.meta) ? stored.meta : {};
   const settings = isRecord(stored.settings) ? stored.settings : {};
@@ -138,7 +143,7 @@ export function summarizeComicProject({
   meta,
   pages,
 }: Pick<ComicProject, 'meta' | 'pages'>): ComicNodeSummary {
-  // Of a novel it is the count of one chapter, and a plan may have more pages than were asked for.
+  // In a novel `pageCount` is meant for one chapter, and a plan may have more pages than were asked for.
   const wanted = meta.pagesMode === 'custom' ? (meta.pageCount ?? 0) : 0;
   return {
     comicTitle: meta.title || untitledComic,
@@ -149,7 +154,7 @@ export function summarizeComicProject({
   };
 }
 
-/** That the node's pictures were made here; nothing when it says so already, or has none. */
+/** The mark that the node's pictures were made here; nothing when the node has it already, or has no pictures. */
 export function missingOriginality(
   { comicPages, originality: earlier }: CanvasNodeData,
   nodeId: string,
@@ -159,7 +164,7 @@ export function missingOriginality(
   return originality && !isEqual(originality, earlier) ? { originality } : undefined;
 }
 
-/** The node's fields that go with this comic. Those that are as before keep their identity: each key that is typed comes by. */
+/** The node's fields for this comic. Unchanged values keep their identity, as this runs with each typed key. */
 export function comicNodeData(
   comic: ComicProject,
   { comicPages }: CanvasNodeData = {},
@@ -170,7 +175,7 @@ export function comicNodeData(
   return { comic, ...summary };
 }
 
-/** Also what is being drawn: it is paid for. */
+/** Whether a page has a picture, or will have: one that is being drawn is paid for. */
 const isGenerated = ({ status, image }: ComicPage) =>
   status === 'done' || status === 'generating' || Boolean(image);
 
@@ -179,7 +184,7 @@ export const findPage = ({ pages }: Pick<ComicProject, 'pages'>, pageId: string)
 
 export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
 
-/** What was drawn, or is ordered, no longer fits what it was drawn from. */
+/** Marks a page whose picture no longer fits its words, style or references, and forgets an order under way. */
 export function markStale(page: ComicPage): ComicPage {
   const { task, ...rest } = page;
   if (isGenerated(page) && page.status !== 'stale') return { ...rest, status: 'stale' };
@@ -218,7 +223,7 @@ const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', '
 
 export type PageEditDraft = Record<(typeof draftFields)[number] | 'prompt', string>;
 
-/** What the user may write about a page. */
+/** The texts of a page that the user may edit. */
 export function pageEditDraft({
   storyboard,
   prompt,
@@ -228,8 +233,8 @@ export function pageEditDraft({
 }
 
 /**
- * Changed bubbles. Each is still said by whoever said it: a mended letter takes no voice away. "小满：走吧" gives a line to
- * somebody else, and is no part of the bubble.
+ * Reads edited bubbles. Each keeps its speaker, also when a letter was corrected. "小满：走吧" names another speaker, who is
+ * no part of the bubble's text.
  */
 function editedBubbles({ storyboard }: ComicPage, dialogue: string, names: readonly string[]) {
   const said = storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
@@ -249,7 +254,7 @@ function editedBubbles({ storyboard }: ComicPage, dialogue: string, names: reado
   };
 }
 
-/** The page with the user's texts. The names are those that may speak. */
+/** The page with the user's texts. `names` are the characters who may speak. */
 export function withPageEdit(
   page: ComicPage,
   draft: PageEditDraft,
@@ -265,7 +270,7 @@ export function withPageEdit(
       ...(!isSame && editedBubbles(page, texts.dialogue ?? '', names)),
     }),
     prompt: draft.prompt.trim() || undefined,
-    // What was ordered for the old texts isn't wanted any more.
+    // A picture that was ordered for the old texts isn't wanted any more.
     task: undefined,
     status: page.image ? 'stale' : 'draft',
   });

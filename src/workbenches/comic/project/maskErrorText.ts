@@ -1,5 +1,5 @@
 import { maskedError } from '@/models/errors/errorText';
 
-/** A masked failure for a sentence that says already that something has failed: services begin with these words too. */
+/** A failure's masked text without its opening "failed": the sentence around it says that already. */
 export const maskErrorText = (error: unknown): string =>
   maskedError(error).replace(/^生成失败\s*[:：]\s*/, '');

@@ -9,10 +9,10 @@ import { comicNodeData, missingOriginality, readComic } from './comicProject';
 /** Top-level fields of a comic with their new values. */
 export type ComicPatch = Partial<ComicProject>;
 
-/** A patch, or a function that makes one from the comic as it is now. Answering nothing changes nothing. */
+/** A patch, or a function that makes one from the comic as it is now; its `undefined` changes nothing. */
 export type ComicChange = ComicPatch | ((comic: ComicProject) => ComicPatch | undefined);
 
-/** The node's data after a change; nothing when it changes nothing. */
+/** The node's fields that a change touches; nothing when it leaves the comic as it was. */
 function patchedData(data: CanvasNodeData, change: ComicChange): Partial<CanvasNodeData> | undefined {
   const comic = readComic(data);
   const patch = typeof change === 'function' ? change(comic) : change;
@@ -28,25 +28,25 @@ export const currentComic = (nodeId: string): ComicProject =>
   readComic(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
 
 /**
- * What the user changes. False when the comic is gone or read-only, which he then reads. Work that takes long lands its
- * outcomes instead: see `comicWork`.
+ * Carries out a change by the user. Answers false when the comic is gone or read-only, and tells him so. Long work
+ * lands its outcomes instead: see `comicWork`.
  */
 export const patchComic = (nodeId: string, change: ComicChange): boolean =>
   changeWorkbench(nodeId, data => patchedData(data, change));
 
-/** As `patchComic`, for one chapter or the short story: the change is given that view, and leaves the rest alone. */
+/** As `patchComic`, for one chapter or the short story: the change sees and touches only that scope. */
 export const patchComicScope = (nodeId: string, scope: ComicScope, change: ComicChange): boolean =>
   patchComic(nodeId, comic => patchFromScope(comic, scope, change));
 
 interface ComicWorkDescription<Outcome> extends Omit<NodeWorkKind<Outcome>, 'merge' | 'settle' | 'onLanded'> {
-  /** What an outcome changes in the comic as it is by then. */
+  /** The patch that an outcome makes. The comic is the present one, not the one that the work began with. */
   merge(comic: ComicProject, outcome: Outcome): ComicPatch | undefined;
   settle?(comic: ComicProject, node: SettledNode): ComicPatch | undefined;
 }
 
 /**
- * Describes work whose outcomes belong into a comic. They are plain data, and wait while the project is closed or
- * read-only. The entry registers it; `startComicRun` starts it.
+ * Describes work whose outcomes belong in a comic. Outcomes are plain data, which wait while the project is closed or
+ * read-only. The entry registers the work; `startComicRun` starts it.
  */
 export const comicWork = <Outcome>({
   merge,

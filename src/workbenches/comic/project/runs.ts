@@ -15,25 +15,25 @@ import type { ComicPlace } from '../records';
 import { activeScope } from './chapters';
 import { currentComic } from './patch';
 
-/** Something that is being made for a comic, whoever has asked for it. */
+/** Work under way for a comic, whoever has started it. */
 export interface ComicRun {
   startedAt: number;
   progress?: { done: number; total: number; label?: string };
   stop(): void;
-  /** Never fails. */
+  /** Settles when the run has ended, and never rejects. */
   ended: Promise<void>;
 }
 
 export interface ComicRunTools<Outcome> extends NodeWorkTools<Outcome> {
   /** The label says what is being done, where that changes. */
   showProgress(done: number, total: number, label?: string): void;
-  /** Runs what pays for this part. Let it end when the comic has what was made. */
+  /** Runs a body that orders and pays for this part. Let the body end only when the comic has the result. */
   pay<Result>(body: (orders: OrderRun) => Promise<Result>): Promise<Result>;
 }
 
 /**
- * All runs of this window, by project, node and part. They outlive the workbench, so that one that is opened again finds
- * them and nothing is ordered twice.
+ * All runs of this window, by project, node and part. They outlive the workbench, so that a reopened one finds them and
+ * orders nothing twice.
  */
 const runs = createStore<Readonly<Record<string, ComicRun>>>(() => ({}));
 
@@ -43,13 +43,16 @@ resetWithAccount(() => {
   accounts += 1;
 });
 
-/** For what the user asks for now and pays for later: answers whether it would still be him. */
+/**
+ * Remembers who asks now for something that is paid for later. The answered function tells whether that account is
+ * still logged in.
+ */
 export function notePayer(): () => boolean {
   const account = accounts;
   return () => account === accounts;
 }
 
-/** What a run makes. Nobody starts a part that is being made already. */
+/** The names of the parts that runs make. Each part has one run at a time. */
 export const comicParts = {
   plan: (scope: string) => `plan:${scope}`,
   rewrite: (scope: string) => `rewrite:${scope}`,
@@ -83,33 +86,33 @@ export const useComicRun = (nodeId: string, part: string): ComicRun | undefined 
 export const whyPlanHolds = (nodeId: string): string | undefined =>
   findComicRun(nodeId, comicParts.plan(activeScope(currentComic(nodeId)))) && '方案生成中，完成后再生成';
 
-/** What the orders of this part wait for; nothing while all goes well. */
+/** A note when the orders of this part are held up; nothing while all goes well. */
 export const useComicOrderNote = (nodeId: string, part: string): string | undefined =>
   useOrderNote({ projectId: currentProject()?.id ?? '', id: nodeId, part });
 
 /**
- * Goes on with what an earlier page of the studio has begun for a comic, and with what the comic itself shows half-done. It
- * fetches what was ordered.
+ * Goes on with the parts that were under way when the studio's page was reloaded, and with those that the comic shows
+ * half-done. Fetches what was ordered.
  */
 export async function goOnWithComic(place: ComicPlace, halfDone: readonly string[]): Promise<void> {
   const { projectId, nodeId } = place;
   const isIdle = (part: string) => !runs.getState()[comicRunKey(nodeId, part, projectId)];
   const begunParts = () => orderBook.begunParts({ projectId, id: nodeId }).catch((): string[] => []);
   const idle = (await begunParts()).filter(isIdle);
-  // One that has just ended is in the first list only.
+  // Asked twice: a part that has just ended is in the first list only.
   const begun = idle.length > 0 ? (await begunParts()).filter(part => idle.includes(part)) : [];
   const parts = new Set([...begun, ...halfDone].filter(isIdle));
   if (parts.size === 0) return;
   const { goOn } = await import('../goOn');
-  // What is gone on with is read from the open comic. The next opening looks again.
+  // The parts read the open comic, so another project must wait: its next opening looks again.
   if (leftOriginProject(projectId)) return;
   for (const part of parts) goOn(place, part);
 }
 
-/** The same for the same request: then it is the same order. */
+/** A mark of a request. Equal requests have the same mark, by which the book of orders knows a repeated order. */
 export const wishOf = (request: unknown): string => (fnv1a(JSON.stringify(request)) >>> 0).toString(36);
 
-/** The parts whose order nobody has answered: it may be charged, so only the user orders again, one by one. */
+/** The parts whose order got no answer. It may have been charged, so only the user orders such a part again. */
 export async function doubtfulParts({ projectId, nodeId }: ComicPlace): Promise<ReadonlySet<string>> {
   const open = await orderBook.openOrders({ projectId, id: nodeId });
   return new Set(open.filter(({ state }) => state === 'sent').map(({ place }) => place.part ?? ''));
@@ -123,8 +126,8 @@ export const useIsComicBusy = (nodeId: string, partStart: string): boolean =>
   });
 
 /**
- * Starts work on one part of a comic, of the open project unless another is named, and answers it. Nothing
- * when that part is being made already: whoever wants to wait for it asks `findComicRun`.
+ * Starts work on one part of a comic, in the open project unless another is named. Answers nothing when that part has a
+ * run already, which `findComicRun` gives to those who want to wait for it.
  */
 export function startComicRun<Outcome>(
   kind: NodeWorkKind<Outcome>,
@@ -144,7 +147,7 @@ export function startComicRun<Outcome>(
     };
     const showProgress: ComicRunTools<Outcome>['showProgress'] = (done, total, label) =>
       change(key, now => ({ ...now, progress: { done, total, label } }));
-    // What has waited for its project isn't begun under the next account, which would pay for it.
+    // Work that has waited for its project ends if another account has logged in, which would pay for it.
     async function whenPresent() {
       const data = await tools.whenPresent();
       if (!isSamePayer()) work.stop();
@@ -152,7 +155,7 @@ export function startComicRun<Outcome>(
       return data;
     }
     await run({ ...tools, whenPresent, showProgress, pay });
-    // What was begun is there already, or its page is gone: nothing is left to go on with.
+    // The comic has the result already, or its page is gone. An empty payment closes the part in the book of orders.
     if (isResumed && !hasPaid) await pay(async () => {});
   });
   const started: ComicRun = { startedAt: Date.now(), stop: work.stop, ended: work.ended };

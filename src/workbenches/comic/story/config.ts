@@ -5,7 +5,7 @@ import { createLog } from '@/common/log';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { publicAdminApi } from '@/platform/adminApi';
 
-/** What the account site says about comics. Its lists are read row by row: see `resolveComicPromptSet`. */
+/** The account site's settings for comics. Its lists are read row by row: see `resolveComicPromptSet`. */
 export interface ComicConfig {
   prompt_set?: { version?: string | number; blocks?: unknown };
   models?: unknown;
@@ -25,14 +25,14 @@ interface Cached {
 
 const isCached = (value: unknown): value is Cached => isRecord(value) && isRecord(value.payload);
 
-/** What was fetched since the studio's start, and what it had stored by then. */
+/** The settings fetched since the studio's start, and those stored by an earlier one. */
 export const comicConfigs = createStore<{ served?: ComicConfig; cached?: ComicConfig }>(() => ({
   cached: readJsonSetting<Cached | undefined>(settingsKeys.comicConfig, isCached, undefined)?.payload,
 }));
 
 const latest = ({ served, cached } = comicConfigs.getState()) => served ?? cached;
 
-/** As it was fetched last; nothing before that. */
+/** The settings as they were fetched last; nothing before the first time. */
 export const readCachedComicConfig = (): ComicConfig | undefined => latest();
 
 export const useComicConfig = (): ComicConfig | undefined => useStore(comicConfigs, latest);
@@ -49,7 +49,10 @@ function readAnswer(answer: unknown): ComicConfig {
   };
 }
 
-/** Asks the site, unless it was asked a moment ago. Never fails: without an answer, what was fetched last holds. */
+/**
+ * Asks the site for its settings, unless it was asked a moment ago. Never fails: without an answer, the last settings
+ * hold.
+ */
 export async function fetchComicConfig({ forceRefresh = false } = {}): Promise<ComicConfig> {
   const known = latest();
   if (known && !forceRefresh && Date.now() - (known.fetched_at ?? 0) < freshMs) return known;

@@ -4,7 +4,7 @@ import type { ComicProject, ComicPromptSet } from '../records';
 import { comicConfigs } from './config';
 import { resolveComicPromptSet } from './resolvePromptSet';
 
-/** By the overrides that they were made with. */
+/** The resolved sets, by the overrides that each was made with. */
 let sets = new WeakMap<object, ComicPromptSet>();
 comicConfigs.subscribe(() => {
   sets = new WeakMap();
@@ -22,7 +22,7 @@ export function comicPromptSet({ promptOverrides }: Pick<ComicProject, 'promptOv
 }
 
 export function useComicPromptSet(): ComicPromptSet {
-  // The site's answer comes while the workbench is open.
+  // Draws the component again when the site's answer arrives.
   useStore(comicConfigs);
   return useComic(comicPromptSet);
 }

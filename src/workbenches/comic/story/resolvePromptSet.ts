@@ -10,7 +10,7 @@ import type { ComicConfig } from './config';
 const text = z.string().nullish().catch(undefined);
 const number = z.number().optional().catch(undefined);
 const off: readonly unknown[] = [false, 0, '0', 'false'];
-/** The site's databases know no booleans. What isn't said counts as enabled. */
+/** The site's databases know no booleans, so numbers and texts count too. A missing value means enabled. */
 const enabled = z
   .unknown()
   .optional()
@@ -55,13 +55,13 @@ const modelRow = z.object({
   enabled,
 });
 
-/** A broken row doesn't take the others along. */
+/** Reads a list row by row: a broken row is left out, the others stay. */
 const rowsOf = <Row>(row: z.ZodType<Row>, list: unknown): Row[] =>
   Array.isArray(list) ? list.flatMap(item => row.safeParse(item).data ?? []) : [];
 
 const shippedPicture = /^\/?comic\//;
 
-/** Shipped pictures stand beside the page, all others on the site. */
+/** The address of a style's sample picture. Shipped pictures lie beside the page, all others on the site. */
 function pictureAddress(reference: string): string | undefined {
   if (shippedPicture.test(reference)) return `/${reference.replace(/^\//, '')}`;
   const site = accountSiteBaseUrl() || undefined;
@@ -164,7 +164,7 @@ const modelsOf = (list: unknown): ComicImageModel[] =>
     }))
     .toSorted((a, b) => a.sort - b.sort || a.modelId.localeCompare(b.modelId));
 
-/** What comes with the studio, then what the site said earlier and says now, then the project's own words. */
+/** Builds the set in layers: the studio's own, the site's cached and present answers, then the project's overrides. */
 export function resolveComicPromptSet(
   server: ComicConfig | undefined,
   cached: ComicConfig | undefined,

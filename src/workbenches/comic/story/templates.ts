@@ -1,6 +1,6 @@
 import type { ComicProject, ComicTemplateType } from '../records';
 
-/** The project's own words for this place of a prompt; empty when it has none. */
+/** The project's enabled template of this type; empty when there is none. */
 export function findEnabledTemplate(
   { promptTemplates }: Pick<ComicProject, 'promptTemplates'>,
   type: ComicTemplateType,

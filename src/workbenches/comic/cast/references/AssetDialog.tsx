@@ -71,7 +71,7 @@ function StyleReference({ asset, openMenu }: { asset: ComicAsset; openMenu: Open
   );
 }
 
-/** What the user says of an asset. Without one, a new one is made. */
+/** Edits what the user says about an asset; without an asset, makes a new one. */
 export function AssetDialog({
   asset,
   openStyleMenu,

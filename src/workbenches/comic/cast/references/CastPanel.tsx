@@ -59,7 +59,7 @@ function OpenSheets() {
   );
 }
 
-/** 角色设定: who and what comes back on the pages, how it looks and how it sounds. */
+/** 角色设定: the characters, places and things that come back on the pages, with their looks and voices. */
 export function CastPanel() {
   const { nodeId } = useComicWorkbench();
   const assets = useComic(comic => comic.assets);

@@ -21,7 +21,7 @@ export type ReferenceField = 'image' | 'styleImage';
 
 const staleNote = '全部已出图页面将标记为「待重新生成」。';
 
-/** Runs the change of a reference once the user knows what it does to the pages; at once while none is drawn. */
+/** Changes a reference after the user has agreed that drawn pages become outdated; at once while no page is drawn. */
 export function confirmReferenceChange(nodeId: string, action: () => void): void {
   if (isCanvasReadonly()) return;
   const isAgreed = hasGeneratedPages(currentComic(nodeId))
@@ -35,7 +35,7 @@ export function confirmReferenceChange(nodeId: string, action: () => void): void
   void isAgreed.then(isConfirmed => isConfirmed && action());
 }
 
-/** Blank, and not as if it were still to come: no batch orders it. */
+/** A blank picture, unlike a missing one, isn't ordered by any batch. */
 const notDrawn = { image: '' };
 
 const stopSheet = (nodeId: string, assetId: string) =>
@@ -64,7 +64,7 @@ export async function uploadReference(
 ): Promise<void> {
   const projectId = currentProject()?.id;
   try {
-    // One that can't be decoded would only fail once a page is drawn after it.
+    // A picture that can't be decoded would otherwise fail only when a page is drawn after it.
     await readImageBlobSize(file);
     const { url } = await persistMediaBytes(await file.arrayBuffer(), 'image', file.type, file.name);
     if (projectId === currentProject()?.id) setReference(nodeId, assetId, field, { url });
@@ -98,16 +98,16 @@ export const orderSheet = (nodeId: string, assetId: string) =>
     void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
   });
 
-/** False when the comic can't be changed now. */
+/** Answers false when the comic can't be changed now. */
 export const saveAsset = (nodeId: string, assetId: string, draft: AssetDraft): boolean =>
   patchComic(nodeId, comic => {
     const patch = withAssetEdit(comic, assetId, draft);
-    // The sheet that is being drawn shows what the user has just changed.
+    // The sheet that is being drawn would show the asset as it was before this edit.
     if (patch) stopSheet(nodeId, assetId);
     return patch;
   });
 
-/** Its picture is drawn at once, unless the user has one of his own. False as for `saveAsset`. */
+/** Adds an asset. `draws` orders its picture at once. Answers false when the comic can't be changed now. */
 export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boolean {
   let added: ComicAsset | undefined;
   const isTaken = patchComic(nodeId, comic => {

@@ -40,13 +40,13 @@ export function withReference(
   return { assets, pages: markGeneratedPagesStale(comic) };
 }
 
-/** In the lines of a prompt that describe this character: "角色 小满: 红色雨衣". */
+/** Replaces the description in the lines of a prompt that describe this character: "角色 小满: 红色雨衣". */
 function describeInPrompt(prompt: string, name: string, description: string): string {
   const line = new RegExp(`(角色\\s*${escapeRegExp(name)}\\s*:).*\\S.*`, 'g');
   return prompt.replace(line, (_, head: string) => `${head} ${description.trim()}`);
 }
 
-/** The plan and the pages' prompts describe a character too. */
+/** Changes a character's description where the plan and the pages' prompts repeat it. */
 function withCharacterWords(comic: ComicProject, name: string, description: string): ComicPatch {
   return {
     characters: mapList(comic.characters, character =>
@@ -106,7 +106,7 @@ export function withNewAsset(
 const referencesOf = (page: ComicPage, comic: ComicProject) =>
   choosePageReferences(page, scopeComic(comic, scopeOfPage(page)));
 
-/** What was said of somebody on one of his cards stays with the other. */
+/** When one of two cards with the same name goes, the other takes over its description and former names. */
 function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: ComicAsset): ComicAsset {
   const names = [...new Set([...(asset.formerNames ?? []), ...formerNames])];
   return withoutUndefined({
@@ -116,7 +116,10 @@ function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: Comic
   });
 }
 
-/** Somebody goes with the last card that has the name. Pages that were drawn after its picture are to be drawn again. */
+/**
+ * Removes a card; the character goes with the last card of that name. Pages that were drawn after the card's picture
+ * are to be drawn again.
+ */
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;

@@ -10,8 +10,8 @@ const wordOf = (name: string) =>
   (/^\w/.test(name) ? '(?<!\\w)' : '') + escapeRegExp(name) + (/\w$/.test(name) ? '(?!\\w)' : '');
 
 /**
- * Puts the new name into texts. Longer names that hold the old one stay, and one of a single sign is left alone: "我" stands
- * everywhere.
+ * Puts the new name into texts. Longer names that contain the old one stay. A name of a single sign is never replaced:
+ * "我" stands everywhere.
  */
 function renamer(from: string, to: string, others: readonly string[]) {
   if ([...from].length < 2) return (text: string) => text;
@@ -37,7 +37,7 @@ function renamedPage(page: ComicPage, from: string, to: string, rename: Rename):
   }
   const renamed = { ...page, storyboard, ...(page.prompt && { prompt: rename(page.prompt) }) };
   if (isEqual(renamed, page)) return page;
-  // The picture shows the old name.
+  // Bubbles and narration are drawn into the picture, which shows the old name now.
   const isDrawn = (['narration', 'dialogue'] as const).some(
     field => storyboard[field] !== page.storyboard[field],
   );
@@ -48,7 +48,7 @@ function renamedVoices(settings: ComicProject['settings'], from: string, to: str
   const { characterVoices = {} } = settings.voiceover ?? {};
   if (!Object.hasOwn(characterVoices, from)) return settings;
   const { [from]: voice, ...others } = characterVoices;
-  // Who is merged with somebody speaks as he does.
+  // Where the new name has a voice already, that voice stays.
   const renamed = { [to]: voice ?? '', ...others };
   return { ...settings, voiceover: { ...settings.voiceover, characterVoices: renamed } };
 }
@@ -84,8 +84,8 @@ function renamedMeta(meta: ComicMeta, from: string, to: string, rename: Rename):
 }
 
 /**
- * Whoever and whatever is on a page is known there by name: another one reaches all that pages and plans say, the speakers
- * and their voices. While another card has the old name, it stays there.
+ * Renames an asset in all that pages and plans say, and among the speakers and their voices: pages know assets by name
+ * only. While another card has the old name, the texts keep it.
  */
 export function withOtherName(comic: ComicProject, asset: ComicAsset, to: string): ComicPatch {
   const from = asset.name.trim();

@@ -23,11 +23,11 @@ const instruction = [
   '禁止使用「富有动态」「对比强烈」「细腻真实」等放在任何画上都成立的词，除非落到画面的具体细节。',
 ].join('\n');
 
-/** The answer is the text itself. */
+/** The request's answer is the text itself: there is no task to fetch it from later. */
 const styleOrder: OrderKind<never, string> = { name: 'comic.style' };
 
 /**
- * Says how an asset's style picture is drawn, in words that go into the prompts of pages. It goes on when the
+ * Asks a model how an asset's style picture is drawn, in words for the prompts of pages. The work goes on when the
  * dialog closes.
  */
 export function analyzeStyleImage(

@@ -18,15 +18,20 @@ export const lacksSheet = ({ image }: Pick<ComicAsset, 'image'>): boolean => !im
 export const useSheetErrors = create<Record<string, string | undefined>>(() => ({}));
 
 interface SheetRequest {
-  /** Only while it is missing or outdated: it never replaces what the user has chosen meanwhile, and marks no page. */
+  /**
+   * Draws only a sheet that is missing or outdated: a picture that the user has chosen meanwhile stays, and no page is
+   * marked.
+   */
   onlyOpen?: boolean;
-  /** Only what an earlier page of the studio has ordered is fetched. */
+  /** Orders nothing new: only fetches what was ordered before the studio's page was reloaded. */
   isResumed?: boolean;
-  /** For the log, after the asset's name. */
+  /** Texts for the log, which follow the asset's name. */
   words: { done?: string; failed: string };
 }
 
-/** Draws one reference sheet and answers whether that has worked. Nothing happens while it is being drawn already. */
+/**
+ * Draws one reference sheet and answers whether that has worked. Does nothing while the sheet is being drawn already.
+ */
 export async function drawSheet(
   place: ComicPlace,
   assetId: string,
@@ -73,7 +78,7 @@ export async function drawSheet(
         useSheetErrors.setState({ [assetId]: humanizeErrorText(error) });
         await land({
           assetId,
-          // The upstream's own word: there is nothing left to ask for.
+          // The upstream itself says that the task has failed: there is no picture left to ask for.
           ...(hasTaskFailed(error) && { task: null }),
           logs: [createComicLog('warn', `「${asset.name}」${words.failed}：${maskErrorText(error)}`)],
         });

@@ -26,18 +26,18 @@ export const sheetSourceOf = (
   imageModelId: settings.imageModelId ?? '',
 });
 
-/** What a sheet shows. */
+/** The part of the source that can be seen on the sheet. */
 export function shownSource(asset: ComicAsset, comic: Pick<ComicProject, 'meta' | 'settings'>) {
   const { styleId, description, ratio } = sheetSourceOf(asset, comic);
   return { styleId, description, ratio };
 }
 
-/** It was drawn in another style, or from other words. */
+/** Whether the sheet was drawn in another style, or from other words, than it would be now. */
 export const isSheetOutdated = (asset: ComicAsset, comic: Pick<ComicProject, 'meta' | 'settings'>): boolean =>
   Boolean(asset.image?.trim() && asset.drawnFrom) &&
   !isStillSource(asset.drawnFrom ?? {}, sheetSourceOf(asset, comic));
 
-/** Whether the asset still is what a sheet was ordered for, as far as that was noted. */
+/** Whether the asset is unchanged since a sheet was ordered for it, as far as that was noted. */
 export function isStillSource(noted: Partial<SheetSource>, now: SheetSource): boolean {
   return Object.entries(noted).every(([field, value]) => now[field as keyof SheetSource] === value);
 }

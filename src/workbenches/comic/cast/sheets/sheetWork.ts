@@ -8,11 +8,11 @@ import { isStillSource, type SheetSource, sheetSourceOf } from './sheetSource';
 
 export interface SheetOutcome {
   assetId: string;
-  /** An asset that has changed since is left alone. */
+  /** The asset as it was when the sheet was ordered. An asset that has changed since takes no picture. */
   source?: Partial<SheetSource>;
   image?: string;
   drawnFrom?: ComicAsset['drawnFrom'];
-  /** What was ordered; null when nobody needs to ask for it any more. */
+  /** The order of the picture; null when nobody needs to ask for it any more. */
   task?: PictureTask | null;
   /** The user has asked for this picture: pages that were drawn without it are to be drawn again. */
   marksPages?: boolean;
@@ -33,7 +33,7 @@ export const sheetWork = comicWork<SheetOutcome>({
       }
       if (!image && task === undefined) return asset;
       isTaken = isStillSource(source, sheetSourceOf(asset, comic));
-      // What was ordered for something else isn't wanted any more.
+      // The asset has changed since, so the picture ordered for it isn't wanted any more.
       if (!isTaken) return asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset;
       return withoutUndefined({
         ...asset,

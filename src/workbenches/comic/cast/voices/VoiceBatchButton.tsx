@@ -25,7 +25,7 @@ function looksOf(batch: VoiceBatch | undefined, open: number) {
   return { label: `配音生成中…（${speaking} 页在途）`, hint, isHeld: true };
 }
 
-/** Speaks all pages whose sound is missing or outdated, and stops that. */
+/** The button that speaks all pages whose sound is missing or outdated, and stops such a batch. */
 export function VoiceBatchButton() {
   const { nodeId } = useComicWorkbench();
   const batch = useVoiceBatch(nodeId);

@@ -6,7 +6,7 @@ import { currentComic } from '../../project/patch';
 import type { ComicVoiceoverSettings } from '../../records';
 import { isComicVoice } from './voiceModels';
 
-/** By name, whatever a stranger's character is called. */
+/** The voices by speaker. A map, since a character may be called "constructor". */
 const voicesOf = ({ characterVoices = {} }: ComicVoiceoverSettings = {}) =>
   new Map(Object.entries(characterVoices));
 
@@ -23,7 +23,7 @@ export function VoiceField({ speaker }: { speaker?: string }) {
   const voiceId = useComic(({ settings: { voiceover } }) =>
     speaker === undefined ? voiceover?.narrationVoiceId : voicesOf(voiceover).get(speaker),
   );
-  // One that is no longer on offer isn't heard either.
+  // A voice that is no longer on offer isn't used, so the field shows the default instead.
   useVoiceCatalog();
   const isHeard = voiceId !== undefined && isComicVoice(voiceId);
   return (

@@ -18,7 +18,7 @@ import { isVoiceOutdated } from './voiceBatch';
 import { useVoiceErrors, voiceOnePage } from './voicePage';
 import styles from './voices.module.css';
 
-/** Below a page's picture: one line, and the sound only for who wants to hear it. So all cards are as high. */
+/** The strip below a page's picture: one line, with the sound folded away, so that all cards are equally high. */
 export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip page={page} isFolded />;
 
 /** What a page's voice-over says, the button that makes it, and its sound. */

@@ -15,17 +15,17 @@ import { comicVoiceModels, isComicVoice, normalizeVoiceover } from './voiceModel
 
 type Spoken = Pick<ComicVoiceTask, 'modelId' | 'voiceId' | 'text'>;
 
-/** What the gateway and the disk do for a page. */
+/** The work of the gateway and the disk, which tests replace. */
 export interface VoiceServices {
-  /** Answers the id of the task, which is paid for. */
+  /** Orders speech, which costs, and answers the task's id. */
   order(spoken: Spoken, payment: OrderPayment): Promise<string>;
-  /** Answers the sound's address. */
+  /** Waits for the task and answers the sound's address. */
   collect(taskId: string, access: GatewayAccess, onProgress: (percent: number) => void): Promise<string>;
   /** Stores a sound that lies elsewhere, and answers its file. */
   keep(url: string): Promise<string>;
   read(url: string): Promise<Blob>;
   join(sounds: Blob[]): Promise<Blob>;
-  /** Answers the file's address. */
+  /** Stores the joined sound and answers the file's address. */
   store(sound: Blob): Promise<string>;
 }
 
@@ -45,7 +45,7 @@ const gatewayServices: VoiceServices = {
   store: async sound => (await persistMediaBytes(await sound.arrayBuffer(), 'audio', sound.type)).url,
 };
 
-/** A piece of a page's voice-over. */
+/** The order of one piece of a page's voice-over. */
 export const spokenPiece = (
   { collect, keep } = gatewayServices,
   onProgress: (percent: number) => void = () => {},
@@ -55,7 +55,7 @@ export const spokenPiece = (
   keep,
 });
 
-/** Results of older tasks may be gone. */
+/** How long a task's result can be fetched: those of older tasks may be gone. */
 const keptMs = 24 * 60 * 60 * 1000;
 
 const isFor =
@@ -69,7 +69,7 @@ const isFor =
 
 interface SpeakOptions {
   orders: OrderRun;
-  /** Hears of all pieces that were ordered and not used yet, for the page to name them. */
+  /** Gets all pieces that were ordered and not used yet. The page stores them, so that nothing is paid for twice. */
   onTasks(tasks: ComicVoiceTask[]): Promise<void>;
   /** Percent of the whole page. */
   onProgress?(percent: number): void;
@@ -77,8 +77,8 @@ interface SpeakOptions {
 }
 
 /**
- * Speaks a page and answers the sound's file. Each piece is an order of its own: after a failure the others are there for
- * the next attempt.
+ * Speaks a page and answers the sound's file. Each piece is an order of its own: when one fails, the next attempt
+ * reuses the others.
  */
 export async function speakPage(
   page: ComicPage,

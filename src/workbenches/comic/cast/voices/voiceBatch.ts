@@ -21,7 +21,7 @@ export interface VoiceBatch {
 }
 
 const mostPages = 120;
-/** The speech service counts the requests of a minute. */
+/** The pause between two pages: the speech service limits the requests of a minute. */
 const pauseMs = 2000;
 
 /** The batches that run, by project and node. */
@@ -33,11 +33,11 @@ const placeOf = (nodeId: string): ComicPlace => ({ projectId: currentProject()?.
 export const useVoiceBatch = (nodeId: string): VoiceBatch | undefined =>
   useStore(batches, state => state[batchKey(placeOf(nodeId))]);
 
-/** The pages that a batch speaks, also between two of them. */
+/** All pages of the running batch, also in the pause between two of them. */
 export const pagesInVoiceBatch = (nodeId: string): readonly string[] =>
   batches.getState()[batchKey(placeOf(nodeId))]?.pageIds ?? [];
 
-/** The sound says other words, or in other voices, than it would now. */
+/** Whether the page's words or voices have changed since its sound was made. */
 export const isVoiceOutdated = (page: ComicPage, { settings }: Pick<ComicProject, 'settings'>): boolean =>
   Boolean(page.voiceoverAudio?.trim()) && page.voicedAs !== spokenAs(page, settings.voiceover);
 
@@ -73,7 +73,7 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
           break;
         }
         change(key, { isSpeaking: true });
-        // The user may have had it spoken by itself meanwhile, and pays for it once.
+        // The user may have had this page spoken by its own button meanwhile: it isn't paid for twice.
         const page = findPage(comic, id);
         if ((page && !lacksVoice(page, comic)) || (await voicePage(place, id))) done += 1;
         change(key, { isSpeaking: false, finished: index + 1 });
@@ -92,7 +92,10 @@ function speakPages(place: ComicPlace, pages: readonly ComicPage[]) {
   void run.ended.then(() => batches.setState(({ [key]: _ended, ...others }) => others, true));
 }
 
-/** Speaks all pages that have no sound yet or an outdated one, one after the other; or lets the page that is being spoken be the last one. */
+/**
+ * Speaks all pages whose sound is missing or outdated, one after the other. During a batch, stops it after the page
+ * that is being spoken.
+ */
 export async function toggleVoiceBatch(nodeId: string): Promise<void> {
   const place = placeOf(nodeId);
   const key = batchKey(place);

@@ -13,7 +13,7 @@ export const comicVoiceModels = modelIds.map(id => ({
   apiModelId: resolveModelRoute(id).apiModelId,
 }));
 
-/** Before the catalogue has been seen, a voice is taken at its word. */
+/** Whether the comic models offer this voice. Until the catalogue has arrived, every voice counts as offered. */
 export function isComicVoice(voiceId: string): boolean {
   const catalog = getVoiceCatalog();
   return !catalog || getMiniMaxVoices(catalog).some(({ id }) => id === voiceId);
@@ -24,7 +24,10 @@ function usualVoice(): string {
   return offered.find(id => id === 'Wise_Woman') ?? offered[0] ?? 'Wise_Woman';
 }
 
-/** The model and the voice for whoever has none of their own. What isn't on offer any more gives way to the usual. */
+/**
+ * The model and the voice for speakers without a voice of their own. Choices that are no longer on offer give way to
+ * the usual ones.
+ */
 export function normalizeVoiceover({ modelId, voiceId }: ComicVoiceoverSettings = {}) {
   return {
     modelId: comicVoiceModels.find(({ id }) => id === modelId)?.id ?? modelIds[0],

@@ -15,7 +15,7 @@ import { type VoiceOutcome, voiceInputsOf, voiceWork, whyRefused } from './voice
 /** Why pages couldn't be spoken last, by their ids. */
 export const useVoiceErrors = create<Record<string, string | undefined>>(() => ({}));
 
-/** Speaks one page and answers whether it has its sound now. It goes on when the workbench closes. */
+/** Speaks one page and answers whether it has its sound now. The work goes on when the workbench closes. */
 export async function voicePage(
   place: ComicPlace,
   pageId: string,
@@ -45,7 +45,7 @@ export async function voicePage(
             onProgress: percent => showProgress(percent, 100),
           });
           const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
-          // While the project is closed nobody changes the page; where somebody has, the sound is refused when it arrives.
+          // While the project is closed nobody changes the page. If another device has, `voiceWork` refuses the sound.
           isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
           await land({ pageId, pageNo, inputs, audio, voicedAs, logs: [log('success', '生成完成。')] });
         });
@@ -60,12 +60,12 @@ export async function voicePage(
     },
     { isResumed },
   );
-  // Somebody else has asked for it: that is as good.
+  // The page is being spoken already: wait for that run instead.
   await (run ?? findComicRun(place.nodeId, part))?.ended;
   return run ? isSpoken : true;
 }
 
-/** For the button of a page: the user hears how it went. */
+/** Speaks one page for its button, and tells the user how that went. */
 export async function voiceOnePage(place: ComicPlace, pageId: string, pageNo: number): Promise<void> {
   const isSpoken = await voicePage(place, pageId);
   if (leftOriginProject(place.projectId) || useVoiceErrors.getState()[pageId]) return;

@@ -5,7 +5,7 @@ import { comicWork } from '../../project/patch';
 import type { ComicLogEntry, ComicPage, ComicVoiceTask } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
 
-/** What a voice-over is made for: it changes with the page's words, and with its sound. */
+/** A mark of the page that a voice-over is made for: it changes with the page's words, and with its sound. */
 export const voiceInputsOf = (page: ComicPage): string =>
   JSON.stringify([voiceLinesOf(page), page.voiceoverAudio ?? '']);
 
@@ -18,10 +18,10 @@ export function whyRefused(page: ComicPage | undefined, inputs: string | undefin
 export interface VoiceOutcome {
   pageId?: string;
   pageNo?: number;
-  /** What the sound was made for. */
+  /** The `voiceInputsOf` the page when the sound was ordered. */
   inputs?: string;
   audio?: string;
-  /** What the sound says, as `spokenAs` has it. */
+  /** The `spokenAs` of the words and voices in the sound. */
   voicedAs?: string;
   tasks?: ComicVoiceTask[];
   logs?: ComicLogEntry[];
@@ -33,7 +33,7 @@ function withOutcome(page: ComicPage, { audio, voicedAs, tasks = page.voiceTasks
   return withoutUndefined({ ...page, voiceTasks: tasks?.length ? tasks : undefined });
 }
 
-/** Speaks pages. Their status stays as it is. */
+/** Speaks pages. A page's status tells of its picture only, and stays. */
 export const voiceWork = comicWork<VoiceOutcome>({
   name: 'comic.voice',
   merge({ pages, logs }, outcome) {

@@ -27,7 +27,7 @@ function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
   );
 }
 
-/** Who and what comes back on the pages, at a glance from every step. 角色设定 is where it is changed. */
+/** Shows the comic's assets at a glance, from every step. They are edited in 角色设定. */
 function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
   const assets = useComic(comic => comic.assets);
   const filled = shelves

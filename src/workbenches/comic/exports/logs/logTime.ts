@@ -1,6 +1,6 @@
 const two = (value: number) => String(value).padStart(2, '0');
 
-/** Today's entries by the clock, older ones with their day. */
+/** The time of a log entry; with its day unless that is today. */
 export function logTime(ts: number, now: Date): string {
   const at = new Date(ts);
   const clock = `${two(at.getHours())}:${two(at.getMinutes())}`;

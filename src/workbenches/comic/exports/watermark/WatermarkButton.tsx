@@ -9,12 +9,12 @@ import { offerPageTicks, useSelectedPages } from '../../pages/selection';
 import { comicParts, useComicRun } from '../../project/runs';
 import { hasWatermarkTool, removeWatermarks } from './removeWatermarks';
 
-/** 去水印 for the ticked pages, or for all. Shown where there is a program that can do it. */
+/** 去水印 for the ticked pages, or for all. Shown only where the program that removes watermarks can run. */
 export function WatermarkButton() {
   const { nodeId } = useComicWorkbench();
   const run = useComicRun(nodeId, comicParts.watermark);
   const ticks = useSelectedPages();
-  // Those of another chapter stay ticked.
+  // Ticked pages of other chapters don't count here.
   const ticked = useScopedComic(
     ({ pages }) => pages.filter(({ id, image }) => image && ticks.has(id)).length,
   );

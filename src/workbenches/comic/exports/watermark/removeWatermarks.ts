@@ -15,10 +15,10 @@ import { comicParts, startComicRun } from '../../project/runs';
 import type { ComicPage, ComicProject } from '../../records';
 import { type CleanedOutcome, watermarkWork } from './watermarkWork';
 
-/** Ends the whole run: no later page would fare better. */
+/** A failure that ends the whole run, since every later page would fail alike. */
 class NothingWorks extends Error {}
 
-/** The pages on screen that have a picture; of ticked ones only those. */
+/** The pages on screen that have a picture; only the ticked ones, if any are ticked. */
 function candidatesOf(comic: ComicProject): ComicPage[] {
   const drawn = inPageOrder(scopeComic(comic, activeScope(comic)).pages).filter(({ image }) => image?.trim());
   const ticks = selectedPages();
@@ -46,7 +46,7 @@ async function clean(page: ComicPage, comic: ComicProject): Promise<CleanedOutco
   };
 }
 
-/** One page after the other; the earlier pictures stay in their history. */
+/** Removes the watermarks of one page after the other. The earlier pictures stay in the pages' history. */
 export function removeWatermarks(nodeId: string): void {
   const candidates = candidatesOf(currentComic(nodeId));
   if (candidates.length === 0) {
@@ -93,7 +93,10 @@ export function removeWatermarks(nodeId: string): void {
   });
 }
 
-/** Whether this machine has the program. The browser edition can't know: it leads to the desktop's. */
+/**
+ * Whether this machine can remove watermarks. The browser edition can't know, and its button leads to the desktop
+ * edition.
+ */
 export async function hasWatermarkTool(): Promise<boolean> {
   if (platformHost.kind === 'web') return true;
   const { error } = await platformHost.process.comicRemoveWatermarks({ pages: [] });

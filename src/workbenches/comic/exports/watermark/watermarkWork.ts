@@ -8,7 +8,7 @@ export interface CleanedOutcome {
   logs: ComicLogEntry[];
 }
 
-/** Pictures without their watermark. A page that shows another picture by then keeps that. */
+/** Puts cleaned pictures on their pages. A page that shows another picture by then keeps that one. */
 export const watermarkWork = comicWork<CleanedOutcome>({
   name: 'comic.watermark',
   merge: ({ pages, logs }, { page: cleaned, logs: news }) => ({

@@ -39,7 +39,7 @@ export const coverPromptOf = (comic: ComicProject) =>
 /** Why a comic's cover couldn't be drawn last, by its node. */
 export const useCoverErrors = create<Record<string, string | undefined>>(() => ({}));
 
-/** Goes on when the workbench closes. One that is being drawn isn't ordered again. */
+/** Draws the cover, also when the workbench closes. Does nothing while a cover is being drawn already. */
 export function drawCover({ projectId, nodeId }: ComicPlace, { isResumed = false } = {}): void {
   const place = { projectId, nodeId, part: comicParts.cover };
   startComicRun(

@@ -20,11 +20,11 @@ export type PageDialog = { pageId: string } & (
 );
 
 export interface PageDialogsProps {
-  /** The last one lies over the others. */
+  /** The open dialogs. The last one lies over the others. */
   opened: readonly PageDialog[];
   pages: readonly ComicPage[];
   onOpen(dialog: PageDialog): void;
-  /** Closes the last one. */
+  /** Closes the last dialog. */
   onClose(): void;
   onReplace(dialog: PageDialog): void;
 }
@@ -93,7 +93,7 @@ function Dialog({ dialog, page, ...props }: DialogProps) {
   }
 }
 
-/** What is open over the pages. A dialog whose page is gone shows nothing. */
+/** The dialogs over the pages. A dialog whose page is gone shows nothing. */
 export function PageDialogs(props: PageDialogsProps) {
   return props.opened.map((dialog, index) => {
     const page = props.pages.find(({ id }) => id === dialog.pageId);

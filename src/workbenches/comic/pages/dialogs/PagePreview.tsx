@@ -14,7 +14,7 @@ interface Shown {
   after?: PageDialog;
 }
 
-/** Earlier pictures of one page, or the pages that have a picture. */
+/** The pictures to leaf through: the earlier ones of one page, or the current ones of all pages. */
 function shownOf(
   page: ComicPage,
   entryId: string | undefined,

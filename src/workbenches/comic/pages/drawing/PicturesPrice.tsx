@@ -6,11 +6,11 @@ import { chosenImageModel, comicImageModel } from './imageModel';
 interface PicturesPriceProps {
   count: number;
   aspectRatio: string;
-  /** Of each picture. */
+  /** How many references go with each picture. */
   references?: number;
 }
 
-/** What so many pictures of the comic cost. */
+/** The price of so many pictures of the comic. */
 export function PicturesPrice({ count, aspectRatio, references = 0 }: PicturesPriceProps) {
   const modelId = useComic(chosenImageModel);
   const upstreamId = useComic(comicImageModel);

@@ -3,7 +3,7 @@ import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import styles from './referenceAvatar.module.css';
 
-/** A reference's sheet at a glance; it shows large while the pointer rests on it. */
+/** A small picture of a reference's sheet, which grows while the pointer rests on it. */
 export function ReferenceAvatar({ image, name }: { image?: string; name: string }) {
   const shown = useSmallPicture(image);
   const { hoverProps, preview } = useHoverPreview(image, { delayMs: 140, size: 460, placement: 'right' });

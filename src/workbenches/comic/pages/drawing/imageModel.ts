@@ -23,7 +23,7 @@ export const listComicImageModels = (): ImageModelOption[] =>
 export const chosenImageModel = ({ settings }: Pick<ComicProject, 'settings'>) =>
   pickDefaultImageModel(settings.imageModelId, listComicImageModels());
 
-/** What the gateway calls the model that draws this comic. */
+/** The model that draws this comic, as the gateway names it. */
 export const comicImageModel = (comic: Pick<ComicProject, 'settings'>): string =>
   resolveParloApiModelId(chosenImageModel(comic));
 

@@ -10,7 +10,7 @@ import { pageReferencesOf, usableReferences } from './pageReferences';
 
 const pageRatio = '3:4';
 const mostSeeds = 2 ** 31 - 2;
-/** Between the attempts, where a gateway has asked for patience. */
+/** The pauses between attempts after a gateway has answered "too many requests". */
 const backoffMs = [2000, 6000];
 const refusesReferences = [400, 415, 422];
 
@@ -23,7 +23,7 @@ export function parseHttpStatus(error: unknown): number | undefined {
   return named ? Number(named) : undefined;
 }
 
-/** A picture drawn again must not be the one that was drawn before. */
+/** Makes each request differ: gateways answer an equal one with the picture that was drawn before. */
 function variation(model: string, prompt: string): Pick<PictureOrder, 'prompt' | 'seed'> {
   if (isRunningHubImageModel(model)) return { prompt, seed: 1 + Math.floor(Math.random() * mostSeeds) };
   const random = Math.random().toString(36).slice(2, 10).padEnd(8, '0');
@@ -35,7 +35,7 @@ function variation(model: string, prompt: string): Pick<PictureOrder, 'prompt' |
 
 type Draw = (order: PictureOrder) => Promise<DrawnPicture>;
 
-/** Only a request that was surely not carried out is sent again: every other may have been charged. */
+/** Repeats only requests that were surely not carried out: every other may have been charged. */
 async function drawPatiently(order: PictureOrder, draw: Draw): Promise<DrawnPicture> {
   for (const pause of backoffMs) {
     try {
@@ -48,7 +48,7 @@ async function drawPatiently(order: PictureOrder, draw: Draw): Promise<DrawnPict
   return draw(order);
 }
 
-/** What a page is drawn from: the same for the same words, style and references. */
+/** The request for a page's picture: equal for equal words, style and references. */
 export const pageOrderOf = (page: ComicPage, comic: ComicProject, promptSet: ComicPromptSet) => ({
   model: comicImageModel(comic),
   prompt: composePageImagePrompt(page, comic, promptSet),
@@ -57,7 +57,7 @@ export const pageOrderOf = (page: ComicPage, comic: ComicProject, promptSet: Com
   resultId: page.id,
 });
 
-/** Draws a page: paid for once, but for what a gateway has refused. */
+/** Draws a page. Without its references, if the gateway refuses those: a refused request costs nothing. */
 export async function generatePageImage(
   { references: wanted, ...request }: ReturnType<typeof pageOrderOf>,
   draw: Draw,

@@ -8,13 +8,13 @@ import { takesReferences } from './imageModel';
 
 export const mostReferences = 5;
 const mostBytes = 5 * 1024 * 1024;
-/** With more characters than these, only those on the page are shown to the model. */
+/** In a larger cast, the model is shown only the characters that are on the page. */
 const smallCast = 8;
 
 type PageWords = Pick<ComicPage, 'storyboard' | 'prompt'>;
 type Cast = Pick<ComicProject, 'meta' | 'characters' | 'assets'>;
 
-/** Whose pictures can go with a page: characters first, then places and things, those on the page first. */
+/** The cards whose pictures can go with a page: characters before places and things, those on the page first. */
 export function cardsForPage(page: PageWords, comic: Cast): ComicAsset[] {
   const isSmall = comic.characters.length <= smallCast;
   const cards = castOf(page, comic).flatMap(({ card, isNamed }) =>
@@ -29,7 +29,7 @@ export function choosePageReferences(page: PageWords, comic: Cast): string[] {
   return [...new Set(images.filter(Boolean))].slice(0, mostReferences);
 }
 
-/** Those that go with the page's order. */
+/** The references that go with the page's order: none where the model takes no pictures. */
 export const pageReferencesOf = (page: ComicPage, comic: ComicProject): string[] =>
   takesReferences(comic) ? choosePageReferences(page, comic) : [];
 
@@ -43,8 +43,8 @@ async function usableReference(url: string): Promise<string> {
 }
 
 /**
- * The references as the gateway takes them: by their address, and one that is too large as a smaller copy. Without one that
- * the user counts on the page would be paid for in vain.
+ * The references as the gateway takes them: by address, large ones as a smaller copy. Fails when one can't be read,
+ * since a page drawn without it would be paid for in vain.
  */
 export const usableReferences = (urls: readonly string[]): Promise<string[]> =>
   Promise.all(urls.map(usableReference)).catch(cause => {

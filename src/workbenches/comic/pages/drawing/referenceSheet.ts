@@ -20,7 +20,7 @@ const openings: Record<ComicAssetType, string> = {
   prop: '绘制一张漫画道具设定图：同一件道具的正面、侧面与局部细节并排排列，比例、材质与磨损痕迹保持一致，画面中不出现人物。',
 };
 
-/** What the pages of each preset need the sheets for. */
+/** The use that each preset's pages make of the sheets. */
 const purposes: Record<ComicPlanKey, string> = {
   single_dialogue: '设定图供带对白气泡的分镜反复参考，面部与口型要清楚。',
   narration: '设定图供旁白叙事的分镜反复参考，整体氛围与轮廓要鲜明。',
@@ -52,7 +52,7 @@ function composeSheetPrompt(
 
 const sheetRatioOf = ({ aspectRatio }: Pick<ComicAsset, 'aspectRatio'>) => aspectRatio?.trim() || '16:9';
 
-/** The picture by which a character, place or thing is known on all pages. */
+/** The request for a reference sheet: the picture that makes a character, place or thing look alike on all pages. */
 export const sheetOrderOf = (
   asset: ComicAsset,
   comic: ComicProject,

@@ -15,7 +15,7 @@ interface PageReport extends ReportIdentity {
   modelLabel?: string;
   promptText?: string;
   appVersion?: string;
-  /** Leaves the names of channels in, for the maker's own support. Keys never stay. */
+  /** Keeps the names of channels, for the maker's own support. Keys are always masked. */
   keepRaw?: boolean;
 }
 

@@ -144,7 +144,7 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
   );
 }
 
-/** One page: its picture or how far that is, and what can be done with it. */
+/** One page: its picture, or the progress of it, and the page's buttons. */
 export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
   const { nodeId } = useComicWorkbench();
   const { id, pageNo, history } = page;

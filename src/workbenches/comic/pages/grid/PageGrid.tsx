@@ -12,7 +12,7 @@ import styles from './grid.module.css';
 import { PageCard } from './PageCard';
 
 const leastWidth = 232;
-/** What stands below the picture, before it has been measured. */
+/** The height of a card's part below the picture, until it has been measured. */
 const captionHeight = 96;
 
 /** The pages of the chapter that is edited. Only cards near the view are there: each holds a picture. */

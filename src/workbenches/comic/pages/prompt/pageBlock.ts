@@ -53,7 +53,7 @@ function lettersText(narration: string, dialogue: string): string {
   return `对话气泡与旁白：${parts.join('；')}。`;
 }
 
-/** What is to be seen on one page, and how. */
+/** The part of a prompt that describes one page. */
 export function composePageBlock(page: PageLike, cast: readonly CastMember[], styleName: string): string {
   const { scene, focus, composition, narration, dialogue, emotion } = page.storyboard;
   const named = cast.filter(({ isNamed }) => isNamed);

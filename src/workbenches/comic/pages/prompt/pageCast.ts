@@ -2,12 +2,12 @@ import type { ComicAsset, ComicPage, ComicProject } from '../../records';
 import { describeCharacter, pageTextOf } from './pageFacts';
 import { clean } from './texts';
 
-/** Somebody who may be on a page, as the model is told of him. */
+/** A character who may be on a page, as prompts describe him. */
 export interface CastMember {
   name: string;
   role: string;
   description: string;
-  /** With his picture, if there is one. */
+  /** The character's card, preferably one with a picture. */
   card?: ComicAsset;
   isNamed: boolean;
 }
@@ -16,7 +16,9 @@ type PageWords = Pick<ComicPage, 'storyboard' | 'prompt'>;
 
 const hasPicture = ({ image }: ComicAsset) => Boolean(image?.trim());
 
-/** Of several cards with one name the last counts, before all those that have no picture. */
+/**
+ * The characters' cards by name. Of several with the same name a card with a picture wins, and of those the last one.
+ */
 function cardsByName(assets: readonly ComicAsset[]): Map<string, ComicAsset> {
   const cards = new Map<string, ComicAsset>();
   for (const card of assets) {
@@ -31,8 +33,9 @@ const namedFirst = <Item extends { isNamed: boolean }>(items: readonly Item[]): 
   items.toSorted((a, b) => Number(b.isNamed) - Number(a.isNamed));
 
 /**
- * Who may be on a page, those that it names first: the characters of its chapter's plan, and whoever else has a card and is
- * named there. What a card says wins over the plan, or two descriptions of the same person would meet in one prompt.
+ * The characters who may be on a page, those that it names first: all of its chapter's plan, and others that have a
+ * card and are named on the page. A card's description replaces the plan's, or two descriptions of one person would
+ * meet in a prompt.
  */
 export function castOf(
   page: PageWords,
@@ -58,7 +61,7 @@ export function castOf(
   );
 }
 
-/** The places and things of a page, those that it names first. The others are there only if its chapter's plan has them. */
+/** The places and things that a page names, then those of its chapter's plan. */
 export function settingsOf(
   page: PageWords,
   { meta, assets }: Pick<ComicProject, 'meta' | 'assets'>,

@@ -1,7 +1,7 @@
 import type { ComicCharacter, ComicPage } from '../../records';
 import { clean } from './texts';
 
-/** All that a page says about itself, with who speaks there. Whatever name occurs in it is on the page. */
+/** All words of a page, speakers included. A character, place or thing is on the page if its name occurs here. */
 export function pageTextOf({ storyboard, prompt }: Pick<ComicPage, 'storyboard' | 'prompt'>): string {
   const { scene, focus, composition, narration, dialogue, dialogueLines = [], emotion } = storyboard;
   const speakers = dialogueLines.map(({ speaker }) => speaker);

@@ -7,7 +7,7 @@ import { composePageBlock } from './pageBlock';
 import { castOf, settingsOf } from './pageCast';
 import { composeReferenceBlock } from './referenceBlock';
 
-/** How each preset's pages speak. */
+/** How the pages of each preset show speech. */
 const dialoguePresets: Record<ComicPlanKey, string> = {
   single_dialogue:
     '绘制一页竖版静态漫画，比例 3:4，由三到五个分格组成。人物说的话放进对白气泡，气泡尾巴指向说话人；旁白放进页面上方或下方的一个矩形旁白框。所有可见文字使用简体中文。',
@@ -17,7 +17,7 @@ const dialoguePresets: Record<ComicPlanKey, string> = {
     '绘制一页竖版静态漫画，比例 3:4，由三到六个分格组成，主要靠表情、动作和镜头讲故事。只有下文明确列出的文字才可以出现，并使用简体中文。',
 };
 
-/** Keys of an older version, or that nobody knows, speak in bubbles. */
+/** The instruction for a preset's speech. Old and unknown keys get speech bubbles. */
 export const dialoguePresetText = (planKey: string): string => dialoguePresets[knownPlanKey(planKey)];
 
 const unknownStyleName = '暗黑系青年漫画风格';

@@ -7,7 +7,7 @@ const longestStyle = 240;
 const mostAnchors = 8;
 const mostAssets = 4;
 
-/** What a model is told about a reference's pictures. */
+/** Tells the model which pictures a reference has. */
 export function referenceStatusText(
   hasMainImage: boolean,
   hasStyleImage: boolean,
@@ -21,7 +21,7 @@ export function referenceStatusText(
   return `已提供画风/形象参考图，视觉方向优先按参考图${seen && `；分析描述：${seen}`}`;
 }
 
-/** `pictures` are those that the model gets. */
+/** A reference's status, where `pictures` are those that the model gets. */
 const statusOf = (asset: ComicAsset | undefined, pictures: readonly string[]) =>
   referenceStatusText(
     pictures.includes(asset?.image?.trim() ?? ''),
@@ -75,7 +75,7 @@ function settingLines({ settings, pictures }: PageFacts, type: ComicAsset['type'
   return [`${label}一致性锚点：`, ...lines];
 }
 
-/** What holds for the whole comic: its style, its characters, and the places and things that come back. */
+/** The part of a prompt that is the same for all pages: the style, the characters, and recurring places and things. */
 export function composeReferenceBlock(
   { worldAnchors }: Pick<ComicMeta, 'worldAnchors'>,
   { styleName, styleCore, ...page }: PageFacts & { styleName: string; styleCore: string },

@@ -1,4 +1,4 @@
-/** Blanks and punctuation around a text would double up in a sentence. */
+/** A text without the blanks and punctuation around it, which would double up in a sentence. */
 export const clean = (text: string | undefined | null): string =>
   (text ?? '').replace(/^[\s。；，]+|(?<![\s。；，])[\s。；，]+$/gu, '');
 

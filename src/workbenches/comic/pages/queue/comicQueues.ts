@@ -16,7 +16,7 @@ import { createBatchTelemetry } from './telemetry';
 function createComicQueue(place: ComicPlace): PageQueue {
   const telemetry = createBatchTelemetry();
 
-  /** Also while the project is closed. */
+  /** Logs the end of a batch. The entry reaches the comic also when its project is closed by then. */
   function logEnd({ done, failed }: Pick<PageQueueState, 'done' | 'failed'>) {
     const text = `本轮生图结束：成功 ${done} 页，失败 ${failed} 页。`;
     const logs = [createComicLog(failed > 0 ? 'warn' : 'success', text)];
@@ -41,13 +41,16 @@ export const comicPageQueue = queueOfEachComic(createComicQueue);
 export const drawPages = (nodeId: string, pageIds: readonly string[]): number =>
   isCanvasReadonly() ? 0 : comicPageQueue(nodeId).enqueue(pageIds).added;
 
-/** Part of a comic's queue: a number, a text or a truth, so that others change nothing for who asks. */
+/** Part of a comic's queue. Only plain values: a new object would draw the component at each change of the queue. */
 export const usePageQueue = <Part extends string | number | boolean>(
   nodeId: string,
   select: (state: PageQueueState) => Part,
 ): Part => useStore(comicPageQueue(nodeId).state, select);
 
-/** What is being made for pages of this chapter, or of the short story: whoever removes them loses it. */
+/**
+ * The kind of work under way for pages of this chapter, or of the short story. Removing the pages would lose its
+ * results.
+ */
 export function makingForPages(nodeId: string, scope: ComicScope): '生图' | '配音' | undefined {
   const { pages } = scopeComic(currentComic(nodeId), scope);
   const { isTracked } = comicPageQueue(nodeId);

@@ -21,7 +21,7 @@ import { composePageImagePrompt } from '../prompt/pagePrompt';
 export const pagePromptOf = (page: ComicPage, comic: ComicProject): string =>
   composePageImagePrompt(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
 
-/** The comic as it is now, as far as that can be seen. */
+/** The comic as it is now; the earlier one while its project is closed. */
 const latestComic = ({ projectId, nodeId }: ComicPlace, earlier: ComicProject): ComicProject =>
   !leftOriginProject(projectId) && openDocument.node(nodeId) ? currentComic(nodeId) : earlier;
 
@@ -66,7 +66,7 @@ async function drawTo(
         status: 'done',
         image,
         task: null,
-        // Each is as long as a page of text.
+        // A snapshot is kept only with a replaced picture: each is as long as a page of text.
         promptSnapshot: now.image && now.image !== image ? pagePromptOf(now, latest) : undefined,
         logs: [log('success', '生成完成。')],
       });
@@ -78,7 +78,7 @@ async function drawTo(
       await tell({
         status: 'error',
         error: errorMessage(failure),
-        // The upstream's own word: there is nothing left to ask for.
+        // The upstream itself says that the task has failed: there is no picture left to ask for.
         ...(hasTaskFailed(failure) && { task: null }),
         logs: [log('error', `生成失败：${maskErrorText(failure) || '未知错误'}`)],
       });
@@ -88,9 +88,11 @@ async function drawTo(
 }
 
 interface Options {
-  /** Only what an earlier page of the studio has ordered is fetched. */
+  /** Orders nothing new: only fetches what was ordered before the studio's page was reloaded. */
   isResumed?: boolean;
-  /** Hears of the model, and then whether the page has its picture. */
+  /**
+   * Called with the model when drawing begins. The function that it answers is told whether the page has its picture.
+   */
   onStart?(modelId: string): (isDrawn: boolean) => void;
 }
 

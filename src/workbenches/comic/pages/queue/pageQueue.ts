@@ -8,7 +8,7 @@ export interface PageQueueState {
   inFlight: readonly string[];
   /** Pages that wait, in their order. */
   queued: readonly string[];
-  /** Of the batch: it ends when nothing is left to do. */
+  /** The counts are those of a batch, which ends when no page waits or is being drawn. */
   done: number;
   failed: number;
   total: number;
@@ -17,19 +17,19 @@ export interface PageQueueState {
 interface Collaborators {
   /** Draws one page and answers whether it has its picture now. Never fails. */
   draw(pageId: string): Promise<boolean>;
-  /** Asked before each start. */
+  /** How many pages may be drawn at once. Read before each start. */
   concurrency(): number;
   onStart(): void;
-  /** Both are 0 when all pages were taken out before one had begun. */
+  /** Both counts are 0 when all pages were taken out before one had begun. */
   onEnd(batch: Pick<PageQueueState, 'done' | 'failed'>): void;
 }
 
 export interface PageQueue {
   readonly state: StoreApi<PageQueueState>;
   enqueue(pageIds: readonly string[]): { added: number; skipped: number };
-  /** Takes a page out that waits. One that is being drawn can't be stopped. */
+  /** Takes out a page that waits. A page that is being drawn can't be stopped. */
   cancelQueued(pageId: string): boolean;
-  /** Answers how many pages no longer wait. */
+  /** Takes out all pages that wait, and answers how many. */
   clearQueue(): number;
   isTracked(pageId: string): boolean;
 }
@@ -106,10 +106,10 @@ export function createPageQueue({ draw, concurrency, onStart, onEnd }: Collabora
   };
 }
 
-/** One queue for each comic, as long as the studio runs: a workbench that is opened again finds it at work. */
+/** Keeps one queue for each comic while the studio runs, so that a reopened workbench finds its batch at work. */
 export function queueOfEachComic(create: (place: ComicPlace) => PageQueue) {
   const queues = new Map<string, PageQueue>();
-  // The next account has asked for none of it.
+  // Pages that wait were ordered by the previous account: the next one doesn't pay for them.
   resetWithAccount(() => {
     for (const queue of queues.values()) queue.clearQueue();
   });

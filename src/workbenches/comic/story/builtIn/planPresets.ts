@@ -2,9 +2,9 @@ import type { ComicPlanKey } from '../../planKeys';
 
 export interface PlanPreset {
   name: string;
-  /** For the user. */
+  /** Explains the preset to the user. */
   hint: string;
-  /** What the text model is told about it. */
+  /** Explains the preset to the text model. */
   instruction: string;
 }
 

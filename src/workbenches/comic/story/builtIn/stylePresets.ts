@@ -2,11 +2,11 @@ export interface StylePreset {
   styleId: string;
   name: string;
   subtitle: string;
-  /** Its words in a prompt. */
+  /** The style's words in a prompt. */
   content: string;
 }
 
-/** The pictures by which they are chosen are drawn by scripts/comicStyles. */
+/** The built-in styles. Their sample pictures are drawn by scripts/comicStyles. */
 export const stylePresets: readonly StylePreset[] = [
   {
     styleId: 'style_dark',

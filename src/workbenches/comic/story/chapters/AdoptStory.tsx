@@ -10,7 +10,7 @@ import { comicParts, useComicRun } from '../../project/runs';
 export function AdoptStory() {
   const { nodeId } = useComicWorkbench();
   const isThere = useComic(comic => adoptShortStory(comic) !== undefined);
-  // What is on its way to the short story would miss it.
+  // A plan or a rewrite under way would no longer find the short story.
   const isPlanning = useComicRun(nodeId, comicParts.plan(shortStory)) !== undefined;
   const isRewriting = useComicRun(nodeId, comicParts.rewrite(shortStory)) !== undefined;
   if (!isThere) return null;

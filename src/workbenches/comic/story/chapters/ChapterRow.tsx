@@ -28,7 +28,7 @@ async function askToDelete(nodeId: string, { id, title }: ComicChapter) {
 interface ChapterRowProps {
   chapter: ComicChapter;
   isActive: boolean;
-  /** A plan runs: chapters stay where they are. */
+  /** Chapters can't be moved or deleted while a plan is being made. */
   isHeld: boolean;
 }
 

@@ -9,10 +9,10 @@ import { type ParsedPlan, parsePlanReply } from './parsePlanReply';
 import type { ComicPlan } from './planAssets';
 import { type ComicPlanRequest, composePlanQuestion } from './planQuestion';
 
-/** About a dozen pages. Many models refuse a larger number. */
+/** Enough for about a dozen pages. Many models refuse a larger number. */
 const mostTokens = 8192;
 
-/** What the model is at, by the part of its answer that has begun. */
+/** The phases of a plan, each known by the key of the answer that has begun. */
 export const planPhases = [
   { begins: '', label: '云端生成故事大纲…' },
   { begins: '"characters"', label: '生成角色设定…' },
@@ -28,8 +28,8 @@ interface Options {
 }
 
 /**
- * The model's whole reply. It is streamed: a connection that stays silent for minutes is cut by proxies. What has come
- * before a connection broke is paid for, and may hold pages.
+ * The model's whole reply. It is streamed, since proxies cut a connection that stays silent for minutes. If the
+ * connection breaks, the part received is paid for and may hold pages, so it is answered.
  */
 function streamReply(
   request: ComicPlanRequest,
@@ -80,7 +80,7 @@ export async function requestComicPlan(request: ComicPlanRequest, options: Optio
     const { plan, missing } = parsePlanReply(reply);
     return { plan: planToComicPages(plan), missing };
   } catch (cause) {
-    // The model has answered: nothing is left to wait for.
+    // The model has answered, if uselessly: there is no order left to ask about.
     throw new TaskFailedError(errorMessage(cause), { cause });
   }
 }

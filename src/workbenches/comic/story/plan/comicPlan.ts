@@ -80,7 +80,7 @@ function anchorOf(entry: unknown): ComicWorldAnchor | string | undefined {
   });
 }
 
-/** What comes twice stays once, with all that was said about it. */
+/** Reads the places and things of a plan. Entries of the same name become one, with the words of all. */
 export function normalizeWorldAnchors(value: unknown): (ComicWorldAnchor | string)[] {
   const anchors = new Map<string, ComicWorldAnchor | string>();
   for (const anchor of listOf(value).flatMap(entry => anchorOf(entry) ?? [])) {

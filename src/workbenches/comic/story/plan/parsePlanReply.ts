@@ -3,7 +3,7 @@ import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
 import { splitThinking } from '@/generation/results/splitThinking';
 
-/** A reply that is no plan. A piece of it helps to find out why. */
+/** Thrown for a reply without a usable plan. Carries the beginning of the reply, which helps to find out why. */
 export class ComicPlanParseError extends Error {
   override name = 'ComicPlanParseError';
   readonly rawSnippet: string;
@@ -16,13 +16,13 @@ export class ComicPlanParseError extends Error {
 
 export interface ParsedPlan {
   plan: Record<string, unknown>;
-  /** The reply ended before this list did. */
+  /** The list that the reply was cut off in, or before. */
   missing?: 'pages' | 'prompts';
 }
 
 const mostTries = 80;
 const closers: Record<string, string> = { '{': '}', '[': ']' };
-/** A quote that ends a text has one of these behind it. Models forget to escape the others. */
+/** Matches what may follow the quote at a text's end. Models forget to escape quotes within a text. */
 const afterText = /\s*(?:[:}\]]|$|,\s*(?:["{[\d-]|true|false|null|$))/y;
 
 function endsText(text: string, quote: number): boolean {
@@ -31,13 +31,16 @@ function endsText(text: string, quote: number): boolean {
 }
 
 interface Extent {
-  /** Behind the object's last brace; nothing when the text ends before. */
+  /** The place behind the object's last brace; nothing when the reply ends before. */
   end?: number;
-  /** Where the last whole entry ends, and what is open there. */
+  /** The end of the last whole entry, and the brackets that are open there. */
   lastWhole: { at: number; open: string };
 }
 
-/** How far the object that begins here goes. Entries of its lists count as whole, what is inside them doesn't. */
+/**
+ * Finds the end of the object that begins at `start`. Only its own entries and those of its lists count as whole
+ * entries, not deeper ones.
+ */
 function extentOf(text: string, start: number): Extent {
   let open = '';
   let isText = false;
@@ -64,7 +67,7 @@ function parseObject(text: string): Record<string, unknown> | undefined {
       const value: unknown = read();
       if (isRecord(value)) return value;
     } catch {
-      // The next way, or none.
+      // Try the next way of reading.
     }
   }
   return undefined;
@@ -80,7 +83,7 @@ function missingIn(plan: Record<string, unknown>, open: string): ParsedPlan['mis
   return !('pagePrompts' in plan) || (isInList && last === 'pagePrompts') ? 'prompts' : undefined;
 }
 
-/** The object that begins here, without the half entry at which a reply was cut off. */
+/** Reads the object that begins at `start`, without the half entry at which a reply was cut off. */
 function readObject(text: string, start: number, { end, lastWhole }: Extent): ParsedPlan | undefined {
   if (end !== undefined) {
     const plan = parseObject(text.slice(start, end));
@@ -109,7 +112,7 @@ export function parsePlanReply(reply: string): ParsedPlan {
     const found = readObject(text, start, extent);
     if (found && hasPages(found.plan)) return found;
     isCutOff ||= extent.end === undefined;
-    // A part of what is incomplete is no plan.
+    // Objects found after an incomplete one are only parts of that.
     if (!isCutOff) other ??= found;
     start = text.indexOf('{', extent.end ?? start + 1);
   }

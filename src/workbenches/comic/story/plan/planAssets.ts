@@ -11,7 +11,7 @@ export interface ComicPlan extends ComicPlanFields {
 
 type AssetFacts = Pick<ComicAsset, 'type' | 'name' | 'description' | 'variationRule'>;
 
-/** What the plan names joins the assets. Their own words win, and none goes. */
+/** Adds the plan's characters, places and things to the assets. Existing assets stay and keep their descriptions. */
 export function mergePlanIntoAssets(
   { characters, worldAnchors = [] }: Pick<ComicPlan, 'characters' | 'worldAnchors'>,
   assets: readonly ComicAsset[],

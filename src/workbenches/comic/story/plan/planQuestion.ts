@@ -5,17 +5,17 @@ import { findEnabledTemplate } from '../templates';
 export interface ComicPlanRequest {
   sourceText: string;
   workMode: 'short' | 'long';
-  /** 0 when the model chooses. */
+  /** The wanted number of pages; 0 when the model chooses. */
   pageCount: number;
   presetKey: string;
   presetName: string;
   presetInstruction: string;
   styleName: string;
   styleContent: string;
-  /** The project's own words for the system prompt, and before the story. */
+  /** The project's own templates: for the system prompt, and for the text before the story. */
   systemTemplate: string;
   userPrefix: string;
-  /** Who has a card already, with what it says. */
+  /** The characters that have a card already, each with its description. */
   knownCharacters: readonly string[];
 }
 
@@ -37,7 +37,7 @@ const knownCharactersOf = ({ assets }: Pick<ComicProject, 'assets'>): string[] =
 const wantedPages = ({ meta }: Pick<ComicProject, 'meta'>): number =>
   meta.pagesMode === 'custom' ? (meta.pageCount ?? 0) : 0;
 
-/** What is asked for a chapter, or for the short story: `comic` is that scope's view. */
+/** The request for the plan of a scope. `comic` is that scope's view: see `scopeComic`. */
 export function planRequestOf(
   comic: ComicProject,
   { blocksByKey, styles }: ComicPromptSet,
@@ -183,7 +183,7 @@ function questionOf(request: ComicPlanRequest): string {
   });
 }
 
-/** What the text model is told and asked. */
+/** The system prompt and the question for the text model. */
 export const composePlanQuestion = (request: ComicPlanRequest) => ({
   system: systemPromptOf(request),
   user: questionOf(request),

@@ -8,13 +8,13 @@ import { type ComicPlan, mergePlanIntoAssets } from './planAssets';
 
 export interface PlanOutcome {
   scope: ComicScope;
-  /** Of the chapter that is planned. */
+  /** The new status of the chapter that is planned. */
   status: ComicChapterStatus;
   plan?: ComicPlan;
   logs?: ComicLogEntry[];
 }
 
-/** Plans a chapter, or the short story. What the plan replaces goes when it arrives, not before. */
+/** Plans a chapter, or the short story. The old pages stay until the new plan has arrived. */
 export const planWork = comicWork<PlanOutcome>({
   name: 'comic.plan',
   merge(comic, { scope, status, plan, logs }) {
@@ -22,7 +22,7 @@ export const planWork = comicWork<PlanOutcome>({
       plan &&
       patchFromScope(comic, scope, ({ meta, assets }) => {
         const { characters, pages, ...fields } = plan;
-        // The user may have named it.
+        // A title that the user has given stays.
         const isUsers = meta.title && ![untitledComic, meta.plannedTitle].includes(meta.title);
         const titles = isUsers ? {} : { title: plan.title, plannedTitle: plan.title };
         return {

@@ -23,7 +23,7 @@ import { ComicPlanParseError, type ParsedPlan } from './parsePlanReply';
 import { planRequestOf } from './planQuestion';
 import { type PlanOutcome, planWork } from './planWork';
 
-/** A model that is asked for more than about a dozen pages forgets the end. */
+/** Longer stories need more than about a dozen pages, of which models forget the last ones. */
 const longStoryLength = 6000;
 
 /** Why a comic's last plan has failed, by its node. */
@@ -31,7 +31,7 @@ export const usePlanErrors = create<Record<string, string | undefined>>(() => ({
 
 const setError = (nodeId: string, error?: string) => usePlanErrors.setState({ [nodeId]: error });
 
-/** What the user has to do first. */
+/** Tells the user what he has to do before a plan can be made. */
 function whyNoPlan(nodeId: string, scope: ComicScope, story: string): string | undefined {
   if (scope === noChapter) return '请先添加并选择一个章节';
   const isLong = currentComic(nodeId).meta.workMode === 'long';
@@ -55,7 +55,10 @@ const mayBeLong = (length: number) =>
     danger: false,
   });
 
-/** The button: plans what is being edited, after asking about what the user may not want. */
+/**
+ * The button's action: plans the edited chapter or story. Asks first where pages would be replaced or the story is
+ * long.
+ */
 export async function runPlan(nodeId: string): Promise<void> {
   const comic = currentComic(nodeId);
   const scope = activeScope(comic);
@@ -66,13 +69,13 @@ export async function runPlan(nodeId: string): Promise<void> {
   const story = view.meta.sourceText ?? '';
   const held = whyNoPlan(nodeId, scope, story);
   if (held) return comicToast(held);
-  // Also one that isn't drawn may have been written or spoken by the user.
+  // Asks also about pages without a picture: the user may have edited their texts or had them spoken.
   if (view.pages.length > 0 && !(await mayReplacePages())) return;
   if (story.length > longStoryLength && !(await mayBeLong(story.length))) return;
   startPlan({ projectId: currentProject()?.id ?? '', nodeId }, scope);
 }
 
-/** What the user reads about a plan that isn't as asked for. */
+/** Explains to the user how a plan falls short of what was asked for. */
 function shortcomingOf(count: number, wanted: number, missing: ParsedPlan['missing']) {
   if (missing === 'pages') {
     const text = `方案不完整：AI 的回复被截断，只得到前 ${count} 页`;
@@ -98,10 +101,10 @@ function failureLogs(failure: unknown): ComicLogEntry[] {
   return logs;
 }
 
-/** The answer is the plan itself. */
+/** The request's answer is the plan itself: there is no task to fetch it from later. */
 const planOrder: OrderKind<never, PlanReply> = { name: 'comic.plan' };
 
-/** Plans a chapter, or the short story. It goes on when the workbench or the project closes. */
+/** Plans a chapter, or the short story. The work goes on when the workbench or the project closes. */
 export function startPlan(
   { projectId, nodeId }: ComicPlace,
   scope: ComicScope,
@@ -149,7 +152,7 @@ export function startPlan(
         const logs = [createComicLog('warn', '方案生成已停止，现有页面保持不变。')];
         return land({ scope, status: chapter?.status ?? 'draft', logs });
       }
-      // The user may be at another chapter by then.
+      // The message names its chapter: the user may look at another one by now.
       const why = humanizeErrorText(failure);
       setError(nodeId, chapter ? `「${chapter.title}」${why}` : why);
       await land({ scope, status: 'error', logs: failureLogs(failure) });

@@ -21,15 +21,15 @@ import styles from './rewrite.module.css';
 import { rewriteStory } from './rewriteStory';
 
 interface Tools {
-  /** Copies of a project share their node ids. */
+  /** The comic's key, with its project: copies of a project share their node ids. */
   comic: string;
   isOpen: boolean;
   link: string;
-  /** Meant for the chapter that was open when it was asked for. */
+  /** The extracted text. `copyScope` is the chapter that was open when the user asked for it. */
   copy: string;
   copyScope?: ComicScope;
   isExtracting: boolean;
-  /** The scope is the one whose story names it. */
+  /** The chosen film. `scope` is the chapter whose story has the film's marker. */
   video?: { name: string; type: string; size: number; scope: ComicScope };
 }
 
@@ -45,7 +45,7 @@ const closed = (comic: string): Tools => ({
   ...drafts.read<Pick<Tools, 'link' | 'copy' | 'copyScope'>>(draftOf(comic), { link: '', copy: '' }),
 });
 
-/** Of the comic that is open: the user may look at the pages meanwhile. */
+/** The panel's fields for the open comic. A store keeps them while the user looks at another step. */
 const useTools = create<Tools>(() => closed(''));
 resetWithAccount(() => useTools.setState(closed('')));
 function change(fields: Partial<Tools>) {
@@ -63,7 +63,7 @@ async function extract(nodeId: string, link: string) {
   const copy = await extractShareCopy(nodeId, link);
   const isHere = useTools.getState().comic === comic && [accountId, ''].includes(readAccountId());
   if (isHere) change({ isExtracting: false, ...(copy && { copy, copyScope }) });
-  // The user looks at another comic by now, or another one has logged in.
+  // The user has opened another comic, or another account has logged in: the text waits as a draft.
   else if (copy) drafts.write(draftOf(comic), { link, copy, copyScope }, accountId);
 }
 
@@ -86,7 +86,7 @@ function removeVideo(nodeId: string, { name, scope }: NonNullable<Tools['video']
   comicToast('已移除本地视频');
 }
 
-/** Makes a story that suits a comic of what a novel or a film says. */
+/** Turns the text of a novel or a film into a story that suits a comic. */
 export function RewritePanel() {
   const { nodeId } = useComicWorkbench();
   const scope = useComicScope();
@@ -97,7 +97,7 @@ export function RewritePanel() {
   const isPlanning = useComicRun(nodeId, comicParts.plan(scope)) !== undefined;
   const isRewriting = useComicRun(nodeId, comicParts.rewrite(scope)) !== undefined;
   const linkId = useId();
-  /** Emptied to paste another text, the field stays. */
+  /** Keeps the field while the user has emptied it to paste another text. */
   const [isInCopy, setInCopy] = useState(false);
   return (
     <section className={styles.panel}>

@@ -5,7 +5,7 @@ import { comicToast } from '../../editor/projectEdits';
 import { appendComicLog } from '../../project/comicProject';
 import { patchComic } from '../../project/patch';
 
-/** The public text behind a share link; nothing when there is none, which the user has read. */
+/** The public text behind a share link. Nothing when there is none, which the user is told here. */
 export async function extractShareCopy(nodeId: string, link: string): Promise<string | undefined> {
   if (!link.trim()) {
     comicToast('请先粘贴短视频分享链接');

@@ -49,13 +49,13 @@ function whyNot(source: string, scope: ComicScope): string | undefined {
   return scope === noChapter ? '请先添加并选择一个章节' : undefined;
 }
 
-/** The answer is the text itself. */
+/** The request's answer is the text itself: there is no task to fetch it from later. */
 const rewriteOrder: OrderKind<never, string> = { name: 'comic.rewrite' };
 
-/** Longer answers are stories, whatever their heroes can't do. */
+/** Only shorter answers can be a refusal. In longer ones "I can't" is said by somebody in the story. */
 const longestRefusal = 200;
 
-/** The user's button: rewrites the copy, or else the story itself. */
+/** The button's action: rewrites the pasted text, or else the story itself. */
 export function rewriteStory(nodeId: string, copy: string): void {
   if (isCanvasReadonly()) return;
   const comic = currentComic(nodeId);
@@ -67,8 +67,8 @@ export function rewriteStory(nodeId: string, copy: string): void {
 }
 
 /**
- * The result takes the story's place wherever the user is by then. Without a source it is only fetched, for a
- * rewriting that an earlier page of the studio has begun.
+ * Rewrites a story and puts the result in its place, wherever the user is by then. Without a source, only fetches the
+ * result of a rewriting that was under way when the studio's page was reloaded.
  */
 export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScope, source?: string): void {
   const comic = currentComic(nodeId);
@@ -84,7 +84,7 @@ export function startRewrite({ projectId, nodeId }: ComicPlace, scope: ComicScop
       order,
     };
     const text = await askTextModel(question, signal).finally(announceBalanceChange);
-    // The model has answered: nothing is left to wait for.
+    // The model has answered, if uselessly: there is no order left to ask about.
     if (!text) throw new TaskFailedError('模型没有给出文字');
     if (text.length < longestRefusal && isRefusal(text)) throw new TaskFailedError(`模型拒绝改写：${text}`);
     return text;

@@ -10,7 +10,7 @@ export interface RewriteOutcome {
   text: string;
 }
 
-/** A rewritten story whose text isn't on screen when it comes. The user can have back what it replaces. */
+/** Stores a rewritten story whose text field isn't on screen. The replaced story is kept for the user. */
 export const rewriteWork: NodeWorkKind<RewriteOutcome> = {
   ...comicWork<RewriteOutcome>({
     name: 'comic.rewrite',

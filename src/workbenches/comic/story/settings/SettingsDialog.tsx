@@ -127,7 +127,7 @@ function Voice() {
   );
 }
 
-/** Which models draw, write and speak this comic. */
+/** Chooses the models that draw, write and speak this comic. */
 export function SettingsDialog({ onClose }: { onClose(): void }) {
   const { nodeId } = useComicWorkbench();
   const [pendingId, setPendingId] = useState<string>();

@@ -33,7 +33,7 @@ async function askToDelete(nodeId: string, { id, name, enabled }: ComicPromptTem
 
 interface EditorProps {
   template: ComicPromptTemplate;
-  /** What is being typed into a new one is there again for the next new one. */
+  /** Whether the template isn't stored yet. The draft of an unsaved new template reappears in the next new one. */
   isNew: boolean;
   onClose(): void;
 }
@@ -103,7 +103,7 @@ function TemplateRow({ template, onEdit }: { template: ComicPromptTemplate; onEd
   );
 }
 
-/** The project's own words, in place of the site's or beside them. */
+/** Edits the project's own prompt templates, which replace the site's or join them. */
 export function TemplateDialog({ onClose }: { onClose(): void }) {
   const templates = useComic(({ promptTemplates }) => promptTemplates);
   const [edited, setEdited] = useState<ComicPromptTemplate>();

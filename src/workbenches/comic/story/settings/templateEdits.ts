@@ -32,7 +32,7 @@ export function newTemplate(): ComicPromptTemplate {
 const drawnWith = (comic: Pick<ComicProject, 'promptTemplates'>) =>
   (['image_system', 'image_prefix', 'image_suffix'] as const).map(type => findEnabledTemplate(comic, type));
 
-/** Pages that were drawn with other words are to be drawn again. */
+/** Changes the templates. Pages are to be drawn again if a template for pictures was changed. */
 const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate[]): ComicPatch => ({
   promptTemplates,
   ...(!isEqual(drawnWith(comic), drawnWith({ promptTemplates })) && {
@@ -40,7 +40,7 @@ const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate
   }),
 });
 
-/** One of a type is enabled at most. */
+/** Turns a template on or off. At most one template of each type is enabled. */
 export const toggleTemplate = (comic: ComicProject, { id, type, enabled }: ComicPromptTemplate): ComicPatch =>
   withTemplates(
     comic,
@@ -50,8 +50,8 @@ export const toggleTemplate = (comic: ComicProject, { id, type, enabled }: Comic
   );
 
 /**
- * An enabled one that changes its type takes the place of that type's own. Whether it is enabled may have changed while it
- * was written.
+ * Stores an edited template. An enabled template that changes its type replaces the enabled one of the new type.
+ * Whether it is enabled is read from the comic, as that may have changed during the edit.
  */
 export function saveTemplate(comic: ComicProject, template: ComicPromptTemplate): ComicPatch {
   const { enabled } = comic.promptTemplates.find(({ id }) => id === template.id) ?? template;

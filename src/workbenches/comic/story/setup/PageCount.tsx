@@ -10,7 +10,7 @@ const modes = [
   { value: 'custom', label: '自定义' },
 ] as const;
 const usualCount = 6;
-/** More than these seldom fit into one answer. */
+/** More pages seldom fit into one answer of the text model. */
 const safeCount = 12;
 
 export function PageCount() {

@@ -34,7 +34,7 @@ function ModeChoice() {
   );
 }
 
-/** The site's own presets say only what the model is told. */
+/** The hint for a preset. The site's own presets have none. */
 const hintOf = (key: string) => (isComicPlanKey(key) ? planPresets[key].hint : undefined);
 
 function PresetChoice() {
@@ -62,7 +62,7 @@ function PresetChoice() {
   );
 }
 
-/** How the story is told, and how it looks. */
+/** Chooses how the story is told, and its style. */
 export function PlanOptions() {
   const [isOpen, setOpen] = useState(false);
   return (

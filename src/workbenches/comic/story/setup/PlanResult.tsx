@@ -4,7 +4,7 @@ import styles from './setup.module.css';
 
 const noTags: string[] = [];
 
-/** What the plan has made of the story. */
+/** Shows the plan's outline, tags and characters. */
 export function PlanResult() {
   const outline = useScopedComic(({ meta }) => meta.outline);
   const tags = useScopedComic(({ meta }) => meta.tags ?? noTags);

@@ -12,13 +12,13 @@ import { addStoryField, keptStories, restoreStory } from './storyField';
 
 const pauseMs = 500;
 
-/** What is typed reaches the comic in the pauses: all that it holds is summed up and saved with each change. */
+/** Holds typed text and writes it to the comic in the pauses: each change sums up and saves the whole comic. */
 function useStoryDraft(scope: ComicScope) {
   const { nodeId } = useComicWorkbench();
   const storyOf = (comic: ComicProject) => scopeComic(comic, scope).meta.sourceText ?? '';
   const stored = useComic(storyOf);
   const [typed, showTyped] = useState<string>();
-  /** A rewrite types and leaves the field before it is drawn again. */
+  /** The latest text. A rewrite types and leaves the field in one go, before the state has changed. */
   const latest = useRef<string>(undefined);
   function setTyped(text?: string) {
     latest.current = text;
@@ -27,7 +27,7 @@ function useStoryDraft(scope: ComicScope) {
   function commit() {
     const text = latest.current;
     if (text === undefined) return;
-    // What can't be written, as another window has the project, stays in its field.
+    // Text that can't be stored, as another window has the project, stays in the field.
     if (text === storyOf(currentComic(nodeId)) || setStoryText(nodeId, scope, text)) setTyped();
   }
   const commitNow = useEffectEvent(commit);
@@ -52,7 +52,7 @@ function useStoryDraft(scope: ComicScope) {
   return { text: typed ?? stored, stored, setTyped, commit };
 }
 
-/** Brings back what rewrites have replaced, wherever the user was when they came. */
+/** Brings back stories that rewrites have replaced, also those replaced while the user was elsewhere. */
 function KeptStories({ scope, stored }: { scope: ComicScope; stored: string }) {
   const { nodeId } = useComicWorkbench();
   const count = useMemo(() => keptStories(nodeId, scope, stored).length, [nodeId, scope, stored]);
@@ -75,7 +75,7 @@ interface StoryTextProps {
   placeholder: string;
 }
 
-/** The text of a chapter, or of the short story. Another scope needs another one: give it the scope as its key. */
+/** The text field of a chapter, or of the short story. Give it the scope as its key, so that each scope has its own. */
 export function StoryText({ scope, placeholder }: StoryTextProps) {
   const { nodeId } = useComicWorkbench();
   const { text, stored, setTyped, commit } = useStoryDraft(scope);

@@ -9,7 +9,7 @@ const fields = new Map<string, HTMLTextAreaElement>();
 
 const storyKey = (nodeId: string, scope: ComicScope) => `${currentProject()?.id}/${nodeId}/${scope}`;
 
-/** Answers how to withdraw it. */
+/** Registers a story's text field, and answers how to withdraw it. */
 export function addStoryField(nodeId: string, scope: ComicScope, field: HTMLTextAreaElement): () => void {
   const key = storyKey(nodeId, scope);
   fields.set(key, field);
@@ -20,10 +20,10 @@ const keptAt = (projectId: string, nodeId: string, scope: ComicScope) =>
   `comic-story/${projectId}/${nodeId}/${scope}`;
 
 const mostKept = 8;
-/** More isn't stored. */
+/** The limit for all kept stories together: longer drafts aren't stored. */
 const mostCharacters = 180_000;
 
-/** An earlier version has kept one text. */
+/** The kept stories. An earlier version has stored a single text instead of a list. */
 function readKept(place: string): string[] {
   const only = drafts.read(place, '');
   return only ? [only] : drafts.read<string[]>(place, []);
@@ -44,11 +44,14 @@ export function keepStory(projectId: string, nodeId: string, scope: ComicScope, 
 
 const placeNow = (nodeId: string, scope: ComicScope) => keptAt(currentProject()?.id ?? '', nodeId, scope);
 
-/** The stories that were replaced by the one that shows, the last one at the end. */
+/** The replaced stories, the last one at the end, without the one on screen. */
 export const keptStories = (nodeId: string, scope: ComicScope, shown: string): string[] =>
   readKept(placeNow(nodeId, scope)).filter(story => story !== shown);
 
-/** Brings back the story that was replaced last. What it replaces goes to the other end: going on comes round to it. */
+/**
+ * Brings back the story that was replaced last. The present one goes to the other end of the list, so that repeating
+ * this leads through all and back.
+ */
 export function restoreStory(nodeId: string, scope: ComicScope): void {
   const replaced = storyNow(nodeId, scope);
   const kept = keptStories(nodeId, scope, replaced);
@@ -56,13 +59,16 @@ export function restoreStory(nodeId: string, scope: ComicScope): void {
   if (story && typeStory(nodeId, scope, story)) writeKept(placeNow(nodeId, scope), [replaced, ...kept]);
 }
 
-/** As the user sees it: his last words may not have reached the comic. */
+/** The story as the user sees it. His last words may not have reached the comic yet. */
 export const storyNow = (nodeId: string, scope: ComicScope): string =>
   fields.get(storyKey(nodeId, scope))?.value ?? scopeComic(currentComic(nodeId), scope).meta.sourceText ?? '';
 
-/** As if the user had typed it: Ctrl+Z brings the old text back. False when the browser refuses. */
+/**
+ * Replaces a field's text as if the user had typed, so that Ctrl+Z brings the old text back. Answers false when the
+ * browser refuses.
+ */
 function typeOver(field: HTMLTextAreaElement, text: string): boolean {
-  // The user may be writing elsewhere.
+  // The user may be writing in another field, which gets the focus back below.
   const focused = document.activeElement;
   field.focus({ preventScroll: true });
   field.select();
@@ -73,7 +79,10 @@ function typeOver(field: HTMLTextAreaElement, text: string): boolean {
   return isTyped;
 }
 
-/** Puts a text in place of a story that is on screen, so that it can be undone. False when it isn't: the caller writes it. */
+/**
+ * Replaces a story that is on screen, so that the user can undo it. Answers false when the story isn't on screen: then
+ * the caller writes the text.
+ */
 export function typeStory(nodeId: string, scope: ComicScope, text: string): boolean {
   const field = fields.get(storyKey(nodeId, scope));
   return field !== undefined && (typeOver(field, text) || setStoryText(nodeId, scope, text));

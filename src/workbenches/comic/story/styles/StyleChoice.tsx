@@ -12,7 +12,7 @@ import type { ComicStylePreset } from '../../records';
 import { useComicPromptSet } from '../promptSet';
 import styles from './styles.module.css';
 
-/** True when the comic has that style now. */
+/** Gives the comic a style, and answers whether it has that style now. */
 async function chooseStyle(nodeId: string, { styleId, name }: ComicStylePreset): Promise<boolean> {
   const comic = currentComic(nodeId);
   const isOther = styleId !== (comic.meta.styleId || defaultStyleId);
@@ -66,7 +66,7 @@ function StylePicker({ presets, currentId, onClose }: StylePickerProps) {
   );
 }
 
-/** The style of all pages, and the way to another one. */
+/** Shows the style of all pages, and lets the user choose another. */
 export function StyleChoice() {
   const presets = useComicPromptSet().styles;
   const currentId = useComic(({ meta }) => meta.styleId || defaultStyleId);
