@@ -1,6 +1,6 @@
 import type { StoredTask } from '@/models/tasks/storedTask';
 
-/** In this order they are made, listed and resumed. */
+/** The stages, in the order in which they are made, listed and resumed. */
 export const kouboStageNames = ['script', 'voice', 'avatar', 'subtitle', 'final', 'cover'] as const;
 export type KouboStageName = (typeof kouboStageNames)[number];
 
@@ -114,7 +114,7 @@ export interface KouboOutputs {
   subtitle: {
     srt: string;
     segments: KouboCaption[];
-    /** As they were recognised. */
+    /** The lines as they were recognised. */
     rawSegments: KouboCaption[];
     /** The voice that was recognised. */
     asrAudioUrl: string;
@@ -150,17 +150,17 @@ export interface KouboSegment extends Partial<StoredTask>, Ordered {
   status: 'pending' | 'running' | 'done' | 'error';
   videoUrl?: string;
   error?: string;
-  /** The face that speaks it. It costs to find, so the next pieces take it too. */
+  /** The face that speaks the piece. Finding one costs, so the next pieces take it too. */
   session?: LipSyncSession;
 }
 
-/** The pieces of one voice, spoken by one film. What is done is never ordered again. */
+/** The pieces of one voice, spoken by one film. Finished pieces are never ordered again. */
 export interface KouboSegmentLedger {
   audioUrl: string;
   totalSec: number;
   sourceVideo: string;
   segments: KouboSegment[];
-  /** As the stage's, while it is this voice that the stage makes. */
+  /** The stage's `startedAt`, while the stage works on this voice. */
   startedAt?: number;
 }
 

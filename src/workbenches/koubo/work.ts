@@ -11,7 +11,7 @@ const longestRunMs = 60 * 60 * 1000;
 const longestSerialRunMs = 3 * longestRunMs;
 
 /**
- * Goes on with what this device has begun, and fetches what another one has ordered and evidently given up. What would
+ * Goes on with this device's runs, and fetches orders that another device has evidently given up. A run that would
  * have to be ordered without either ends as interrupted.
  */
 async function resumeStages(

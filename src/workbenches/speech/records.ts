@@ -4,7 +4,7 @@ export type TtsPageId = 'library' | 'speech' | 'audio-gen' | 'voice-clone' | 'vo
 /** One speech that was made. */
 export interface TtsHistoryEntry {
   id: string;
-  /** As it was sent. `scriptBodyOf` answers what the user wrote. */
+  /** The text as it was sent. `scriptBodyOf` answers the user's own. */
   text: string;
   /** The voice's id; with seed-audio its name. */
   voiceName: string;
@@ -14,7 +14,7 @@ export interface TtsHistoryEntry {
   /** A stored file; the maker's own link, which lapses, where storing failed. */
   audioUrl: string;
   createdAt: number;
-  /** Whose it is. Earlier versions didn't say. */
+  /** The account that ordered the speech. Earlier versions didn't store it. */
   accountId?: string;
   page: TtsPageId;
   config?: TtsHistoryConfig;
@@ -26,7 +26,7 @@ export interface TtsHistoryEntry {
 /** How the speech was ordered, as far as the page tells. Each engine adds fields of its own. */
 export interface TtsHistoryConfig {
   subMode?: string;
-  /** The script without what a mode has put before it. */
+  /** The script without the note that a mode has put before it. */
   bodyText?: string;
   speechMode?: string;
   instruction?: string;

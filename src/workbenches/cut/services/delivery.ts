@@ -46,7 +46,7 @@ function nameCut(kind: CutKind, stem: string, now: Date): string {
     .join('-');
 }
 
-/** Without one, the node makes its own. */
+/** A picture for the new node. Without one, the node makes its own. */
 async function coverOf(path: string | undefined, extract: DeliveryCollaborators['extractVideoThumbnail']) {
   const giveUp = (...why: unknown[]) => void log.warn(...why);
   if (!path || !extract) return giveUp('成片没有本机路径或抽帧 API，节点封面交给运行时兜底');
@@ -110,7 +110,7 @@ async function recorded(op: string, deliver: () => Promise<CutDeliveryResult>): 
   return result;
 }
 
-/** To the canvas, then to the device. One destination's failure doesn't stop the other. */
+/** Delivers to the canvas, then to the device. One destination's failure doesn't stop the other. */
 export async function deliverCutExport(
   request: ExportDeliveryRequest,
   collaborators: DeliveryCollaborators,

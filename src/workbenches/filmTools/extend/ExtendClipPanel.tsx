@@ -3,7 +3,7 @@ import { closeNodeTool, nodeToolOn, nodeToolStore } from '@/canvas/nodes/tools/n
 import { addExtendLauncher } from '@/canvas/view/results/nodeRequests';
 import { VideoExtendClipPicker } from './VideoExtendClipPicker';
 
-/** Under the node whose film is to go on, or under the deck that shows it. */
+/** The panel under the node whose film is to go on, or under the deck that shows the film. */
 export function ExtendClipPanel(_: { node: NodeView }) {
   const tool = nodeToolStore(state => state.tool);
   if (!tool?.subject) return null;

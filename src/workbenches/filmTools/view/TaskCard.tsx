@@ -21,7 +21,7 @@ function Running({ since, badge }: { since: number; badge: string }) {
 
 interface TaskCardProps {
   name: string;
-  /** Where its work is done. */
+  /** Where the task runs: in the cloud or on this machine. */
   place: string;
   placeTitle?: string;
   /** Stands on the card while its task runs. */

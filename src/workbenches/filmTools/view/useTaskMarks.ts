@@ -5,7 +5,7 @@ import '../../mediaTasks/events';
 export type TaskKey = 'upscale' | 'fps' | 'audio';
 
 export interface TaskMark {
-  /** While it runs; in milliseconds since the epoch. */
+  /** Given while the task runs; in milliseconds since the epoch. */
   startedAt?: number;
   flash?: 'ok' | 'err';
 }

@@ -21,9 +21,9 @@ const charactersOf = (text: string): string[] =>
 
 /** A word, or a Chinese character. */
 interface Word {
-  /** As it is compared. */
+  /** The letters that are compared. */
   spoken: string;
-  /** In the text, with the signs that can't be parted from it. */
+  /** The word's place in the text, with the signs that can't be parted from it. */
   start: number;
   end: number;
 }
@@ -77,7 +77,7 @@ const mostWordPairs = 25_000_000;
 function sharedWords(written: readonly Word[], heard: readonly Word[]): [number, number][] {
   const width = heard.length + 1;
   if (written.length * heard.length > mostWordPairs) return [];
-  /** How many are shared from here on. */
+  /** How many words are shared from a pair of places on. */
   const shared = new Uint16Array((written.length + 1) * width);
   const sharedFrom = (row: number, column: number) => shared[row * width + column] ?? 0;
   const isSame = (row: number, column: number) => written[row]?.spoken === heard[column]?.spoken;
@@ -110,7 +110,7 @@ function isPause(text: string, script: readonly Word[], at: number): boolean {
 const pauseRadius = 3;
 
 /**
- * The words with which the lines begin. What was heard as it is written tells where; between such words a line begins
+ * The words with which the lines begin. Words that were heard as written tell where; between them a line begins
  * in proportion, at a pause if there is one.
  */
 function boundariesOf(text: string, script: readonly Word[], lines: readonly (readonly Word[])[]): number[] {
@@ -126,7 +126,7 @@ function boundariesOf(text: string, script: readonly Word[], lines: readonly (re
     const first = last + 1;
     const [before, after] = [begin - lastHeard - 1, heardEnd - begin];
     const middle = first + Math.round((before / (before + after || 1)) * (end - first));
-    // With other words on one side only, they all belong there.
+    // Where heard words are unmatched on one side only, all unmatched written ones belong to that side.
     const isKnown = before === 0 ? after > 0 : after === 0;
     const [pause] = Array.from({ length: isKnown ? 0 : end - first + 1 }, (_, step) => first + step)
       .filter(at => Math.abs(at - middle) <= pauseRadius && isPause(text, script, at))

@@ -9,7 +9,7 @@ import { type KouboServices, kouboServices } from './services';
 /** The files that a film is composed of. */
 interface ComposedFiles {
   videoPath: string;
-  /** In the order of the overlays. */
+  /** The files of the overlays, in their order. */
   overlays: { filePath: string; isImage: boolean }[];
 }
 

@@ -30,7 +30,7 @@ interface TimelineProps {
   onAdd(): void;
 }
 
-/** When pictures are shown in the picture. A drag is one change. */
+/** The times at which pictures lie over the film. A drag is one change. */
 export function KouboOverlayTimeline({ clips, duration, onChange, onRemove, onAdd }: TimelineProps) {
   const [drag, setDrag] = useState<Drag>();
   const [seconds, setSeconds] = useState(0);

@@ -48,8 +48,8 @@ function StepItem({ stage, step, onChoose }: { stage: KouboStageName; step: stri
 }
 
 /**
- * From a script to a presenter who speaks it. It only shows the production and asks for its stages: they go on when it is
- * closed.
+ * Leads from a script to a presenter who speaks it. The workbench only shows the production and starts stages, which go
+ * on when it is closed.
  */
 export function KouboWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const [step, setStep] = useState<KouboStageName>('script');

@@ -20,7 +20,7 @@ interface SongRunOptions {
   view: RemixView;
   source: MusicWork | undefined;
   actions: Pick<MusicWorkbenchActions, 'setWallView' | 'select'>;
-  /** After the errors show. */
+  /** Called when the errors show. */
   onRefused(): void;
 }
 

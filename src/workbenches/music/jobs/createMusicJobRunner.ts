@@ -43,12 +43,12 @@ export interface MusicJobRunner {
   /** Splits a finished song into its tracks. */
   startStems(id: string, mode: string): Promise<void>;
   retry(id: string, textModelId: string | null): Promise<void>;
-  /** Ends the song's chain and removes it from the library. What was ordered is paid for all the same. */
+  /** Ends the song's chain and removes it from the library. Its orders are paid for all the same. */
   cancel(id: string): Promise<void>;
-  /** Goes on with whatever an earlier page has left. */
+  /** Goes on with all songs that an earlier page has left unfinished. */
   resumeAll(): Promise<void>;
   isRunning(id: string): boolean;
-  /** When the song's chain has ended. */
+  /** Answers when the song's chain has ended. */
   settled(id: string): Promise<void>;
 }
 

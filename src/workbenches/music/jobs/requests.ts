@@ -86,7 +86,7 @@ export const buildMurekaSongRequest = ({
     extra: { format: 'mp3', ...(referenceId && { referenceId }), ...(vocalId && { vocalId }) },
   });
 
-/** After a description, or after an uploaded song. */
+/** Orders a piece without a voice, after a description or an uploaded song. */
 export const buildMurekaInstrumentalRequest = (
   wish: { prompt: string } | { instrumentalId: string },
 ): MusicRequest =>

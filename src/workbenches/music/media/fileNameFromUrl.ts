@@ -1,7 +1,7 @@
 import { decodeAssetText } from '@/common/assetUrl';
 import { extensionOf } from '@/common/mediaTypes';
 
-/** Where download addresses say what their file is called. */
+/** The parameters in which download addresses name their file. */
 const nameParameters = ['filename', 'file_name', 'fileName', 'name', 'file', 'key', 'path', 'attname'];
 
 const lastSegment = (path: string): string => decodeAssetText(path).split(/[\\/]/).pop() ?? '';

@@ -23,7 +23,7 @@ export type WorkbenchModal =
 /** Asks the composer once to fill its draft. */
 export type Prefill = { nonce: number; sourceId: string } | { nonce: number; record: MusicWork };
 
-/** Replaced as a whole on every change. Playing time and clocks have no place here: the workbench would redraw with them. */
+/** Replaced as a whole on every change. It holds no playing time and no clock: the workbench would redraw with them. */
 export interface MusicWorkbenchState {
   page: MusicPage;
   wallView: WallView;
@@ -58,7 +58,7 @@ export interface MusicWorkbenchActions {
   setPlaying(playing: boolean): void;
   toggleMute(): void;
   setVolume(volume: number): void;
-  /** When the slider is let go. */
+  /** Called when the slider is let go. */
   commitVolume(): void;
   cycleMode(): void;
   stopPlayer(): void;

@@ -33,7 +33,7 @@ function admits({ page, wallView, sessionIds, libQuery, libFilter }: ListChoice)
 export const filterAndSortSongs = (songs: readonly MusicWork[], choice: ListChoice): MusicWork[] =>
   songs.filter(admits(choice)).sort(orders[choice.page === 'lib' ? choice.libSort : 'new']);
 
-/** How many songs the wall's head speaks of. Those that are being made don't count, but for a session's own. */
+/** The number of songs in the wall's head. Songs that are being made count only in the list of this session. */
 export function countSongs(songs: readonly MusicWork[], choice: ListChoice): number {
   if (choice.page !== 'lib' && choice.wallView === 'session') return countSession(songs, choice);
   const isCounted = choice.page === 'lib' ? isLibrarySong : () => true;

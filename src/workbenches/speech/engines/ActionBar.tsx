@@ -54,7 +54,7 @@ interface OneVoiceActionsProps extends Omit<ActionBarProps, 'document' | 'text' 
   document: ShownVoiceDocument;
 }
 
-/** Where one voice speaks. With every key only this is drawn anew, not its page. */
+/** The bar of a page on which one voice speaks. With every key only the bar is drawn anew, and not the page. */
 export function OneVoiceActions({ document, ...bar }: OneVoiceActionsProps) {
   const { text, voice } = useStore(document.store);
   const canGenerate = !bar.isGenerating && voice !== '' && plainScript(text).trim() !== '';

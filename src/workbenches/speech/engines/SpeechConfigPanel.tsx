@@ -23,7 +23,7 @@ interface SpeechConfigPanelProps {
   languageValue: string;
   languageOptions: readonly SelectOption[];
   onLanguageChange(value: string): void;
-  /** Missing where the engine has none. */
+  /** Missing where the engine has no sliders. */
   sliders?: SpeechBaseParams & { disabled?: boolean; onChange(change: Partial<SpeechBaseParams>): void };
   onReset(): void;
 }

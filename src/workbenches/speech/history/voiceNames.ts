@@ -6,7 +6,7 @@ import { loadMyVoices } from '@/storage/voices/myVoices';
 import { cloneName } from '../voices/clone/cosyClone';
 import { useMyVoices } from '../voices/useMyVoices';
 
-/** By the voice's id. */
+/** Names by the voice's id. */
 export type VoiceNameMap = ReadonlyMap<string, string>;
 
 /** The voices that everybody has. */

@@ -13,7 +13,7 @@ interface PlazaVoices {
   isPublicVoice?(voiceId: string): boolean;
 }
 
-/** With the value that changes nothing. */
+/** The settings, each with the value that changes nothing. */
 const numericSettings = [
   { key: 'pitchRate', label: '音调', usual: 0 },
   { key: 'speechRate', label: '语速', usual: 0 },
@@ -23,7 +23,7 @@ const numericSettings = [
   { key: 'volume', label: '音量', usual: 60 },
 ];
 
-/** Each engine has a name of its own for it. */
+/** The instruction to the voice, for which each engine has a name of its own. */
 function instructionOf({ speechMode, subMode, instruction, instructText }: TtsHistoryConfig): string {
   return speechMode === 'instruct' || subMode === 'instruct'
     ? textOrEmpty(instruction) || textOrEmpty(instructText)

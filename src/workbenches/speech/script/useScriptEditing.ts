@@ -23,13 +23,13 @@ import { useRememberedSelection } from './useRememberedSelection';
 export interface ScriptHandle {
   /** Whether an at sign before the caret has called for a voice, and has none yet. */
   isCalling(): boolean;
-  /** In the place of such a sign, else behind what is selected. */
+  /** Puts the voice's chip in the place of such a sign, else behind the selection. */
   insertVoice(voice: { id: string; name: string }): void;
-  /** Takes out all that cites the voice. */
+  /** Takes out all chips of the voice. */
   removeChips(voiceId: string): void;
-  /** As much of it as the limit leaves room for. */
+  /** Inserts as much of a text as the limit leaves room for. */
   insertText(text: string): void;
-  /** Whole, or not at all: half a tag breaks the speech. Answers whether there was room. */
+  /** Inserts a tag whole or not at all: half of one breaks the speech. Answers whether there was room. */
   insertTag(tag: string): boolean;
   /** Replaces the whole script. */
   apply(script: string): void;

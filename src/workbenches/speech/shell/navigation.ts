@@ -22,7 +22,7 @@ interface Navigation {
 /** Where the user is in the editor, also while it is closed. */
 export const speechNavigation = createStore<Navigation>(() => ({
   page: undefined,
-  // In a small window it would lie over the page.
+  // In a small window the panel would lie over the page.
   panel: globalThis.innerWidth < 1200 ? undefined : 'settings',
   waiting: undefined,
 }));

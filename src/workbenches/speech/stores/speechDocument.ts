@@ -18,7 +18,7 @@ export interface UndoFieldSpec<Value> {
   lock?: boolean;
 }
 
-/** In the order in which they name a step that changed several. */
+/** The fields in the order in which they name a step that changed several. */
 export type UndoFields<Doc> = { readonly [Key in keyof Doc]?: UndoFieldSpec<Doc[Key]> };
 
 export type UndoSummary = Pick<BurstHistory, 'canUndo' | 'canRedo' | 'undoLabel' | 'redoLabel'>;
@@ -71,7 +71,7 @@ export function createSpeechDocument<Doc extends object>({
   alsoKept = [],
 }: {
   page: TtsPageId;
-  /** By which the fields that undo brings back, and `alsoKept`, are kept on this device. */
+  /** With a name, the fields that undo brings back, and `alsoKept`, are kept on this device. */
   name?: string;
   initial(): Doc;
   /** The fields that undo brings back. */

@@ -9,12 +9,12 @@ export interface SpeechTemplate {
   desc: string;
   /** A CSS background. */
   cover: string;
-  /** How it sounds. */
+  /** An example of how the template sounds. */
   audioUrl?: string;
   script: string;
 }
 
-/** By the hue that it starts from. */
+/** A cover, by the hue that its gradient starts from. */
 const cover = (hue: number) =>
   `linear-gradient(135deg, oklch(0.62 0.17 ${hue}), oklch(0.32 0.1 ${(hue + 60) % 360}))`;
 

@@ -93,7 +93,7 @@ export function runKouboAvatarStage(
     throw wrapError(error, '人脸的识别结果已过期，请重新识别人脸后再生成');
   }
 
-  /** The film of one order. What was ordered is followed, whatever was spoken or chosen since. */
+  /** The film of one order. An earlier order is followed, whatever was spoken or chosen since. */
   async function speakAtOnce(task: StageTask): Promise<KouboOutputs['avatar']> {
     const film = task.order(filmOrder(services), async payment => {
       const voice = checkedVoice(state);

@@ -61,7 +61,7 @@ async function hostLoop(film: string, sourceSec: number, targetSec: number): Pro
 export const presenterServices = {
   ...kouboServices,
 
-  /** A public address, for whoever makes the film. What is hosted before it is ordered can still be stopped. */
+  /** A public address, for the film's maker. Until the film is ordered, a run can still be stopped. */
   async host(address: string, kind: 'image' | 'audio'): Promise<string> {
     const [url = ''] = await hostReferenceMedia([address], { kind });
     return url;
@@ -113,8 +113,8 @@ export const presenterServices = {
   hostLoop,
 
   /**
-   * Cuts a piece to its seconds of the whole, so that the lips fit to the end. As soon as it is there: the last one is
-   * waited for. One at a time, since each keeps all cores busy.
+   * Cuts a piece to its seconds of the whole, so that the lips fit to the end. Each is cut as soon as it is
+   * there, so that the user waits for the last one only. Cuts run one at a time, since each keeps all cores busy.
    */
   async cutFilm(videoUrl: string, { start, end }: TimeRange): Promise<string> {
     const { path } = await inTurn('cut', () =>

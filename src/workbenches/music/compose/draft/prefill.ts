@@ -13,7 +13,7 @@ export function remixTitle(source: Pick<MusicWork, 'title'>): string {
   return firstCharacters(plain, draftLimits.title - remixMark.length) + remixMark;
 }
 
-/** For a remix of a song of the library. */
+/** The draft for a remix of a song of the library. */
 export const draftFromSource = (source: MusicWork): Partial<SongDraft> => ({
   prompt: source.prompt,
   style: source.style,

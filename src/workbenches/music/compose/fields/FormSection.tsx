@@ -6,11 +6,11 @@ interface FormSectionProps {
   label: string;
   required?: boolean;
   hint?: string;
-  /** At the end of the label's line. */
+  /** Stands at the end of the label's line. */
   extra?: ReactNode;
   error?: string;
   children: ReactNode;
-  /** Below the field and its error. */
+  /** Stands below the field and its error. */
   trailing?: ReactNode;
 }
 

@@ -9,7 +9,7 @@ import type { ReferencePreview } from './useReferencePreview';
 interface PickerCardProps {
   item: PickerItem;
   isSelected: boolean;
-  /** While this sound is being heard. */
+  /** Given while this sound is being heard. */
   preview: Pick<ReferencePreview, 'playing' | 'preparing'> | undefined;
   onSelect(): void;
   onTake(): void;

@@ -18,7 +18,7 @@ export function createReferencePreview(url: string | undefined) {
   const store = createStore(() => idle);
   let loaded: { audio: HTMLAudioElement; loan: LoanedUrl } | undefined;
   let loading: symbol | undefined;
-  /** Where a range ends that is played alone. */
+  /** The end of a range that is played alone. */
   let stopAt: number | undefined;
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 

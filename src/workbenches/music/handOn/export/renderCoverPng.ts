@@ -33,7 +33,7 @@ export async function renderCoverPng(
   const side = Math.max(width, height);
   context.translate((width - side) / 2, (height - side) / 2);
 
-  // As CSS lays a gradient of 145°: its line reaches the corners.
+  // The gradient runs as CSS lays one of 145°: its line reaches the corners.
   const angle = (145 * Math.PI) / 180;
   const [x, y] = [Math.sin(angle), -Math.cos(angle)];
   const half = (side * (Math.abs(x) + Math.abs(y))) / 2;

@@ -19,7 +19,7 @@ async function saveVideo(song: MusicWork): Promise<boolean> {
   return true;
 }
 
-/** Saves a song where the user wants it. False when the user has thought better of it; a failure is for the caller to tell. */
+/** Saves a song where the user wants it. False when the user has cancelled; a failure is for the caller to tell. */
 export async function saveSongAs(song: MusicWork, kind: 'audio' | 'video'): Promise<boolean> {
   const { audio } = song;
   if (!audio) throw new Error('作品没有可下载的音频');
@@ -33,6 +33,6 @@ export async function saveSongAs(song: MusicWork, kind: 'audio' | 'video'): Prom
   return isSaved;
 }
 
-/** For menus and buttons: a failure shows as a toast. */
+/** `saveSongAs` for menus and buttons: a failure shows as a toast. */
 export const downloadSong = (song: MusicWork, kind: 'audio' | 'video'): Promise<unknown> =>
   saveSongAs(song, kind).catch(error => toast.failure('下载失败', error, { id: song.id }));

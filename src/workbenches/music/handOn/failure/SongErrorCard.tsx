@@ -17,7 +17,7 @@ import {
 
 interface SongErrorCardProps {
   song: FailedSong;
-  /** As a row of the wall has room for it. */
+  /** Whether the card has to fit into a row of the wall. */
   compact?: boolean;
   retry(): void;
   retrying: boolean;

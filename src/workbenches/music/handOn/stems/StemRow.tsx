@@ -30,7 +30,7 @@ interface StemRowProps {
   /** The track has played to its end. */
   onEnd(): void;
   onFailure(): void;
-  /** While tracks are chosen. */
+  /** Given while the user chooses tracks. */
   selection?: { isChosen: boolean; choose(isChosen: boolean): void };
 }
 

@@ -40,7 +40,7 @@ export async function analyzeAudioTempo(
   return { durationSec: sound.duration, bpm };
 }
 
-/** Length and tempo. What plays but can't be decoded has a length only; what doesn't play fails. */
+/** Measures length and tempo. Sound that plays but can't be decoded has a length only; unplayable sound fails. */
 export async function analyzeAudio({ assetUrl }: Pick<MusicAudioRef, 'assetUrl'>): Promise<SoundAnalysis> {
   const measured = await measureMediaDuration(assetUrl, 'audio').catch(() => undefined);
   const seconds = measured && Number.isFinite(measured) && measured > 0 ? measured : undefined;

@@ -11,7 +11,7 @@ import { useRegenerateSong } from './useRegenerateSong';
 interface SongMoreButtonProps {
   song: MusicWork;
   actions: MusicWorkbenchActions;
-  /** With the entries that a row has no buttons for. */
+  /** Whether the menu begins with the entries that a row has no buttons for. */
   isLed?: boolean;
   onOpenChange?(isOpen: boolean): void;
 }

@@ -2,7 +2,7 @@ export type InstructMode = 'emotionOnly' | 'sceneAndEmotion' | 'roleAndEmotion' 
 
 interface InstructOption {
   label: string;
-  /** With "{emotion}", "{scene}", "{role}" and "{identity}" for what the user chooses. */
+  /** The sentence, with "{emotion}", "{scene}", "{role}" and "{identity}" for the user's choices. */
   template: string;
 }
 

@@ -67,7 +67,7 @@ export function referenceInput({ text, refItems, ...sound }: ReferenceDoc): Seed
     mode: modeOf('seed-audio'),
     refItems,
     text: plain,
-    // With the marks of its chips, so that the page can show them again.
+    // `script` keeps the marks of its chips, so that the page can show them again.
     historyExtra: { bodyText: plain, script: text },
   };
 }

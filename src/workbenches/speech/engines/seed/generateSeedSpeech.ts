@@ -120,7 +120,7 @@ function describeFailure(error: unknown, input: SeedGenerationInput, startedAt: 
   return { ...failure, title, solution: segmentingAdvice(page) };
 }
 
-/** Orders a speech from seed-audio. What is missing, and what goes wrong, the run shows. */
+/** Orders a speech from seed-audio. The run shows what is missing, and why an order has failed. */
 export async function generateSeedSpeech(
   run: SpeechRun<SeedSpeech>,
   input: SeedGenerationInput,

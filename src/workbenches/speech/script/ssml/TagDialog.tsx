@@ -29,7 +29,7 @@ const untyped = { sub: '', phoneme: '', soundEvent: '' };
 interface TagDialogProps {
   /** The dialog that is open. */
   tool: TagTool | undefined;
-  /** As it stands in the script. */
+  /** The selection as it stands in the script. */
   selectedText: string;
   onClose(): void;
   onInsert(tag: string): void;

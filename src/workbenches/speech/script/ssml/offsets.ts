@@ -12,7 +12,7 @@ export const multiplierScale: OffsetScale = {
   toValue: offset => Math.round(100 * 2 ** (offset / 10)) / 100,
 };
 
-/** From 0 to 100, with the usual loudness in the middle. */
+/** Loudness from 0 to 100, with the usual one in the middle. */
 const loudnessScale = (usual: number): OffsetScale => ({
   toOffset: volume => Math.round((10 * (volume - usual)) / (volume < usual ? usual : 100 - usual)),
   toValue: offset => Math.round(usual + (offset / 10) * (offset < 0 ? usual : 100 - usual)),

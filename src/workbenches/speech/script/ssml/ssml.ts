@@ -50,7 +50,7 @@ const escapeStrays = (text: string) =>
   text.replace(/&(?!(?:\w+|#\d+|#x[\da-f]+);)/gi, '&amp;').replace(/<(?![/a-z!?])/gi, '&lt;');
 
 /**
- * The script as it is sent in SSML mode. One that is a speak element already, whatever that says, is wrapped anew only
+ * The script as it is sent in SSML mode. One that is a speak element already stays so, and is wrapped anew only
  * when the panel has something to say.
  */
 export function scriptToSsml(script: string, params: SsmlParams): string {

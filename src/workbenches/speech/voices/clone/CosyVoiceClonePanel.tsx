@@ -73,7 +73,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
 
   const take = useEffectEvent(({ voiceId, insteadOf }: NonNullable<typeof underReview>) => {
     cosyCloneDocument.change({ underReview: null });
-    // While the panel was closed, the user may have chosen another one.
+    // While the panel was closed, the user may have chosen another voice.
     if (selectedVoice === insteadOf) onVoiceCreated(voiceId);
     toast.success(`新音色「${cloneName(voiceId)}」已通过审核，可以使用了`);
   });

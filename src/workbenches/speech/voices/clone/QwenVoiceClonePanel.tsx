@@ -14,7 +14,7 @@ import { cloneRun, cloneVoice } from './cloneVoice';
 import { VoiceCloneStage } from './VoiceCloneStage';
 
 export interface VoicePanelProps {
-  /** On screen. */
+  /** Whether the panel is on screen. */
   active: boolean;
   selectedVoice: string | undefined;
   onVoiceCreated(voiceId: string): void;

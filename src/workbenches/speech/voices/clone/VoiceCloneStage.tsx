@@ -28,7 +28,7 @@ const denoiseHelp =
   '是否开启降噪，开启降噪可能会对声音细节有一定影响，音频样本噪声较大的情况下建议开启降噪，音频样本质量较好的情况下建议关闭降噪';
 
 interface VoiceCloneStageProps {
-  /** On screen: a recording doesn't go on behind another page. */
+  /** Whether the stage is on screen: a recording doesn't go on behind another page. */
   active: boolean;
   cloning?: boolean;
   failure?: SpeechFailure | null;
@@ -149,7 +149,7 @@ function LeadLine({ children }: { children: ReactNode }) {
   );
 }
 
-/** From a voice that is spoken or given as a file to the order of its clone. */
+/** Leads from a voice, spoken or given as a file, to the order of its clone. */
 export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: VoiceCloneStageProps) {
   const { source, keepRecording, setRecorded, setUploaded, clear } = useCloneSource();
   const [fileProblem, setFileProblem] = useState<string>();

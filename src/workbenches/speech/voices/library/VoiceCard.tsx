@@ -19,7 +19,7 @@ export interface VoiceCardProps {
   onUseVoice(voiceId: string): void;
   showTags?: boolean;
   maxTags?: number;
-  /** Beside the name instead of below it. */
+  /** Whether the tags stand beside the name instead of below it. */
   tagsInline?: boolean;
   showGender?: boolean;
 }

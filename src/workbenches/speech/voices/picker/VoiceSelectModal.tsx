@@ -38,14 +38,14 @@ export type VoiceTab = 'standard' | 'clone';
 export interface VoiceSelectModalProps {
   open: boolean;
   onClose(): void;
-  /** Whose voices these are. It finds their samples. */
+  /** The maker of the voices, by which their samples are found. */
   provider: LibraryProvider;
   voices: readonly PickerVoice[];
   selectedVoice: string | undefined;
   onSelectVoice(voiceId: string): void;
   voiceTab: VoiceTab;
   onVoiceTabChange(tab: VoiceTab): void;
-  /** The user's own voices, and how he makes them: a `…ClonePanel`. Without it there is no such tab. */
+  /** The tab with the user's own voices, and the way to make them: a `…ClonePanel`. Missing, there is no such tab. */
   cloneContent?: ReactNode;
 }
 

@@ -13,7 +13,7 @@ interface CropTimelineProps {
   /** Where the preview is; nothing while it is silent. */
   position: number | undefined;
   onChange(range: CropRange): void;
-  /** Before any change. */
+  /** Called at a press, before any change. */
   onPress(): void;
 }
 

@@ -10,7 +10,7 @@ export interface DialogueTurn {
   text: string;
 }
 
-/** By their names; without a language the voice speaks its first. */
+/** Language and accent by their names. Without a language the voice speaks its first. */
 export interface VoiceStyle {
   language?: string;
   accent?: string;
